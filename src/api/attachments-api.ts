@@ -1,8 +1,7 @@
 import { isAttachmentId } from '@/model/contents/attachments';
-import { ApiError, apiClient } from '@/session/api-client';
+import { ALWAYS, ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 
-const AUTH = { auth: true };
 /** The server may have to copy a large file. */
 const FORWARD_TIMEOUT_MS = 60_000;
 
@@ -47,7 +46,7 @@ export function createAttachmentSession(conversationId: string, size: number) {
   return apiClient.post<AttachmentSession>(
     apiPath`/conversations/${conversationId}/attachments`,
     { size },
-    AUTH,
+    ALWAYS,
   );
 }
 
@@ -59,25 +58,25 @@ export async function getPartUrls(
 ): Promise<Map<number, string>> {
   const { urls } = await apiClient.get<{ urls: { partNumber: number; url: string }[] }>(
     apiPath`/attachments/${checked(attachmentId)}/part-urls?from=${from}&to=${to}`,
-    AUTH,
+    ALWAYS,
   );
   return new Map(urls.map(({ partNumber, url }) => [partNumber, url]));
 }
 
 export function getAttachmentStatus(attachmentId: string) {
-  return apiClient.get<AttachmentUploadState>(apiPath`/attachments/${checked(attachmentId)}/status`, AUTH);
+  return apiClient.get<AttachmentUploadState>(apiPath`/attachments/${checked(attachmentId)}/status`, ALWAYS);
 }
 
 export async function completeAttachment(attachmentId: string): Promise<void> {
-  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/complete`, undefined, AUTH);
+  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/complete`, undefined, ALWAYS);
 }
 
 export async function abortAttachment(attachmentId: string): Promise<void> {
-  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/abort`, undefined, AUTH);
+  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/abort`, undefined, ALWAYS);
 }
 
 export async function deleteStoredAttachment(attachmentId: string): Promise<void> {
-  await apiClient.delete(apiPath`/attachments/${checked(attachmentId)}`, AUTH);
+  await apiClient.delete(apiPath`/attachments/${checked(attachmentId)}`, ALWAYS);
 }
 
 /** The same stored bytes under a new id for another chat; the file's key stays. */
@@ -85,7 +84,7 @@ export function forwardAttachment(attachmentId: string, targetConversationId: st
   return apiClient.post<{ attachmentId: string; size: number }>(
     apiPath`/attachments/${checked(attachmentId)}/forward`,
     { targetConversationId },
-    { ...AUTH, timeoutMs: FORWARD_TIMEOUT_MS },
+    { ...ALWAYS, timeoutMs: FORWARD_TIMEOUT_MS },
   );
 }
 
@@ -105,7 +104,7 @@ export function getStreamDownload(attachmentId: string): Promise<StreamTarget | 
 
 export function getStreamUpload(attachmentId: string): Promise<StreamTarget | null> {
   return orNullOn404(
-    apiClient.get<StreamTarget>(apiPath`/attachments/${checked(attachmentId)}/stream-upload`, AUTH),
+    apiClient.get<StreamTarget>(apiPath`/attachments/${checked(attachmentId)}/stream-upload`, ALWAYS),
   );
 }
 

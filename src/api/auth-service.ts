@@ -1,5 +1,4 @@
 import { getActiveAccountScope, signInWatch } from '@/core/account-scope';
-import { refuseDecoy } from '@/core/this-account';
 import { getAccountKey } from '@/crypto/account-key';
 import {
   derivePasswordKeys,
@@ -25,13 +24,11 @@ import {
   recordReader,
 } from '@/model/readers/reader';
 import type { AuthResponse, SessionUser } from '@/model/types/session';
-import { apiClient } from '@/session/api-client';
+import { ALWAYS, AUTH, apiClient, type RequestOptions } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 
 export type { AuthResponse } from '@/model/types/session';
-
-const AUTH = { auth: true };
 
 export interface RegistrationInput {
   email: string;
@@ -96,8 +93,8 @@ async function archiveAccountKey(encKey: Uint8Array) {
 }
 
 /** Begins a session, or renews it. */
-const postForSession = async (path: string, body: object): Promise<AuthResponse> =>
-  readOne(await apiClient.post(path, body), readAuthResponse);
+const postForSession = async (path: string, body: object, options?: RequestOptions): Promise<AuthResponse> =>
+  readOne(await apiClient.post(path, body, options), readAuthResponse);
 
 const readUserIn = ({ user }: { user?: unknown }) => ({ user: readOne(user, readSessionUser) });
 
@@ -134,9 +131,10 @@ export const authService = {
     return rememberWhenAccepted(request, { encKey, kdf });
   },
 
-  refresh: (input: { refreshToken: string; deviceId?: string }) => postForSession('/auth/refresh', input),
+  refresh: (input: { refreshToken: string; deviceId?: string }) =>
+    postForSession('/auth/refresh', input, { behindDecoy: true }),
 
-  me: async () => readUserIn(await apiClient.get('/auth/me', AUTH)),
+  me: async () => readUserIn(await apiClient.get('/auth/me', ALWAYS)),
 
   async changePassword(
     { currentPassword, newPassword }: { currentPassword: string; newPassword: string },
@@ -230,7 +228,6 @@ const readDevice: ReadRecord<DeviceSession> = recordReader(
 );
 
 export async function listDeviceSessions(): Promise<DeviceSession[]> {
-  refuseDecoy();
   const { devices } = await apiClient.get<{ devices: unknown }>('/devices/me/sessions', AUTH);
   return readAll(devices, readDevice);
 }
@@ -241,7 +238,6 @@ export async function revokeDeviceSession(deviceId: string): Promise<void> {
 
 /** Resolves with the number of sessions that were ended. */
 export async function revokeOtherDeviceSessions(): Promise<number> {
-  refuseDecoy();
   const keepDeviceId = await getThisDeviceId();
   if (!keepDeviceId) throw new Error('This device is not registered');
   const { revoked } = await apiClient.post<{ revoked: number }>(
@@ -255,7 +251,7 @@ export async function revokeOtherDeviceSessions(): Promise<number> {
 export async function revokeThisDeviceSession(): Promise<void> {
   const deviceId = await getThisDeviceId();
   if (!deviceId) return;
-  await revokeDeviceSession(deviceId);
+  await apiClient.delete(apiPath`/devices/${deviceId}`, ALWAYS);
   await clearLocalDeviceState();
 }
 

@@ -1,11 +1,8 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readPerson } from '@/model/readers/people';
 import { readAll } from '@/model/readers/reader';
 import type { UserSummary } from '@/model/types/people';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-
-const AUTH = { auth: true };
 
 export const REPORT_REASONS = [
   { reason: 'DISLIKE', label: 'Не нравится' },
@@ -36,12 +33,10 @@ export async function getBlockedUsers(): Promise<UserSummary[]> {
 }
 
 export async function blockUser(userId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/blocks/${userId}`, undefined, AUTH);
 }
 
 export async function unblockUser(userId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.delete(apiPath`/blocks/${userId}`, AUTH);
 }
 
@@ -50,7 +45,6 @@ export async function sendReport(
   reason: ReportReason,
   comment?: string,
 ): Promise<void> {
-  refuseDecoy();
   const { targetUserId, conversationId, messageId, messageExcerpt } = target;
   await apiClient.post(
     '/reports',

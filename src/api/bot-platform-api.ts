@@ -1,23 +1,18 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readBotInfo, readBotThread, readCallbackAnswer, readInlineAnswer } from '@/model/readers/bots';
 import { readAll, readOne } from '@/model/readers/reader';
 import type { BotCallbackAnswer, BotInfo, BotThread, InlineQueryAnswer } from '@/model/types/bots';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { queryText } from './query-text';
 
-const AUTH = { auth: true };
-
 /** Some of it may depend on the chat. */
 export async function getBotInfo(botUserId: string, chatId?: string): Promise<BotInfo> {
-  refuseDecoy();
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}` + queryText({ chatId });
   return readOne((await apiClient.get<{ bot: unknown }>(path, AUTH)).bot, readBotInfo);
 }
 
 /** A blocked bot gets nothing from its platform either. */
 export async function setBotBlocked(botUserId: string, blocked: boolean): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/bot-platform/bots/by-user/${botUserId}/block`, { blocked }, AUTH);
 }
 
@@ -26,7 +21,6 @@ export async function pressInlineButton(press: {
   messageId: string;
   data: string;
 }): Promise<BotCallbackAnswer> {
-  refuseDecoy();
   const { answer } = await apiClient.post<{ answer?: unknown }>('/bot-platform/callback', press, AUTH);
   return readCallbackAnswer(answer) ?? {};
 }
@@ -36,7 +30,6 @@ export async function queryInlineBot(question: {
   query: string;
   chatType: 'private' | 'group';
 }): Promise<InlineQueryAnswer> {
-  refuseDecoy();
   return readOne(await apiClient.post('/bot-platform/inline/query', question, AUTH), readInlineAnswer);
 }
 
@@ -55,19 +48,16 @@ export async function invokeBot(
   conversationId: string,
   call: { botUserId: string; messageId: string },
 ): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/conversations/${conversationId}/invoke-bot`, call, AUTH);
 }
 
 export async function listBotThreads(botUserId: string, chatId: string): Promise<BotThread[]> {
-  refuseDecoy();
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads` + queryText({ chatId });
   const { threads } = await apiClient.get<{ threads?: unknown }>(path, AUTH);
   return readAll(threads ?? [], readBotThread);
 }
 
 export async function createBotThread(botUserId: string, chatId: string, title: string): Promise<BotThread> {
-  refuseDecoy();
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads`;
   return readThread(await apiClient.post(path, { chatId, title }, AUTH));
 }
@@ -78,14 +68,12 @@ export async function renameBotThread(
   threadId: string,
   title: string,
 ): Promise<BotThread> {
-  refuseDecoy();
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads/${threadId}/rename`;
   return readThread(await apiClient.post(path, { chatId, title }, AUTH));
 }
 
 /** Its messages go with it. */
 export async function deleteBotThread(botUserId: string, chatId: string, threadId: string): Promise<void> {
-  refuseDecoy();
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads/${threadId}/delete`;
   await apiClient.post(path, { chatId }, AUTH);
 }

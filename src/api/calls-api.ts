@@ -1,12 +1,9 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readCall, readCallHistory, readDialAnswer } from '@/model/readers/calls';
 import { readOne } from '@/model/readers/reader';
 import type { CallHistoryPage, CallRecord, DialByPhoneResult } from '@/model/types/calls';
-import { ApiError, apiClient } from '@/session/api-client';
+import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { queryText } from './query-text';
-
-const AUTH = { auth: true };
 
 /** Newest first. `before` is the `nextCursor` of the page before, or the `createdAt` of a call. */
 export async function getCallHistory({
@@ -16,18 +13,15 @@ export async function getCallHistory({
   before?: string;
   limit?: number;
 } = {}): Promise<CallHistoryPage> {
-  refuseDecoy();
   const path = `/calls${queryText({ before, limit: limit || null })}`;
   return readOne(await apiClient.get(path, AUTH), readCallHistory);
 }
 
 export async function getCall(callId: string): Promise<CallRecord> {
-  refuseDecoy();
   return readOne((await apiClient.get<{ call: unknown }>(apiPath`/calls/${callId}`, AUTH)).call, readCall);
 }
 
 export async function deleteCallFromHistory(callId: string): Promise<void> {
-  refuseDecoy();
   try {
     await apiClient.delete(apiPath`/calls/${callId}`, AUTH);
   } catch (error) {
@@ -37,12 +31,10 @@ export async function deleteCallFromHistory(callId: string): Promise<void> {
 }
 
 export async function clearCallHistory(): Promise<void> {
-  refuseDecoy();
   await apiClient.delete('/calls', AUTH);
 }
 
 /** Finds who has the number, and the chat to call him in. */
 export async function dialByPhone(phone: string): Promise<DialByPhoneResult> {
-  refuseDecoy();
   return readDialAnswer(await apiClient.post('/calls/dial-by-phone', { phone }, AUTH));
 }

@@ -1,13 +1,11 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readContact } from '@/model/readers/people';
 import { readAll } from '@/model/readers/reader';
 import type { Contact, PhoneBookEntry } from '@/model/types/people';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 
-const AUTH = { auth: true };
 /** A whole phone book travels in one request. */
-const PHONE_BOOK = { auth: true, timeoutMs: 60_000 };
+const PHONE_BOOK = { ...AUTH, timeoutMs: 60_000 };
 
 export async function getContacts(): Promise<Contact[]> {
   const { contacts } = await apiClient.get<{ contacts: unknown }>('/contacts', AUTH);
@@ -16,7 +14,6 @@ export async function getContacts(): Promise<Contact[]> {
 
 /** True when a parent has to approve the contact first. */
 export async function addContact(userId: string, imported = false): Promise<boolean> {
-  refuseDecoy();
   const answer = await apiClient.post<{ pendingParentalApproval?: boolean } | undefined>(
     apiPath`/contacts/${userId}`,
     imported ? { imported: true } : undefined,
@@ -26,13 +23,11 @@ export async function addContact(userId: string, imported = false): Promise<bool
 }
 
 export async function removeContact(userId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.delete(apiPath`/contacts/${userId}`, AUTH);
 }
 
 /** Removes those the phone-book import added; returns their number. */
 export async function removeImportedContacts(): Promise<number> {
-  refuseDecoy();
   return (await apiClient.delete<{ removed: number }>('/contacts/imported', AUTH)).removed;
 }
 
@@ -40,7 +35,6 @@ export async function setContactAlias(
   userId: string,
   aliasCiphertext: string | null,
 ): Promise<{ aliasCiphertext: string | null; aliasVersion: number }> {
-  refuseDecoy();
   return apiClient.patch(apiPath`/contacts/${userId}/alias`, { aliasCiphertext }, AUTH);
 }
 
@@ -48,7 +42,6 @@ export async function setContactNote(
   userId: string,
   noteCiphertext: string | null,
 ): Promise<{ noteCiphertext: string | null; noteVersion: number }> {
-  refuseDecoy();
   return apiClient.patch(apiPath`/contacts/${userId}/note`, { noteCiphertext }, AUTH);
 }
 
@@ -56,22 +49,18 @@ export async function setContactPhoto(
   userId: string,
   photoCiphertext: string | null,
 ): Promise<{ photoCiphertext: string | null; photoVersion: number }> {
-  refuseDecoy();
   return apiClient.patch(apiPath`/contacts/${userId}/photo`, { photoCiphertext }, AUTH);
 }
 
 export async function putPhoneBook(entries: PhoneBookEntry[]): Promise<void> {
-  refuseDecoy();
   await apiClient.put('/contacts/phonebook', { entries }, PHONE_BOOK);
 }
 
 /** An empty list alone changes nothing on the server. */
 export async function clearPhoneBook(): Promise<void> {
-  refuseDecoy();
   await apiClient.put('/contacts/phonebook', { entries: [], allowEmpty: true }, PHONE_BOOK);
 }
 
 export async function getPhoneBook(): Promise<PhoneBookEntry[]> {
-  refuseDecoy();
   return (await apiClient.get<{ entries: PhoneBookEntry[] }>('/contacts/phonebook', PHONE_BOOK)).entries;
 }

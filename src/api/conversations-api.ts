@@ -1,6 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { refuseDecoy } from '@/core/this-account';
 import { rememberKeyedChat } from '@/crypto/e2e-state';
 import {
   decryptGroupDescription,
@@ -19,7 +18,7 @@ import type {
   MemberRole,
   TopicsLayout,
 } from '@/model/types/chats';
-import { apiClient } from '@/session/api-client';
+import { ALWAYS, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
@@ -27,7 +26,6 @@ import { queryText } from './query-text';
 
 /** The server's conversation endpoints. Failures reach the caller as the API client throws them. */
 
-const AUTH = { auth: true };
 const log = createDevLogger('conversations-api');
 
 /** Answers as they come, to be read. */
@@ -67,7 +65,6 @@ export async function getConversationsWithSystem(): Promise<{
 }
 
 async function fetchConversation(path: string): Promise<ConversationDetail> {
-  refuseDecoy();
   const conversation = readChatIn(await apiClient.get(path, AUTH));
   if (conversation.e2eKeyVersion) rememberKeyedChat(conversation.id);
   return conversation;
@@ -93,7 +90,6 @@ export async function listOpenGroups(spaceId: string): Promise<ConversationCard[
 }
 
 export async function resolveChannelByUsername(username: string): Promise<ConversationCard> {
-  refuseDecoy();
   const path = apiPath`/conversations/by-channel-username/${username}`;
   return readOne(await apiClient.get(path, AUTH), readChatCard);
 }
@@ -110,7 +106,7 @@ export async function createDirectConversation(
 // The caller's own settings and history
 
 export async function updateConversationPrefs(id: string, prefs: ConversationPrefs): Promise<void> {
-  await apiClient.patch(apiPath`/conversations/${id}/prefs`, prefs, AUTH);
+  await apiClient.patch(apiPath`/conversations/${id}/prefs`, prefs, ALWAYS);
 }
 
 /** Null switches the timer off. With `applyToHistory` it also counts for what was written before. */
@@ -119,7 +115,6 @@ export async function setConversationAutoDelete(
   seconds: number | null,
   applyToHistory = false,
 ): Promise<ConversationDetail> {
-  refuseDecoy();
   const path = apiPath`/conversations/${id}/auto-delete`;
   return readChatIn(await apiClient.patch(path, { seconds, applyToHistory }, AUTH));
 }
@@ -136,13 +131,11 @@ export async function markConversationReactionsSeen(id: string, messageIds?: str
 
 /** For the caller only. */
 export async function clearConversationHistory(id: string): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/conversations/${id}/clear-history`, undefined, AUTH);
 }
 
 /** The direct chat goes for both people. */
 export async function deleteConversationForAll(id: string): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/conversations/${id}/delete-for-all`, undefined, AUTH);
 }
 
@@ -160,7 +153,6 @@ export interface NewGroup {
 }
 
 export async function createGroupConversation(input: NewGroup): Promise<ConversationDetail> {
-  refuseDecoy();
   const { title, avatarRef, memberIds, spaceId, isOpen, isChannel, channelUsername } = input;
   const body = {
     avatarRef: avatarRef ?? undefined,
@@ -281,7 +273,6 @@ export async function deleteGroupConversation(id: string): Promise<void> {
 
 /** "pending": the administrators decide. */
 export async function joinOpenGroup(id: string): Promise<'joined' | 'pending'> {
-  refuseDecoy();
   const path = apiPath`/conversations/${id}/join`;
   const answer = await apiClient.post<{ status?: 'joined' | 'pending' } | undefined>(path, undefined, AUTH);
   return answer?.status ?? 'joined';
@@ -292,7 +283,6 @@ export async function checkChannelUsername(
   username: string,
   conversationId?: string,
 ): Promise<{ available: boolean; reason?: string }> {
-  refuseDecoy();
   return apiClient.get(
     `/conversations/channel-username/check${queryText({ username, conversationId })}`,
     AUTH,
@@ -318,7 +308,6 @@ export function getConversationAvatarFull(id: string): Promise<string | null> {
 const readMemberIn = ({ member }: { member: unknown }) => readOne(member, readMember);
 
 export async function getConversationMembers(id: string): Promise<ConversationMember[]> {
-  refuseDecoy();
   const path = apiPath`/conversations/${id}/members`;
   return readAll((await apiClient.get<{ members: unknown }>(path, AUTH)).members, readMember);
 }
@@ -354,7 +343,6 @@ export async function setConversationMemberTag(
 }
 
 export async function listJoinRequests(id: string): Promise<JoinRequest[]> {
-  refuseDecoy();
   const path = apiPath`/conversations/${id}/join-requests`;
   return readAll((await apiClient.get<{ requests: unknown }>(path, AUTH)).requests, readJoinRequest);
 }

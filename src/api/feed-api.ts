@@ -1,12 +1,10 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readFeedPage, readFeedPreferences, readMutedSources } from '@/model/readers/feed';
 import { readOne } from '@/model/readers/reader';
 import type { FeedPage, FeedPreferences, MutedFeedSources } from '@/model/types/feed';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { queryText } from './query-text';
 
-const AUTH = { auth: true };
 const PAGE_TIMEOUT_MS = 15_000;
 
 export interface FeedQuery {
@@ -17,7 +15,6 @@ export interface FeedQuery {
 }
 
 export async function getFeed({ spaceId, beforeSequence, limit }: FeedQuery = {}): Promise<FeedPage> {
-  refuseDecoy();
   const query = queryText({ spaceId, beforeSequence, limit: limit || undefined });
   const answer = await apiClient.get(`/feed${query}`, { ...AUTH, timeoutMs: PAGE_TIMEOUT_MS });
   return readOne(answer, readFeedPage);
@@ -25,7 +22,6 @@ export async function getFeed({ spaceId, beforeSequence, limit }: FeedQuery = {}
 
 /** The chat in which the user's own posts lie; made when he has none yet. */
 export async function ensureMyFeedConversation(): Promise<string> {
-  refuseDecoy();
   const { conversationId } = await apiClient.post<{ conversationId: string }>('/feed/my', {}, AUTH);
   return conversationId;
 }
@@ -36,24 +32,20 @@ export async function setMessageInFeed(
   messageId: string,
   isInFeed: boolean,
 ): Promise<void> {
-  refuseDecoy();
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}/feed`;
   if (isInFeed) await apiClient.put(path, {}, AUTH);
   else await apiClient.delete(path, AUTH);
 }
 
 export async function getFeedPreferences(): Promise<FeedPreferences> {
-  refuseDecoy();
   return readOne(await apiClient.get('/feed/preferences', AUTH), readFeedPreferences);
 }
 
 /** A field that is left out stays as it is. */
 export async function updateFeedPreferences(changes: Partial<FeedPreferences>): Promise<void> {
-  refuseDecoy();
   await apiClient.put('/feed/preferences', changes, AUTH);
 }
 
 export async function getMutedFeedSources(): Promise<MutedFeedSources> {
-  refuseDecoy();
   return readOne(await apiClient.get('/feed/muted', AUTH), readMutedSources);
 }

@@ -3,7 +3,7 @@ import { parseUrl } from '@/model/contents/gif-link';
 import { readOne } from '@/model/readers/reader';
 import { readGifPage } from '@/model/readers/stickers';
 import type { GifPage } from '@/model/types/stickers';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { settings } from '@/settings';
 
 /** GIFs come from an outside service, which only our server talks to. */
@@ -20,10 +20,7 @@ export function gifSearch(pathFor: (query: string) => string): AskForGifs {
     const answer = known.get(key);
     if (answer) return answer;
     const parameters = new URLSearchParams({ ...(wanted && { q: wanted }), ...(pos && { pos }) });
-    const page = readOne(
-      await apiClient.get(`${pathFor(wanted)}?${parameters}`, { auth: true }),
-      readGifPage,
-    );
+    const page = readOne(await apiClient.get(`${pathFor(wanted)}?${parameters}`, AUTH), readGifPage);
     known.set(key, page);
     return page;
   };

@@ -1,21 +1,17 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readInvitePreview, readInviteToken, readJoinStatus } from '@/model/readers/groups';
 import { readOne } from '@/model/readers/reader';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 
 /** Every group and channel has one link that lets people in. Failures reach the caller as the API client throws them. */
-
-const AUTH = { auth: true };
 
 export interface InviteLink {
   token: string;
 }
 
 export async function getGroupInviteLink(conversationId: string): Promise<InviteLink> {
-  refuseDecoy();
   return readOne(
     await apiClient.get(apiPath`/conversations/${conversationId}/invite-link`, AUTH),
     readInviteToken,
@@ -24,18 +20,15 @@ export async function getGroupInviteLink(conversationId: string): Promise<Invite
 
 /** The link before this one lets nobody in any more. */
 export async function resetGroupInviteLink(conversationId: string): Promise<InviteLink> {
-  refuseDecoy();
   const path = apiPath`/conversations/${conversationId}/invite-link/reset`;
   return readOne(await apiClient.post(path, undefined, AUTH), readInviteToken);
 }
 
 export async function getGroupInviteLinkByToken(token: string): Promise<GroupInvitePreview> {
-  refuseDecoy();
   return readOne(await apiClient.get(apiPath`/group-invite-links/${token}`, AUTH), readInvitePreview);
 }
 
 export async function acceptGroupInviteLink(token: string): Promise<JoinStatus> {
-  refuseDecoy();
   return readJoinStatus(await apiClient.post(apiPath`/group-invite-links/${token}/accept`, undefined, AUTH));
 }
 

@@ -1,15 +1,13 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { refuseDecoy } from '@/core/this-account';
 import { decryptTopicTitle, encryptTopicTitle } from '@/crypto/metadata';
 import { readTopic } from '@/model/readers/groups';
 import { readAll, readOne } from '@/model/readers/reader';
 import type { GroupTopic, WireTopic } from '@/model/types/groups';
-import { ApiError, apiClient } from '@/session/api-client';
+import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 
 /** The themes of a group's talk. Their titles are sealed like the group's own. */
 
-const AUTH = { auth: true };
 const log = createDevLogger('topics');
 
 async function opened(conversationId: string, topic: WireTopic): Promise<GroupTopic> {
@@ -20,7 +18,6 @@ async function opened(conversationId: string, topic: WireTopic): Promise<GroupTo
 
 /** None where the server knows no topics. */
 export async function listGroupTopics(conversationId: string): Promise<GroupTopic[]> {
-  refuseDecoy();
   try {
     const path = apiPath`/conversations/${conversationId}/topics`;
     const { topics } = await apiClient.get<{ topics: unknown }>(path, AUTH);
@@ -36,7 +33,6 @@ export async function createGroupTopic(
   title: string,
   iconEmoji?: string | null,
 ): Promise<GroupTopic> {
-  refuseDecoy();
   const titleCiphertext = await encryptTopicTitle(conversationId, title);
   const body = { titleCiphertext, iconEmoji: iconEmoji || undefined };
   const answer = await apiClient.post<{ topic: unknown }>(
@@ -55,7 +51,6 @@ export async function updateGroupTopic(
   topicId: string,
   { title, ...changes }: { title?: string; iconEmoji?: string | null; closed?: boolean },
 ): Promise<GroupTopic> {
-  refuseDecoy();
   const sealed =
     title === undefined ? null : { titleCiphertext: await encryptTopicTitle(conversationId, title) };
   const path = apiPath`/conversations/${conversationId}/topics/${topicId}`;
@@ -65,6 +60,5 @@ export async function updateGroupTopic(
 
 /** Its messages stay in the group. */
 export async function deleteGroupTopic(conversationId: string, topicId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.delete(apiPath`/conversations/${conversationId}/topics/${topicId}`, AUTH);
 }

@@ -1,5 +1,5 @@
 import { ifToldOrNull, isText, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 
 /** What the server has found on the page behind a link. */
 export interface LinkPreview {
@@ -23,6 +23,6 @@ export const readLinkPreview: ReadRecord<LinkPreview> = recordReader(
 );
 
 export async function fetchLinkPreview(link: string): Promise<LinkPreview> {
-  const answer = await apiClient.get(`/link-previews?url=${encodeURIComponent(link)}`, { auth: true });
+  const answer = await apiClient.get(`/link-previews?url=${encodeURIComponent(link)}`, AUTH);
   return readOne(answer, readLinkPreview);
 }

@@ -15,14 +15,12 @@ import type {
   MessageReaction,
   MessageSendBody,
 } from '@/model/types/messages';
-import { ApiError, apiClient } from '@/session/api-client';
+import { ALWAYS, ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { queryText } from './query-text';
 import { getWindowSize } from './window-size';
 
 /** The server's message endpoints. Failures reach the caller as the API client throws them. */
-
-const AUTH = { auth: true };
 
 const readMessage = (answer: unknown) => readOne((answer as { message: unknown }).message, readEnvelope);
 
@@ -37,7 +35,7 @@ export interface MessagesQuery {
 
 export async function sendMessage(conversationId: string, body: MessageSendBody): Promise<MessageEnvelope> {
   const path = apiPath`/conversations/${conversationId}/messages`;
-  return readMessage(await apiClient.post(path, body, AUTH));
+  return readMessage(await apiClient.post(path, body, ALWAYS));
 }
 
 export async function getMessages(conversationId: string, query: MessagesQuery = {}): Promise<MessagePage> {
@@ -85,11 +83,11 @@ export async function editMessage(
   ciphertext: string,
 ): Promise<MessageEnvelope | null> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}`;
-  return readEnvelope((await apiClient.patch<{ message?: unknown }>(path, { ciphertext }, AUTH)).message);
+  return readEnvelope((await apiClient.patch<{ message?: unknown }>(path, { ciphertext }, ALWAYS)).message);
 }
 
 export async function deleteMessage(conversationId: string, messageId: string): Promise<void> {
-  await apiClient.delete(apiPath`/conversations/${conversationId}/messages/${messageId}`, AUTH);
+  await apiClient.delete(apiPath`/conversations/${conversationId}/messages/${messageId}`, ALWAYS);
 }
 
 /** The message's whole list of reactions afterwards, if the server tells it. */
@@ -101,7 +99,7 @@ export async function setMessageReaction(
 ): Promise<MessageReaction[] | null> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}/reactions`;
   const body = attachmentId ? { emoji, attachmentId } : { emoji };
-  const { reactions } = await apiClient.put<{ reactions?: unknown }>(path, body, AUTH);
+  const { reactions } = await apiClient.put<{ reactions?: unknown }>(path, body, ALWAYS);
   return listOr(null, readReaction)(reactions);
 }
 
@@ -113,7 +111,7 @@ export async function removeMessageReaction(
   await apiClient.delete(
     apiPath`/conversations/${conversationId}/messages/${messageId}/reactions` +
       queryText({ attachmentId: attachmentId ?? undefined }),
-    AUTH,
+    ALWAYS,
   );
 }
 
@@ -148,7 +146,7 @@ export async function markConversationRead(
   conversationId: string,
   upTo: { sequence: string } | { messageId: string },
 ): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/read`, upTo, AUTH);
+  await apiClient.post(apiPath`/conversations/${conversationId}/read`, upTo, ALWAYS);
 }
 
 const SEND_REFUSALS = new Map([

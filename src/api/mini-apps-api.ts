@@ -1,19 +1,16 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readOpenedMiniApp } from '@/model/readers/bots';
 import { readOne } from '@/model/readers/reader';
 import type { MiniAppLaunchRequest, OpenedMiniApp } from '@/model/types/bots';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 
-const AUTH = { auth: true };
 /** Then a copy on the device serves. */
 const OPEN_TIMEOUT_MS = 12_000;
 /** The server holds the question for up to 30 s. */
 const ANSWERED_TIMEOUT_MS = 35_000;
 
 export async function requestMiniApp(request: MiniAppLaunchRequest): Promise<OpenedMiniApp> {
-  refuseDecoy();
   const { botUserId, source, chatId, messageId, buttonIndex, startParam } = request;
   const body = {
     botUserId,
@@ -28,13 +25,11 @@ export async function requestMiniApp(request: MiniAppLaunchRequest): Promise<Ope
 }
 
 export async function sendMiniAppData(sessionId: string, data: string): Promise<void> {
-  refuseDecoy();
   await apiClient.post('/bot-platform/web-app/data', { sessionId, data }, AUTH);
 }
 
 /** Whether the bot has answered the session, which ends it. Asked again after each no. */
 export async function waitMiniAppAnswered(sessionId: string, signal?: AbortSignal): Promise<boolean> {
-  refuseDecoy();
   const path = apiPath`/bot-platform/web-app/${sessionId}/status`;
   const { answered } = await apiClient.get<{ answered?: unknown }>(path, {
     ...AUTH,
@@ -46,7 +41,6 @@ export async function waitMiniAppAnswered(sessionId: string, signal?: AbortSigna
 
 /** Methods and parameters come from the page as they are. */
 export async function miniAppStorage(botUserId: string, method: string, params: unknown): Promise<unknown> {
-  refuseDecoy();
   const body = { botUserId, method, params };
   return (await apiClient.post<{ result?: unknown }>('/bot-platform/web-app/storage', body, AUTH)).result;
 }
@@ -63,12 +57,10 @@ export function isOwnApiUrl(url: string): boolean {
 
 /** Whether the user has accepted the terms of use of all mini apps, on whatever device. */
 export async function hasAcceptedMiniAppTerms(): Promise<boolean> {
-  refuseDecoy();
   const { accepted } = await apiClient.get<{ accepted?: unknown }>('/users/me/mini-app-consent', AUTH);
   return accepted === true;
 }
 
 export async function acceptMiniAppTerms(): Promise<void> {
-  refuseDecoy();
   await apiClient.post('/users/me/mini-app-consent', {}, AUTH);
 }

@@ -1,4 +1,3 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readApproval, readChild, readChildSettings, readParentalStatus } from '@/model/readers/parental';
 import { readAll, readOne } from '@/model/readers/reader';
 import type {
@@ -8,16 +7,13 @@ import type {
   ParentalChild,
   ParentalStatus,
 } from '@/model/types/parental';
-import { ApiError, apiClient } from '@/session/api-client';
+import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 
 /** The server enforces every rule of parental control; this only reads and changes them. */
 
-const AUTH = { auth: true };
-
 /** Null for an account that parental control does not know. */
 export async function getParentalMe(): Promise<ParentalStatus | null> {
-  refuseDecoy();
   try {
     return readOne(await apiClient.get('/parental/me', AUTH), readParentalStatus);
   } catch (error) {
@@ -27,7 +23,6 @@ export async function getParentalMe(): Promise<ParentalStatus | null> {
 }
 
 export async function listChildren(): Promise<{ children: ParentalChild[]; linkExistingEnabled: boolean }> {
-  refuseDecoy();
   const answer = await apiClient.get<{ children: unknown; linkExistingEnabled?: unknown }>(
     '/parental/children',
     AUTH,
@@ -39,14 +34,12 @@ export async function listChildren(): Promise<{ children: ParentalChild[]; linkE
 }
 
 export async function getChild(childId: string): Promise<ParentalChild> {
-  refuseDecoy();
   const { child } = await apiClient.get<{ child: unknown }>(apiPath`/parental/children/${childId}`, AUTH);
   return readOne(child, readChild);
 }
 
 /** Address and phone number have been confirmed before. */
 export async function registerChild(registration: ChildRegistration): Promise<ParentalChild> {
-  refuseDecoy();
   const { child } = await apiClient.post<{ child: unknown }>(
     '/parental/children/register',
     registration,
@@ -56,12 +49,10 @@ export async function registerChild(registration: ChildRegistration): Promise<Pa
 }
 
 export async function requestLinkCode(email: string): Promise<void> {
-  refuseDecoy();
   await apiClient.post('/parental/children/link/request-code', { email }, AUTH);
 }
 
 export async function linkExistingChild(email: string, code: string): Promise<ParentalChild> {
-  refuseDecoy();
   const { child } = await apiClient.post<{ child: unknown }>(
     '/parental/children/link',
     { email, code },
@@ -74,7 +65,6 @@ export async function updateChildSettings(
   childId: string,
   changes: Partial<ChildSettings>,
 ): Promise<ChildSettings> {
-  refuseDecoy();
   const path = apiPath`/parental/children/${childId}/settings`;
   const { settings } = await apiClient.patch<{ settings: unknown }>(path, changes, AUTH);
   return readOne(settings, readChildSettings);
@@ -82,14 +72,12 @@ export async function updateChildSettings(
 
 /** Decided ones, too. */
 export async function listApprovals(childId: string): Promise<ParentalApproval[]> {
-  refuseDecoy();
   const path = apiPath`/parental/children/${childId}/approvals`;
   const { approvals } = await apiClient.get<{ approvals: unknown }>(path, AUTH);
   return readAll(approvals, readApproval);
 }
 
 export async function decideApproval(requestId: string, approve: boolean): Promise<void> {
-  refuseDecoy();
   const path = approve
     ? apiPath`/parental/approvals/${requestId}/approve`
     : apiPath`/parental/approvals/${requestId}/decline`;
@@ -98,23 +86,19 @@ export async function decideApproval(requestId: string, approve: boolean): Promi
 
 /** `userId` is the person who was approved. */
 export async function revokeApproval(childId: string, userId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.delete(apiPath`/parental/children/${childId}/approvals/${userId}`, AUTH);
 }
 
 export async function addGuardians(childId: string, userIds: string[]): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/parental/children/${childId}/guardians`, { userIds }, AUTH);
 }
 
 export async function removeGuardian(childId: string, userId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.delete(apiPath`/parental/children/${childId}/guardians/${userId}`, AUTH);
 }
 
 /** Ends parental control, for all parents of the child. */
 export async function unlinkChild(childId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.delete(apiPath`/parental/children/${childId}`, AUTH);
 }
 

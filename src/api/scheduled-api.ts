@@ -4,12 +4,10 @@ import { isInteger, readAll, readOne } from '@/model/readers/reader';
 import { readScheduledMessage } from '@/model/readers/scheduled';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
-import { ApiError, apiClient } from '@/session/api-client';
+import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 
 /** The server's endpoints for scheduled messages. Failures reach the caller as the API client throws them. */
-
-const AUTH = { auth: true };
 
 export interface SealedText {
   ciphertext: string;

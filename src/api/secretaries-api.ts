@@ -1,13 +1,9 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readSecretaries } from '@/model/readers/bots';
 import { readOne } from '@/model/readers/reader';
 import type { SecretariesSettings } from '@/model/types/bots';
-import { apiClient } from '@/session/api-client';
-
-const AUTH = { auth: true };
+import { AUTH, apiClient } from '@/session/api-client';
 
 export async function getSecretaries(): Promise<SecretariesSettings> {
-  refuseDecoy();
   return readOne(await apiClient.get('/secretaries', AUTH), readSecretaries);
 }
 
@@ -16,7 +12,6 @@ export async function saveSecretaries({
   paused,
   rules,
 }: Pick<SecretariesSettings, 'paused' | 'rules'>): Promise<SecretariesSettings> {
-  refuseDecoy();
   const filled = rules.map((rule) => Object.fromEntries(Object.entries(rule).filter(([, id]) => id)));
   return readOne(await apiClient.put('/secretaries', { paused, rules: filled }, AUTH), readSecretaries);
 }

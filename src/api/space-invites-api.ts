@@ -1,62 +1,50 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readInviteToken } from '@/model/readers/groups';
 import { readAll, readOne } from '@/model/readers/reader';
 import { readSpaceInvitePreview, readSpaceJoinRequest } from '@/model/readers/spaces';
 import type { SpaceInvitePreview, SpaceJoinRequest } from '@/model/types/spaces';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 import type { InviteLink } from './group-invites-api';
 
 /** People come into a space by an invitation in their name, or by its link. */
 
-const AUTH = { auth: true };
-
 /** Those that the user has sent. */
 export async function listMySpaceJoinRequests(): Promise<SpaceJoinRequest[]> {
-  refuseDecoy();
   return readAll(await apiClient.get('/space-join-requests/mine', AUTH), readSpaceJoinRequest);
 }
 
 export async function getSpaceJoinRequest(requestId: string): Promise<SpaceJoinRequest> {
-  refuseDecoy();
   return readOne(await apiClient.get(apiPath`/space-join-requests/${requestId}`, AUTH), readSpaceJoinRequest);
 }
 
 export async function acceptSpaceJoinRequest(requestId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/space-join-requests/${requestId}/accept`, undefined, AUTH);
 }
 
 export async function declineSpaceJoinRequest(requestId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/space-join-requests/${requestId}/decline`, undefined, AUTH);
 }
 
 export async function revokeSpaceJoinRequest(requestId: string): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/space-join-requests/${requestId}/revoke`, undefined, AUTH);
 }
 
 export async function getSpaceInviteLink(spaceId: string): Promise<InviteLink> {
-  refuseDecoy();
   return readOne(await apiClient.get(apiPath`/spaces/${spaceId}/invite-link`, AUTH), readInviteToken);
 }
 
 /** The link before this one lets nobody in any more. */
 export async function resetSpaceInviteLink(spaceId: string): Promise<InviteLink> {
-  refuseDecoy();
   const path = apiPath`/spaces/${spaceId}/invite-link/reset`;
   return readOne(await apiClient.post(path, undefined, AUTH), readInviteToken);
 }
 
 export async function getSpaceInviteLinkByToken(token: string): Promise<SpaceInvitePreview> {
-  refuseDecoy();
   return readOne(await apiClient.get(apiPath`/space-invite-links/${token}`, AUTH), readSpaceInvitePreview);
 }
 
 export async function acceptSpaceInviteLink(token: string): Promise<void> {
-  refuseDecoy();
   await apiClient.post(apiPath`/space-invite-links/${token}/accept`, undefined, AUTH);
 }
 

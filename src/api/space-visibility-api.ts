@@ -1,13 +1,10 @@
-import { refuseDecoy } from '@/core/this-account';
 import { readAll, readOne } from '@/model/readers/reader';
 import { readEmailCodeRequest, readVisibilityEntry } from '@/model/readers/spaces';
 import type { EmailCodeRequest, SpaceVisibilityChange, SpaceVisibilityEntry } from '@/model/types/spaces';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { type DeviceSession, getThisDeviceId, listDeviceSessions } from './auth-service';
 
 /** Which of the user's devices shows which space. Codes that confirm a change come by mail. */
-
-const AUTH = { auth: true };
 
 export interface SpaceVisibilityDevice extends DeviceSession, Omit<SpaceVisibilityEntry, 'deviceId'> {
   isCurrent: boolean;
@@ -24,7 +21,6 @@ export interface SpaceVisibilityOverview {
 }
 
 export async function getSpaceVisibility(): Promise<SpaceVisibilityOverview> {
-  refuseDecoy();
   const [sessions, answer, ownId] = await Promise.all([
     listDeviceSessions(),
     apiClient.get<Record<string, unknown>>('/spaces/visibility', AUTH),
@@ -46,7 +42,6 @@ export async function getSpaceVisibility(): Promise<SpaceVisibilityOverview> {
 }
 
 async function requestCode(path: string, body?: object): Promise<EmailCodeRequest> {
-  refuseDecoy();
   return readOne(await apiClient.post(path, body, AUTH), readEmailCodeRequest);
 }
 
@@ -63,7 +58,6 @@ export async function confirmSpaceVisibility(
   code: string,
   codeWord?: string,
 ): Promise<void> {
-  refuseDecoy();
   const body = { requestId, code, ...(codeWord ? { codeWord } : {}) };
   await apiClient.post('/spaces/visibility/confirm', body, AUTH);
 }

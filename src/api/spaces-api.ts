@@ -1,17 +1,15 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { refuseDecoy } from '@/core/this-account';
 import { encryptSpaceName } from '@/crypto/metadata';
 import { readAll, readOne } from '@/model/readers/reader';
 import { readAutoJoinGroup, readSpace, readSpaceMember } from '@/model/readers/spaces';
 import type { MemberRole } from '@/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember, SpacePrefs } from '@/model/types/spaces';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 
 /** The server's space endpoints; they answer the records themselves, not wrapped. */
 
-const AUTH = { auth: true };
 const log = createDevLogger('spaces-api');
 
 export async function getSpaces(): Promise<Space[]> {
@@ -23,7 +21,6 @@ export async function getSpace(spaceId: string): Promise<Space> {
 }
 
 export async function createSpace(name: string, avatarRef?: string | null): Promise<Space> {
-  refuseDecoy();
   const { id } = readOne(await apiClient.post('/spaces', {}, AUTH), readSpace);
   try {
     // The name is encrypted for the id that the space has only now.

@@ -2,14 +2,13 @@ import type { StickerLink } from '@/model/contents/sticker';
 import { readAll, readOne } from '@/model/readers/reader';
 import { readSticker, readStickerLink, readStickerPack } from '@/model/readers/stickers';
 import type { GifResult, Sticker, StickerPack } from '@/model/types/stickers';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 import { gifSearch } from './gifs-api';
 import { queryText } from './query-text';
 
-const AUTH = { auth: true };
-const UPLOAD = { auth: true, timeoutMs: 60_000 };
+const UPLOAD = { ...AUTH, timeoutMs: 60_000 };
 
 /** Installed and own packs, in the person's order. */
 export async function fetchMyPacks(): Promise<StickerPack[]> {

@@ -1,17 +1,15 @@
 import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
-import { refuseDecoy } from '@/core/this-account';
 import { isPlausiblePhone } from '@/model/phone';
 import { readPerson, readPhoneMatch, readProfile, readSessionUser } from '@/model/readers/people';
 import { readAll, readOne } from '@/model/readers/reader';
 import type { PhoneMatch, PrivacySettings, PublicProfile, UserSummary } from '@/model/types/people';
 import type { SessionUser } from '@/model/types/session';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { loadAvatarFullCached, rememberProfile, takeAvatarFull } from './profile-cache';
 import { queryText } from './query-text';
 
-const AUTH = { auth: true };
 const log = createDevLogger('users-api');
 
 export interface ProfilePatch {
@@ -70,7 +68,6 @@ export interface SimilarBots {
 }
 
 export async function getSimilarBots(userId: string, limit: number, offset = 0): Promise<SimilarBots> {
-  refuseDecoy();
   const path = apiPath`/users/${userId}/similar-bots` + queryText({ limit, offset });
   const { users = [], total = 0, userCounts = {} } = await apiClient.get<Partial<SimilarBots>>(path, AUTH);
   return { users: readAll(users, readPerson), total, userCounts };
@@ -85,19 +82,16 @@ export function getUserAvatarFull(userId: string): Promise<string | null> {
 }
 
 export async function updateMyProfile(patch: ProfilePatch): Promise<SessionUser> {
-  refuseDecoy();
   const body = { ...patch, avatarFull: takeAvatarFull(patch.avatar) };
   const { user } = await apiClient.patch<{ user: unknown }>('/users/me', body, AUTH);
   return readOne(user, readSessionUser);
 }
 
 export async function getMyPrivacy(): Promise<PrivacySettings> {
-  refuseDecoy();
   return (await apiClient.get<{ privacy: PrivacySettings }>('/users/me/privacy', AUTH)).privacy;
 }
 
 export async function updateMyPrivacy(patch: Partial<PrivacySettings>): Promise<PrivacySettings> {
-  refuseDecoy();
   return (await apiClient.patch<{ privacy: PrivacySettings }>('/users/me/privacy', patch, AUTH)).privacy;
 }
 
@@ -111,12 +105,10 @@ async function fetchProfile(path: string): Promise<PublicProfile> {
 }
 
 export async function getPublicProfile(userId: string): Promise<PublicProfile> {
-  refuseDecoy();
   return fetchProfile(apiPath`/users/${userId}/public-profile`);
 }
 
 export async function getPublicProfileByUsername(username: string): Promise<PublicProfile> {
-  refuseDecoy();
   return fetchProfile(apiPath`/users/by-username/${username}/public-profile`);
 }
 
@@ -131,7 +123,6 @@ export async function confirmAccountDeletion(code: string): Promise<void> {
 
 /** Which of these numbers (digits only) belong to people of this service. */
 export async function matchPhones(phones: string[]): Promise<PhoneMatch[]> {
-  refuseDecoy();
   const { matches } = await apiClient.post<{ matches: unknown }>('/users/match-phones', { phones }, AUTH);
   return readAll(matches, readPhoneMatch);
 }

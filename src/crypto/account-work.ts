@@ -1,8 +1,6 @@
 import { getActiveAccountScope } from '@/core/account-scope';
 import { signInGuard } from '@/core/this-account';
-import { apiClient } from '@/session/api-client';
-
-const AUTH = { auth: true };
+import { ALWAYS, apiClient } from '@/session/api-client';
 
 /**
  * What was begun for one person must not end in the database, the key store or the backup of the next.
@@ -29,8 +27,8 @@ export function beginAccountWork(): AccountWork {
   return {
     userId: getActiveAccountScope(),
     check,
-    get: <T>(path: string) => request(() => apiClient.get<T>(path, AUTH)),
-    post: <T>(path: string, body: object) => request(() => apiClient.post<T>(path, body, AUTH)),
-    put: <T>(path: string, body: object) => request(() => apiClient.put<T>(path, body, AUTH)),
+    get: <T>(path: string) => request(() => apiClient.get<T>(path, ALWAYS)),
+    post: <T>(path: string, body: object) => request(() => apiClient.post<T>(path, body, ALWAYS)),
+    put: <T>(path: string, body: object) => request(() => apiClient.put<T>(path, body, ALWAYS)),
   };
 }

@@ -6,7 +6,7 @@ import { accountWatch, isDecoyMode, ownUserId } from '@/core/this-account';
 import { readOne } from '@/model/readers/reader';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushPreview } from '@/model/types/session';
-import { ApiError, apiClient } from '@/session/api-client';
+import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { type InboxDelta, type InboxDeltaEntry, readInboxDelta } from './inbox-delta';
 import {
   applyInboxDelta,
@@ -23,7 +23,6 @@ import {
  */
 
 const log = createDevLogger('inbox-sync');
-const AUTH = { auth: true };
 
 const MAX_PAGES = 10;
 const MAX_PASSES = 3;

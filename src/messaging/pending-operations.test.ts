@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setMessageReaction } from '@/api/messages-api';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { setDecoyMode, setOwnUserId } from '@/core/this-account';
 import { ApiError, apiClient } from '@/session/api-client';
 import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import {
@@ -101,3 +102,25 @@ test.each([new RangeError('a fault of our own'), new ApiError(500)])(
     expect(await listPendingOperations()).toMatchObject([{ targetId: 'broken' }]);
   },
 );
+
+test('what waits goes out also behind the decoy PIN, but for what was done to made-up chats', async () => {
+  vi.mocked(apiClient.put).mockRestore();
+  vi.mocked(apiClient.patch).mockRestore();
+  const leaving = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({}));
+  await queueReactionSet('c', 'm1', '👍');
+  await queueReactionSet('decoy-1', 'decoy-msg-1-0', '👍');
+  await queueMessageEdit('c', 'm2', 'sealed');
+  await queueConversationPrefs('c', { archived: true });
+  setOwnUserId('anna');
+  setDecoyMode(true);
+  await flushPendingOperations();
+  setDecoyMode(false);
+  setOwnUserId(null);
+  const paths = leaving.mock.calls.map(([url]) => new URL(String(url)).pathname);
+  expect(paths).toEqual([
+    '/conversations/c/messages/m1/reactions',
+    '/conversations/c/messages/m2',
+    '/conversations/c/prefs',
+  ]);
+  expect(await listPendingOperations()).toEqual([]);
+});

@@ -2,11 +2,15 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { setDecoyMode, setOwnUserId } from '@/core/this-account';
 import { settings } from '@/settings';
 import {
+  ALWAYS,
   ApiError,
+  AUTH,
   apiClient,
   isTransientNetworkError,
+  type RequestOptions,
   setUnauthorizedHandler,
   setUpdateRequiredHandler,
   TimeoutError,
@@ -37,7 +41,11 @@ beforeEach(() => {
   answer = () => ({ status: 200, body: '{}' });
   setActiveAccountScope(null);
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  setDecoyMode(false);
+  setOwnUserId(null);
+});
 
 function makeToken(name: string, lifeSeconds: number) {
   const payload = { name, exp: Math.floor(Date.now() / 1000) + lifeSeconds };
@@ -153,4 +161,28 @@ test.each([
   [new ApiError(426), false],
 ])('%s may pass: %s', (error, transient) => {
   expect(isTransientNetworkError(error)).toBe(transient);
+});
+
+test.each<[string, string | null, RequestOptions, string]>([
+  ['the account is asked for', 'anna', AUTH, 'refused'],
+  ['a new password is asked for without a token', 'anna', {}, 'refused'],
+  ['somebody who has signed out asks for one', null, {}, 'sent'],
+  ['what was written before goes out', 'anna', ALWAYS, 'sent'],
+])('behind the decoy PIN %s: %3$s', async (_what, userId, options, outcome) => {
+  setOwnUserId(userId);
+  setDecoyMode(true);
+  const result = await apiClient.post('/x', {}, options).then(
+    () => 'sent',
+    (error) => (isTransientNetworkError(error) ? 'refused' : 'given up'),
+  );
+  expect([result, seen.length]).toEqual([outcome, outcome === 'sent' ? 1 : 0]);
+});
+
+test('no server hears of a made-up chat, and nobody tries it again', async () => {
+  const asked = [
+    apiClient.post('/conversations/decoy-1/read', {}, ALWAYS),
+    apiClient.post('/attachments/a/forward', { targetConversationId: 'decoy-1' }, ALWAYS),
+  ];
+  for (const request of asked) await expect(request).rejects.toMatchObject({ status: 404 });
+  expect(seen).toEqual([]);
 });

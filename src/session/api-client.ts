@@ -1,7 +1,9 @@
 import { getActiveAccountScope, onAccountScopeChange, signInWatch } from '@/core/account-scope';
+import { ownUserId, refuseDecoy } from '@/core/this-account';
 import { ifTold, isText, orNull, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { appVersion } from '@/platform/device-info';
 import { settings } from '@/settings';
+import { namesDecoy } from './decoy-data';
 import { getAccessToken } from './secure-vault';
 
 const DEFAULT_TIMEOUT_MS = 20_000;
@@ -13,9 +15,19 @@ const MIN_PROACTIVE_REFRESH_INTERVAL_MS = 20_000;
 export interface RequestOptions extends Omit<RequestInit, 'headers'> {
   /** Send the access token, and renew it when the server refuses it. */
   auth?: boolean;
+  /** Leaves also while the made-up chats are on show. Without it a request fails there as on a broken line. */
+  behindDecoy?: true;
   timeoutMs?: number;
   headers?: Record<string, string>;
 }
+
+/** What the signed-in person asks for. */
+export const AUTH: RequestOptions = { auth: true };
+/**
+ * What goes on unseen behind the decoy PIN: the session itself, the keys, and what was done before the PIN was given.
+ * src/api/behind-decoy.test.ts lists all of it.
+ */
+export const ALWAYS: RequestOptions = { auth: true, behindDecoy: true };
 
 /** An answer that is no success. `body` is the parsed answer, null when there was none. */
 export class ApiError extends Error {
@@ -145,7 +157,14 @@ function learnServerClock(response: Response) {
 }
 
 async function send(path: string, options: RequestOptions, token: string | null): Promise<Response> {
-  const { auth: _auth, timeoutMs = DEFAULT_TIMEOUT_MS, headers, signal, ...init } = options;
+  const {
+    auth: _auth,
+    behindDecoy: _behindDecoy,
+    timeoutMs = DEFAULT_TIMEOUT_MS,
+    headers,
+    signal,
+    ...init
+  } = options;
   const controller = new AbortController();
   const abort = () => controller.abort();
   if (signal?.aborted) abort();
@@ -175,7 +194,19 @@ async function send(path: string, options: RequestOptions, token: string | null)
   }
 }
 
+/** Nothing real is seen, changed or given away behind the decoy PIN, and nothing made up gets out. */
+function guardAccount(path: string, { auth, behindDecoy, body }: RequestOptions) {
+  if (behindDecoy) {
+    // The answer of a server that knows no such chat: nobody tries again later, with the real ones.
+    if (namesDecoy(`${path} ${body}`)) throw new ApiError(404);
+    return;
+  }
+  // Some requests act for the account without a token, like that for a new password. Who has signed out may send them.
+  if (auth || ownUserId() !== null) refuseDecoy();
+}
+
 async function request<T>(path: string, options: RequestOptions): Promise<T> {
+  guardAccount(path, options);
   const isSamePerson = personWatch();
   const token = options.auth ? await getFreshAccessToken() : null;
   let response = await send(path, options, token);

@@ -32,6 +32,7 @@ interface DecoyMessage {
 }
 
 const DECOY_PREFIX = 'decoy-';
+const NAMED = new RegExp(`[/="]${DECOY_PREFIX}`);
 const NEWEST_MESSAGE_AGE_MINUTES = 2;
 
 /** The other person writes first, and the two take turns. */
@@ -123,6 +124,9 @@ export async function clearDecoySelection(): Promise<void> {
 export function isDecoyConversationId(id: unknown): boolean {
   return typeof id === 'string' && id.startsWith(DECOY_PREFIX);
 }
+
+/** Whether a request, its path or its body, is about one of them. */
+export const namesDecoy = (request: string): boolean => NAMED.test(request);
 
 function findScenario(conversationId: string): DecoyScenario | undefined {
   const id = conversationId.slice(DECOY_PREFIX.length);

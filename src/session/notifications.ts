@@ -23,7 +23,7 @@ import {
   takeInitialAnswer,
 } from '@/platform/notifications';
 import { settings } from '@/settings';
-import { apiClient } from './api-client';
+import { ALWAYS, AUTH, apiClient } from './api-client';
 import { apiPath } from './api-path';
 import * as nativePush from './native-push';
 import type { Subscription } from './native-push-module-type';
@@ -40,12 +40,10 @@ const CHANNEL_ID = 'messages_v1';
 const FOREGROUND_RETRY_MS = 400;
 const FOREGROUND_RETRIES = 3;
 
-const AUTH = { auth: true };
-
 // --- Push tokens
 
 function sendPushToken(deviceId: string, body: object): Promise<void> {
-  return apiClient.post(apiPath`/devices/${deviceId}/push-token`, body, AUTH);
+  return apiClient.post(apiPath`/devices/${deviceId}/push-token`, body, ALWAYS);
 }
 
 async function registerRelayToken(deviceId: string): Promise<void> {
@@ -110,7 +108,7 @@ export async function registerPushToken(deviceId: string): Promise<void> {
 
 export async function unregisterPushToken(deviceId: string): Promise<void> {
   try {
-    await apiClient.delete(apiPath`/devices/${deviceId}/push-token`, AUTH);
+    await apiClient.delete(apiPath`/devices/${deviceId}/push-token`, ALWAYS);
   } catch (error) {
     log('unregistering the push token failed', { error: String(error) });
   }

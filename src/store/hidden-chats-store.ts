@@ -1,10 +1,10 @@
 import type { StateCreator, StoreApi } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
-import { isDecoyMode, refuseDecoy } from '@/core/this-account';
+import { isDecoyMode } from '@/core/this-account';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
 import { deleteFile, readText, writeText } from '@/platform/files';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { accountFilePath } from './account-file';
 
 /** The fewest characters of a phrase, as typed. */
@@ -12,7 +12,6 @@ export const HIDDEN_CHATS_PHRASE_MIN = 8;
 
 const IDLE_LIMIT_MS = 600_000;
 const IDLE_CHECK_MS = 30_000;
-const AUTH = { auth: true };
 
 /** A salted slow hash: the phrase itself is neither stored nor sent. */
 export interface HiddenChatsVerifier {
@@ -48,7 +47,6 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
       const cache = cachePath();
       const version = verifierVersion;
       try {
-        refuseDecoy();
         const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(
           '/users/me/hidden-chats',
           AUTH,
@@ -85,7 +83,6 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
     },
 
     setPhraseWithCode: async (requestId, code, phrase) => {
-      refuseDecoy();
       const cache = cachePath();
       const verifier = phrase === null ? null : await makeVerifier(phrase);
       await apiClient.post(

@@ -4,7 +4,8 @@ import { getLinkPreview, getStoredLinkPreview, linkPreviewFailed } from './link-
 
 const asked: string[] = [];
 let answer: (link: string) => Promise<object>;
-vi.mock('@/session/api-client', () => ({
+vi.mock('@/session/api-client', async (original) => ({
+  ...(await original<typeof import('@/session/api-client')>()),
   apiClient: {
     get(path: string) {
       const link = decodeURIComponent(path.split('url=')[1]!);

@@ -7,7 +7,8 @@ const CHANNEL = { id: 'c', type: 'group', isChannel: true, titleCiphertext: 'sea
 
 const asked: string[] = [];
 let answers: Record<string, object>;
-vi.mock('@/session/api-client', () => ({
+vi.mock('@/session/api-client', async (original) => ({
+  ...(await original<typeof import('@/session/api-client')>()),
   apiClient: {
     async get(path: string) {
       asked.push(path);

@@ -3,7 +3,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import { isInteger, or, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { onAppStateChange } from '@/platform/app-state';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { type BadgeReason, syncBadgeCount } from '@/session/notifications';
 import { useAuthStore } from './auth-store';
 
@@ -52,7 +52,7 @@ export const useUnreadStore = createAccountStore<UnreadState>((set) => {
       if (useAuthStore.getState().status !== 'authenticated' || isDecoyMode()) return;
       const request = ++lastRequest;
       try {
-        const answer = await forThisAccount(apiClient.get('/me/unread-counts', { auth: true }));
+        const answer = await forThisAccount(apiClient.get('/me/unread-counts', AUTH));
         const summary = readOne(answer, readSummary);
         if (request < lastShown) return; // a later request was answered first
         lastShown = request;

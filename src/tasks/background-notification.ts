@@ -1,7 +1,7 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { defineBackgroundTask, registerNotificationTask } from '@/platform/background-tasks';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { syncBadgeCount } from '@/session/notifications';
 import { getAccessToken } from '@/session/secure-vault';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
@@ -22,7 +22,7 @@ async function catchUp(): Promise<void> {
   try {
     if (!(await getAccessToken())) return;
     const sync = syncInbox().catch((error) => log('the inbox sync failed', { error: String(error) }));
-    const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', { auth: true });
+    const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', AUTH);
     await syncBadgeCount(badgeCount, 'push_received');
     await sync;
   } catch (error) {

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { refuseDecoy } from '@/core/this-account';
 import type { UserSummary } from '@/model/types/people';
 import { isInviteRestrictedError, sendInviteLinkMessage } from './invite-restrictions';
 
@@ -28,7 +27,6 @@ export function useAdding(options: AddingOptions) {
   /** What kept somebody out, if anything did. */
   const add = async ({ id }: UserSummary): Promise<unknown> => {
     try {
-      refuseDecoy();
       await options.add(id);
     } catch (reason) {
       return reason;

@@ -3,7 +3,7 @@ import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, refuseDecoy } from '@/core/this-account';
 import { isFirstPage } from '@/platform/cross-tab-lock';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { onChannelEvent } from '@/session/server-events';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { forgetRevealedSpaces, rememberRevealedSpaces } from '@/store/revealed-spaces';
@@ -18,10 +18,9 @@ export const isHiddenSpacesRevealed = (): boolean => run().isRevealed;
 
 /** Fails with a wrong code word. */
 export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
-  refuseDecoy();
   const memory = run();
   const before = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
-  await apiClient.post('/spaces/visibility/unlock', { codeWord }, { auth: true });
+  await apiClient.post('/spaces/visibility/unlock', { codeWord }, AUTH);
   memory.isRevealed = true;
   try {
     // Before any of them is on the device: the app may end at any time.
@@ -35,12 +34,12 @@ export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
 
 /** True when the server has hidden them. */
 export async function lockHiddenSpaces(): Promise<boolean> {
-  refuseDecoy();
+  refuseDecoy(); // what is revealed stays so for who comes back with the real PIN
   run().isRevealed = false;
   const answer = await apiClient.post<{ locked?: boolean } | undefined>(
     '/spaces/visibility/lock',
     undefined,
-    { auth: true },
+    AUTH,
   );
   const isLocked = answer?.locked === true;
   if (isLocked) await forgetRevealedSpaces();

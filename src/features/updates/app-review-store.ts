@@ -5,7 +5,7 @@ import { appVersion } from '@/platform/device-info';
 import { openUrl } from '@/platform/links';
 import { getItem, setItem } from '@/platform/secure-store';
 import { storeUpdate } from '@/platform/store-update';
-import { apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { useAppUpdateStore } from './app-update-store';
 import { APP_STORES, type AppStore, getAppStore } from './install-source';
 import { freshRecord, mayPrompt, parseRecord, type ReviewPromptState, withToday } from './review-rules';
@@ -14,7 +14,6 @@ const log = createDevLogger('app-review');
 
 const RECORD = 'kestrup_review_prompt_v1';
 const DELAY_MS = 6000;
-const AUTH = { auth: true };
 
 interface AppReviewState {
   visible: boolean;

@@ -25,7 +25,7 @@ const readVersion: ReadRecord<AppVersionInfo> = recordReader(
 
 /** The newest version there is. */
 export async function getServerAppVersion(): Promise<AppVersionInfo> {
-  return readOne(await apiClient.get('/app-version'), readVersion);
+  return readOne(await apiClient.get('/app-version', { behindDecoy: true }), readVersion);
 }
 
 /** By the numbers between the dots; what is missing counts as 0. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { queueMessageDelete } from '@/messaging/pending-operations';
 import { setOnlineForTest } from '@/platform/network.node';
-import { apiClient } from '@/session/api-client';
+import { ALWAYS, apiClient } from '@/session/api-client';
 import { signInSomebodyNew } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import '.';
@@ -25,5 +25,5 @@ test('a deletion that waits for the server goes out as soon as the network is ba
   for (let turn = 0; turn < 100 && remove.mock.calls.length === 0; turn++) {
     await new Promise((resolve) => setImmediate(resolve));
   }
-  expect(remove).toHaveBeenCalledExactlyOnceWith('/conversations/chat/messages/message', { auth: true });
+  expect(remove).toHaveBeenCalledExactlyOnceWith('/conversations/chat/messages/message', ALWAYS);
 });

@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react';
-import { refuseDecoy } from '@/core/this-account';
 
 /** The one request of a form that runs at a time, and what is told when it failed. */
 export function useFormRequest() {
@@ -12,7 +11,6 @@ export function useFormRequest() {
     setBusy(true);
     setBanner(null);
     try {
-      refuseDecoy(); // proving an address asks as somebody who is not signed in
       await request();
     } catch (reason) {
       setBanner(explain(reason));

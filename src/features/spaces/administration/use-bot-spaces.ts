@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { getBotSpaceIds, getSpaces, inviteSpaceMember, removeSpaceMember } from '@/api/spaces-api';
-import { refuseDecoy } from '@/core/this-account';
 import { resolveSpaceDisplayName } from '@/store/spaces-store';
 
 export interface BotSpaceRow {
@@ -12,7 +11,6 @@ export interface BotSpaceRow {
 }
 
 async function loadBotSpaces(botId: string) {
-  refuseDecoy();
   const [spaces, { spaceIds, global }] = await Promise.all([getSpaces(), getBotSpaceIds(botId)]);
   const rows = await Promise.all(
     spaces

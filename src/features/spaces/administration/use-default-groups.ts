@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { listGroupsForAutoJoinPicker, setAutoJoinGroups } from '@/api/spaces-api';
-import { refuseDecoy } from '@/core/this-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { AutoJoinGroup } from '@/model/types/spaces';
 import { useGoBackFromHere } from '@/ui/back-button';
@@ -10,7 +9,6 @@ export interface DefaultGroupOption extends AutoJoinGroup {
 }
 
 async function loadOptions(spaceId: string): Promise<DefaultGroupOption[]> {
-  refuseDecoy();
   const groups = await listGroupsForAutoJoinPicker(spaceId);
   return Promise.all(
     groups.map(async (group) => {

@@ -1,11 +1,9 @@
 import { getSpace, updateSpace } from '@/api/spaces-api';
-import { refuseDecoy } from '@/core/this-account';
 import { type Opened, useEditForm } from '@/features/groups/use-edit-form';
 import type { Space } from '@/model/types/spaces';
 import { resolveSpaceDescription, resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
 
 async function loadSpace(spaceId: string): Promise<Opened<Space>> {
-  refuseDecoy();
   const space = await getSpace(spaceId);
   const [name, description] = await Promise.all([
     resolveSpaceDisplayName(space),

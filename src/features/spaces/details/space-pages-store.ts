@@ -2,7 +2,7 @@ import type { StateCreator } from 'zustand';
 import { listMySpaceJoinRequests } from '@/api/space-invites-api';
 import { getSpace, getSpaceMembers } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
-import { forThisAccount, refuseDecoy } from '@/core/this-account';
+import { forThisAccount } from '@/core/this-account';
 import type { Space, SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
 import { useConnectionStore } from '@/store/connection-store';
@@ -33,7 +33,6 @@ interface SpacePagesState {
 }
 
 async function fetchPage(spaceId: string): Promise<SpacePage> {
-  refuseDecoy();
   const [space, members, requests] = await Promise.all([
     getSpace(spaceId),
     getSpaceMembers(spaceId),
