@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
-import { Modal, Pressable, Text, View } from 'react-native';
+import { Modal, Pressable, ScrollView, Text, View } from 'react-native';
 import { type AppAlertButton, type AppAlertRequest, useAppAlertStore } from '@/store/alert-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -48,7 +48,9 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
             </Text>
           ) : null}
           {request.message ? (
-            <Text style={request.title ? styles.message : styles.messageAlone}>{request.message}</Text>
+            <ScrollView style={styles.text}>
+              <Text style={request.title ? styles.message : styles.messageAlone}>{request.message}</Text>
+            </ScrollView>
           ) : null}
           {checkbox ? (
             <TickRow label={checkbox.label} ticked={ticked} onPress={() => setTicked(!ticked)} />
@@ -159,12 +161,15 @@ const useStyles = makeStyles((colors) => ({
   card: {
     width: '100%',
     maxWidth: 320,
+    maxHeight: '100%',
     padding: 20,
     paddingBottom: 12,
     borderRadius: 20,
     backgroundColor: colors.surfaceElevated,
   },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
+  // A long text leaves room for the buttons.
+  text: { flexGrow: 0, flexShrink: 1 },
   message: { marginTop: 8, color: colors.textSecondary, fontSize: 15, lineHeight: 21 },
   messageAlone: { color: colors.text, fontSize: 15, lineHeight: 21 },
   tickRow: { flexDirection: 'row', alignItems: 'center', gap: 12, marginTop: 14, paddingVertical: 4 },

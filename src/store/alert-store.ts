@@ -16,6 +16,8 @@ export interface AppAlertOptions {
   checkbox?: { label: string; initial?: boolean };
   /** The alert was dismissed and no button answers for that. */
   onDismiss?: () => void;
+  /** Whose question it is, so that it can be withdrawn. */
+  asker?: string;
 }
 
 export interface AppAlertRequest {
@@ -32,15 +34,27 @@ interface AppAlertState {
   queue: AppAlertRequest[];
   push(request: AppAlertRequest): void;
   shift(): void;
+  /** Takes back what somebody still asks, as if it had been dismissed. */
+  withdraw(asker: string): void;
 }
 
 const MAX_BUTTONS = 3;
 
-export const useAppAlertStore = createAccountStore<AppAlertState>((set) => ({
+export const useAppAlertStore = createAccountStore<AppAlertState>((set, get) => ({
   queue: [],
   push: (request) => set((state) => ({ queue: [...state.queue, request] })),
   shift: () => set((state) => (state.queue.length === 0 ? state : { queue: state.queue.slice(1) })),
+  withdraw(asker) {
+    const { queue } = get();
+    const withdrawn = queue.filter(({ options }) => options?.asker === asker);
+    if (withdrawn.length === 0) return;
+    set({ queue: queue.filter((request) => !withdrawn.includes(request)) });
+    for (const { options } of withdrawn) options?.onDismiss?.();
+  },
 }));
+
+export const isAsking = (asker: string): boolean =>
+  useAppAlertStore.getState().queue.some(({ options }) => options?.asker === asker);
 
 let lastId = 0;
 

@@ -99,6 +99,59 @@ test('an app from elsewhere keeps its own notes and chooses no people', async ({
   await answered('"result":[]');
 });
 
+test('a page asks one question at a time, and only in view', async ({ browser, baseURL }) => {
+  const page = await browser.newPage({ viewport: { width: 390, height: 800 }, hasTouch: true });
+  const { app } = await openApp(page, baseURL, 'echo_demo_bot');
+  const say = (...events: [eventType: string, eventData?: object][]) =>
+    app.locator('body').evaluate((_body, sent) => {
+      for (const [eventType, eventData] of sent)
+        window.parent.postMessage(JSON.stringify({ eventType, eventData }), '*');
+    }, events);
+  const popup = (title: string): [string, object] => [
+    'web_app_open_popup',
+    { title, buttons: [{ id: 'yes', type: '__proto__', text: 'Да' }] },
+  ];
+  const answers = app.getByRole('log').getByRole('listitem');
+  const unanswered = answers.filter({ hasText: 'popup_closed {"button_id":null}' });
+  const picked = answers.filter({ hasText: '"status":"cancelled"' });
+  const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
+
+  await say(...Array.from({ length: 50 }, (_, index) => popup(`Вопрос ${index}`)));
+  await expect(unanswered).toHaveCount(49);
+  await page.getByRole('button', { name: 'Да', exact: true }).click();
+  await expect(answers.first()).toContainText('popup_closed {"button_id":"yes"}');
+  await expect(page.getByText(/^Вопрос \d/)).toHaveCount(0);
+
+  // Each request for people is the answer to the one before.
+  await say(...Array.from({ length: 5 }, (): [string, object] => ['web_app_request_users', { req_id: '1' }]));
+  await expect(picked).toHaveCount(4);
+  await page.getByRole('button', { name: 'Закрыть' }).last().click();
+  await expect(picked).toHaveCount(5);
+
+  await say(['web_app_share_to_feed', { text: 'Длинный текст. '.repeat(130) }]);
+  await expect(page.getByRole('button', { name: 'Опубликовать' })).toBeInViewport({ ratio: 1 });
+  await page.getByRole('button', { name: 'Отмена' }).click();
+
+  await page.getByRole('button', { name: 'Свернуть' }).last().click();
+  await expect(bar).toBeVisible();
+  await say(
+    popup('Из бара'),
+    ['web_app_share_to_feed', { text: 'Из бара' }],
+    ['web_app_request_users', { req_id: '2' }],
+    ['web_app_open_tg_link', { path_full: '/@echo_demo_bot' }],
+  );
+  await expect(unanswered).toHaveCount(50);
+  await expect(picked).toHaveCount(8);
+  await expect(page).toHaveURL(/\/chats$/);
+  await bar.click();
+
+  await say(popup('Напоследок'));
+  await expect(page.getByText('Напоследок')).toBeVisible();
+  await say(['web_app_close']);
+  await expect(page.locator('iframe')).toHaveCount(0);
+  await expect(page.getByText('Напоследок')).toHaveCount(0);
+});
+
 test('a launch that fails says so', async ({ browser, baseURL }) => {
   const page = await browser.newPage(WIDE);
   const { email, password } = await newPerson(baseURL);

@@ -12,6 +12,12 @@ vi.mock('@/store/publish-to-feed', () => ({ publishToGlobalFeed: publish }));
 vi.mock('@/store/message-store', () => ({ resetPreviewToLatestLocal: vi.fn() }));
 
 const alerts = () => useAppAlertStore.getState().queue;
+/** As the host of the alerts does. */
+function press(index: number) {
+  const [first] = alerts();
+  useAppAlertStore.getState().shift();
+  first?.buttons[index]?.onPress?.();
+}
 const app = { sessionId: 's', botUserId: 'bot', mode: '' } as MiniAppSession;
 
 beforeEach(() => {
@@ -35,23 +41,29 @@ test.each([
   expect(useMiniAppStore.getState().minimized).toBe(params !== null);
 });
 
-test('a popup names its buttons by their kind, and answers with the pressed one or none', async () => {
-  const popup = () =>
-    showPopup('', 'text', [
-      { id: 'a', type: 'ok', text: 'x' },
-      { id: 'b', type: 'cancel', text: 'x' },
-      { id: 'c', type: 'destructive', text: '' },
-    ]);
-  const answers = [popup(), popup()];
-  const [first, second] = alerts();
-  expect(first?.buttons.map(({ text, style }) => [text, style])).toEqual([
+test('a popup names its buttons by their kind, and stands alone until it is answered', async () => {
+  const popup = (...types: string[]) =>
+    showPopup(
+      's',
+      '',
+      'text',
+      types.map((type) => ({ id: type, type, text: type === 'destructive' ? '' : 'x' })),
+    );
+  const first = popup('ok', 'cancel', 'destructive');
+  expect(alerts()[0]?.buttons.map(({ text, style }) => [text, style])).toEqual([
     ['OK', 'default'],
     ['Отмена', 'cancel'],
     ['OK', 'destructive'],
   ]);
-  first?.buttons[2]?.onPress?.();
-  second?.options?.onDismiss?.();
-  expect(await Promise.all(answers)).toEqual(['c', null]);
+  expect([await popup('ok'), await confirmAndShareToFeed('text', [], 's')]).toEqual([null, 'cancelled']);
+  expect(alerts()).toHaveLength(1);
+  press(2);
+  expect(await first).toBe('destructive');
+
+  const second = popup('__proto__', 'constructor');
+  expect(alerts()[0]?.buttons.map(({ text }) => text)).toEqual(['x', 'x']);
+  useAppAlertStore.getState().withdraw('s');
+  expect([await second, alerts()]).toEqual([null, []]);
 });
 
 test('an app that wishes so is closed after a question only, or by itself', () => {

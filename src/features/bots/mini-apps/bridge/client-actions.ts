@@ -4,7 +4,7 @@ import { clearHistory } from '@/features/chat-actions/chat-actions';
 import { addMiniAppToHomeScreen, getMiniAppHomeScreenStatus } from '@/features/mini-app-launch/home-screen';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MiniAppSession } from '@/model/types/bots';
-import { type AppAlertButton, appAlert, askBefore } from '@/store/alert-store';
+import { type AppAlertButton, appAlert, askBefore, isAsking } from '@/store/alert-store';
 import { resetPreviewToLatestLocal } from '@/store/message-store';
 import { selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
 import { publishToGlobalFeed } from '@/store/publish-to-feed';
@@ -23,20 +23,29 @@ export function openMiniAppInternalLink(path: string): boolean {
   return true;
 }
 
-export function confirmAndShareToFeed(
+/** A mini app that asks by its session asks one question at a time. */
+export async function confirmAndShareToFeed(
   text: string,
   attachments: MessageAttachment[] = [],
+  asker?: string,
 ): Promise<FeedShare> {
+  if (asker && isAsking(asker)) return 'cancelled';
   return new Promise((answer) => {
     const publish = () =>
       publishToGlobalFeed(text, attachments).then(
         () => answer('published'),
         () => answer('failed'),
       );
-    appAlert('Опубликовать в ленте «Глобал»?', text, [
-      { text: 'Отмена', style: 'cancel', onPress: () => answer('cancelled') },
-      { text: 'Опубликовать', onPress: () => void publish() },
-    ]);
+    const cancel = () => answer('cancelled');
+    appAlert(
+      'Опубликовать в ленте «Глобал»?',
+      text,
+      [
+        { text: 'Отмена', style: 'cancel', onPress: cancel },
+        { text: 'Опубликовать', onPress: () => void publish() },
+      ],
+      { asker, onDismiss: cancel },
+    );
   });
 }
 
@@ -55,16 +64,23 @@ export function closeMiniApp(sessionId: string, skipConfirm = false) {
 
 const POPUP_LABELS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };
 
-export function showPopup(title: string, message: string, buttons: PopupButton[]): Promise<string | null> {
+/** Null for no answer, also when the mini app has asked before and still waits. */
+export async function showPopup(
+  asker: string,
+  title: string,
+  message: string,
+  buttons: PopupButton[],
+): Promise<string | null> {
+  if (isAsking(asker)) return null;
   return new Promise((answer) => {
     const choices = buttons.map(
       ({ id, type, text }): AppAlertButton => ({
-        text: POPUP_LABELS[type] ?? (text || 'OK'),
+        text: Object.hasOwn(POPUP_LABELS, type) ? POPUP_LABELS[type] : text || 'OK',
         style: type === 'destructive' || type === 'cancel' ? type : 'default',
         onPress: () => answer(id),
       }),
     );
-    appAlert(title, message, choices, { cancelable: true, onDismiss: () => answer(null) });
+    appAlert(title, message, choices, { cancelable: true, onDismiss: () => answer(null), asker });
   });
 }
 

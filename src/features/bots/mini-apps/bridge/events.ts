@@ -18,6 +18,7 @@ import {
   textOf,
   usersRequestOf,
 } from './event-fields';
+import { isInView } from './in-view';
 import { type MediaKind, mayUseMedia } from './media-grants';
 import { miniAppThemeParams } from './theme-params';
 
@@ -89,7 +90,8 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
   web_app_request_viewport: (event) => tellViewport(event),
   web_app_request_safe_area: tellSafeArea,
   web_app_request_content_safe_area: tellContentSafeArea,
-  web_app_trigger_haptic_feedback({ fields }) {
+  web_app_trigger_haptic_feedback({ context, fields }) {
+    if (!isInView(context.session.sessionId)) return;
     const kind = textOf(fields.type);
     hapticMiniApp(kind, textOf(kind === 'impact' ? fields.impact_style : fields.notification_type));
   },
@@ -148,6 +150,7 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
     const isOpen = () => selectMiniAppEntry(useMiniAppStore.getState(), session.sessionId) !== null;
     const isAsked =
       canAddMiniAppToHomeScreen() &&
+      isInView(session.sessionId) &&
       (await addMiniAppToHomeScreen(session, () => isOpen() && answer('home_screen_added')));
     if (!isAsked) answer('home_screen_failed', { error: 'UNSUPPORTED' });
   },

@@ -1,15 +1,15 @@
-import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { EdgeInsets } from 'react-native-safe-area-context';
-import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
-import { openPage } from '@/features/mini-app-launch/pages';
 import type { MiniAppSession, MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
+import { useAppAlertStore } from '@/store/alert-store';
 import type { MiniAppUi } from '@/store/mini-app-store';
 import { MINI_APP_HEADER_HEIGHT } from '../overlay/sheet-geometry';
 import { awaitBotAnswer } from './bot-answer';
-import { closeMiniApp, confirmAndShareToFeed, openMiniAppInternalLink, showPopup } from './client-actions';
-import type { FeedShare, MiniAppBridgeContext, SpeakingPage } from './context';
+import { closeMiniApp } from './client-actions';
+import type { MiniAppBridgeContext, SpeakingPage } from './context';
 import { handleBridgeEvent } from './events';
 import type { MiniAppWebViewHandle } from './mini-app-web-view-props';
+import { screenActions } from './screen-actions';
 
 interface MiniAppView {
   session: MiniAppSession;
@@ -33,8 +33,6 @@ export function useMiniAppBridge(view: MiniAppView) {
     session,
     send: (eventType, eventData, origin) => page.current?.send(eventType, eventData, origin),
     close: (skipConfirm) => closeMiniApp(sessionId, skipConfirm),
-    openExternalLink: openPage,
-    showPopup,
     viewport: { height: viewportHeight, isExpanded: ui.expanded },
     safeArea: {
       top: ui.fullscreen ? insets.top : 0,
@@ -45,7 +43,7 @@ export function useMiniAppBridge(view: MiniAppView) {
     contentSafeArea: { top: ui.fullscreen ? MINI_APP_HEADER_HEIGHT : 0, bottom: 0, left: 0, right: 0 },
     setScrolledToTop: view.setScrolledToTop,
     answerMediaRequest: (id, isAllowed, origin) => page.current?.answerMediaRequest(id, isAllowed, origin),
-    ...(isMiniAppWindow() ? MAIN_WINDOW : { ...HERE, requestUsers: users.ask }),
+    ...screenActions(sessionId, users.ask),
   };
 
   const tellVisibility = useEffectEvent(() => context.send('visibility_changed', { is_visible: !isHidden }));
@@ -66,6 +64,12 @@ export function useMiniAppBridge(view: MiniAppView) {
   useEffect(() => tellViewport(), [viewportHeight, ui.expanded]);
   // biome-ignore-end lint/correctness/useExhaustiveDependencies: see above
 
+  // What it still asks goes with it.
+  const leave = useEffectEvent(() => {
+    useAppAlertStore.getState().withdraw(sessionId);
+    users.finish(null);
+  });
+  useEffect(() => (isHidden ? undefined : () => leave()), [isHidden]);
   useEffect(() => (isActive ? awaitBotAnswer(session) : undefined), [isActive, session]);
 
   return {
@@ -79,33 +83,26 @@ export function useMiniAppBridge(view: MiniAppView) {
   };
 }
 
-const HERE = {
-  openInternalLink: (path: string) => void openMiniAppInternalLink(path),
-  shareToFeed: confirmAndShareToFeed,
-};
-
-/** The window of a single mini app has no other screens. */
-const MAIN_WINDOW = {
-  openInternalLink: (path: string) => void delegateToMainWindow('openInternalLink', { path }),
-  shareToFeed: async (text: string) =>
-    ((await delegateToMainWindow('shareToFeed', { text })) as FeedShare | null) ?? 'failed',
-  requestUsers: async (request: MiniAppUsersRequest) =>
-    (await delegateToMainWindow('requestUsers', { request })) as MiniAppSharedUser[] | null,
-};
-
 type Answer = (users: MiniAppSharedUser[] | null) => void;
 
 /** A new request is the answer to the one before: nobody. */
 export function useUsersRequest() {
-  const [pending, setPending] = useState<{ request: MiniAppUsersRequest; answer: Answer } | null>(null);
-  useEffect(() => () => pending?.answer(null), [pending]);
+  const [request, setRequest] = useState<MiniAppUsersRequest | null>(null);
+  // Requests may follow each other faster than they are drawn.
+  const waiting = useRef<Answer>(null);
+  const finish = (users: MiniAppSharedUser[] | null) => {
+    waiting.current?.(users);
+    waiting.current = null;
+    setRequest(null);
+  };
   return {
-    request: pending?.request ?? null,
-    ask: (request: MiniAppUsersRequest) =>
-      new Promise<MiniAppSharedUser[] | null>((answer) => setPending({ request, answer })),
-    finish(users: MiniAppSharedUser[] | null) {
-      pending?.answer(users);
-      setPending(null);
-    },
+    request,
+    ask: (wanted: MiniAppUsersRequest) =>
+      new Promise<MiniAppSharedUser[] | null>((answer) => {
+        finish(null);
+        waiting.current = answer;
+        setRequest(wanted);
+      }),
+    finish,
   };
 }

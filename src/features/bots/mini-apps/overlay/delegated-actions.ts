@@ -22,7 +22,8 @@ const ACTIONS: Record<string, (action: DelegatedAction) => unknown> = {
     return true;
   },
   openInternalLink: ({ payload }) => openMiniAppInternalLink(textOf(payload.path)),
-  shareToFeed: ({ payload: { text } }) => (typeof text === 'string' ? confirmAndShareToFeed(text) : 'failed'),
+  shareToFeed: ({ payload: { text }, session }) =>
+    typeof text === 'string' ? confirmAndShareToFeed(text, [], textOf(session.sessionId)) : 'failed',
   requestUsers: ({ payload: { request }, askForUsers }) =>
     request ? askForUsers(request as MiniAppUsersRequest) : null,
 };

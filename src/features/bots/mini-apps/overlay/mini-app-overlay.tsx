@@ -14,6 +14,7 @@ import { useBackPress } from '@/ui/back-press';
 import { outOfReach } from '@/ui/out-of-reach';
 import { useTheme } from '@/ui/theme/use-theme';
 import { MiniAppUserPicker } from '../../mini-app-user-picker';
+import { isInFront } from '../bridge/in-view';
 import { MiniAppMenu } from '../bridge/mini-app-menu';
 import type { MiniAppWebViewHandle } from '../bridge/mini-app-web-view-props';
 import { useMiniAppBridge } from '../bridge/use-mini-app-bridge';
@@ -42,8 +43,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   const { sessionId } = session;
   const isAlone = isMiniAppWindow();
   const isActive = useMiniAppStore((state) => state.activeId === sessionId);
-  // A window of its own has no bar to wait in.
-  const isHidden = useMiniAppStore((state) => state.minimized && !isAlone) || !isActive;
+  const isHidden = !useMiniAppStore((state) => isInFront(state, sessionId));
   const isLocked = useAppLockStore((state) => state.locked);
   const theme = useTheme();
   const colors = miniAppColors(entry, theme);

@@ -1,0 +1,12 @@
+import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { useMiniAppStore } from '@/store/mini-app-store';
+
+/** Also behind the lock. A window of its own has no bar to wait in. */
+export const isInFront = (
+  { activeId, minimized }: Pick<ReturnType<typeof useMiniAppStore.getState>, 'activeId' | 'minimized'>,
+  sessionId: string,
+): boolean => activeId === sessionId && (!minimized || isMiniAppWindow());
+
+export const isInView = (sessionId: string): boolean =>
+  isInFront(useMiniAppStore.getState(), sessionId) && !useAppLockStore.getState().locked;

@@ -1,0 +1,55 @@
+/** What a page may do to the screen around it: only while the user sees the mini app. */
+import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
+import { openPage } from '@/features/mini-app-launch/pages';
+import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
+import { confirmAndShareToFeed, openMiniAppInternalLink, showPopup } from './client-actions';
+import type { FeedShare, MiniAppBridgeContext } from './context';
+import { isInView } from './in-view';
+
+type ScreenActions = Pick<
+  MiniAppBridgeContext,
+  'openExternalLink' | 'openInternalLink' | 'showPopup' | 'shareToFeed' | 'requestUsers'
+>;
+type AskForUsers = (request: MiniAppUsersRequest) => Promise<MiniAppSharedUser[] | null>;
+
+/** A page can follow a thousand links at once, its user only one. */
+const LINK_PAUSE_MS = 500;
+let lastLinkAt = Number.NEGATIVE_INFINITY;
+function mayFollowLink(sessionId: string): boolean {
+  const now = performance.now();
+  if (!isInView(sessionId) || now - lastLinkAt < LINK_PAUSE_MS) return false;
+  lastLinkAt = now;
+  return true;
+}
+
+/** What would not be shown is answered at once: the page waits for it. */
+export function screenActions(sessionId: string, askForUsers: AskForUsers): ScreenActions {
+  const { openInternalLink, shareToFeed, requestUsers } = isMiniAppWindow()
+    ? MAIN_WINDOW
+    : {
+        openInternalLink: openMiniAppInternalLink,
+        shareToFeed: (text: string) => confirmAndShareToFeed(text, [], sessionId),
+        requestUsers: askForUsers,
+      };
+  const isSeen = () => isInView(sessionId);
+  return {
+    openExternalLink(url) {
+      if (mayFollowLink(sessionId)) openPage(url);
+    },
+    openInternalLink(path) {
+      if (mayFollowLink(sessionId)) openInternalLink(path);
+    },
+    showPopup: async (...question) => (isSeen() ? showPopup(sessionId, ...question) : null),
+    shareToFeed: async (text) => (isSeen() ? shareToFeed(text) : 'cancelled'),
+    requestUsers: async (request) => (isSeen() ? requestUsers(request) : null),
+  };
+}
+
+/** The window of a single mini app has no other screens. */
+const MAIN_WINDOW = {
+  openInternalLink: (path: string) => void delegateToMainWindow('openInternalLink', { path }),
+  shareToFeed: async (text: string) =>
+    ((await delegateToMainWindow('shareToFeed', { text })) as FeedShare | null) ?? 'failed',
+  requestUsers: async (request: MiniAppUsersRequest) =>
+    (await delegateToMainWindow('requestUsers', { request })) as MiniAppSharedUser[] | null,
+};
