@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { LateAnswerError } from '@/core/this-account';
 import type { SecretariesSettings } from '@/model/types/bots';
 import { ApiError } from '@/session/api-client';
 import { useConversationListStore } from './conversation-list-store';
@@ -59,6 +61,25 @@ test('an answer that is late brings nothing old back', async () => {
   setTimeout(answer, 10);
   await Promise.all([loading, changing]);
   expect(store().paused).toBe(true);
+});
+
+test.each([0, 1])('nothing lands in the account of who signs in after %i answers', async (answers) => {
+  setActiveAccountScope('anna');
+  let answer = () => {};
+  server.answers = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const before = answers === 0 ? store().load() : null;
+  const change = store().setRule({ kind: 'default' }, 'other');
+  const others = store().setPaused(true);
+  setActiveAccountScope('boris');
+  const ofBoris = structuredClone(server.settings);
+  answer();
+  await before;
+  await expect(change).rejects.toThrow(LateAnswerError);
+  await expect(others).rejects.toThrow(LateAnswerError);
+  expect(server.settings).toEqual(ofBoris);
+  expect(store()).toMatchObject({ loaded: false, rules: [], paused: false });
 });
 
 test('what the server refuses goes back, and the caller hears of it', async () => {

@@ -2,7 +2,7 @@ import { getSecretaries, saveSecretaries } from '@/api/secretaries-api';
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { accountWatch } from '@/core/this-account';
+import { accountGuard, accountWatch } from '@/core/this-account';
 import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
 import { effectiveSecretary, isOfScope, ruleOf, type SecretaryScope } from '@/model/secretaries';
 import type { SecretariesSettings } from '@/model/types/bots';
@@ -37,12 +37,17 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
    * another device is lost.
    */
   async function save(change: (choice: Choice) => Choice) {
+    // It may wait for others while somebody else signs in.
+    const guard = accountGuard();
     changes = [...changes, change];
     show();
     try {
       await inTurn('rules', async () => {
+        guard();
         const before = await getSecretaries();
+        guard();
         told = await saveSecretaries(change(before));
+        guard();
         set({ loaded: true });
         void openHistoryToNewOnes(before, told);
       });
