@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { encodeAttachmentMessage, type MessageAttachment } from '@/model/contents/attachments';
 
 const invokeBot = vi.hoisted(() => vi.fn(async (_chat: string, _call: { botUserId: string }) => {}));
 const getPublicProfileByUsername = vi.hoisted(() =>
@@ -21,6 +22,8 @@ vi.mock('@/storage/conversations', () => ({
 
 const { invokeMentionedSpaceBots } = await import('./bot-services');
 
+/** Nobody is called by the name of a file. */
+const FILE = { attachmentId: 'f', name: 'Ответ @word.txt', kind: 'file' } as MessageAttachment;
 const GROUP = { type: 'group', spaceId: 'team', isChannel: false };
 
 beforeEach(() => {
@@ -34,6 +37,8 @@ test.each([
   [`почта@word, @ab, @${'x'.repeat(33)}`, GROUP, []],
   ['@anna @closed @member_bot', GROUP, []],
   ['@one @two @three @four @helper', GROUP, ['id-one', 'id-two', 'id-three', 'space-bot']],
+  [encodeAttachmentMessage('@helper, что это?', [FILE]), GROUP, ['space-bot']],
+  ['[b]@word[/b] и @[i]two[/i]', GROUP, ['id-word', 'id-two']],
   ['@helper', { ...GROUP, isChannel: true }, []],
   ['@echo @word', { type: 'direct', participantUsername: 'Echo' }, ['id-word']],
 ])('%j calls the bots that it names', async (text, conversation, called) => {

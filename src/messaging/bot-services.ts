@@ -4,6 +4,8 @@ import { getSpaceMembers } from '@/api/spaces-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
 import { perWorld } from '@/core/account-store';
 import { accountGuard } from '@/core/this-account';
+import { stripMarkup } from '@/model/markup';
+import { parseAttachmentMessage } from '@/model/message-content';
 import { ownSpaceOf } from '@/model/spaces';
 import { getLocalConversation, listLocalConversationMembers } from '@/storage/conversations';
 
@@ -51,13 +53,17 @@ async function fetchGuest(username: string): Promise<string | null> {
   }
 }
 
-/** Lets the bots that a text names answer in the chat. They only get to know of it: a failure ends it in silence. */
+/**
+ * Lets the bots that a message names to its readers answer in the chat. They only get to know of it: a failure ends it
+ * in silence.
+ */
 export async function invokeMentionedSpaceBots(
   conversationId: string,
   messageId: string,
   text: string,
 ): Promise<void> {
-  const names = new Set(Array.from(text.matchAll(BOT_MENTIONS), ([, name]) => name!.toLowerCase()));
+  const written = stripMarkup(parseAttachmentMessage(text).caption) ?? '';
+  const names = new Set(Array.from(written.matchAll(BOT_MENTIONS), ([, name]) => name!.toLowerCase()));
   if (names.size === 0) return;
   const { spaces, guests } = memories();
   const guard = accountGuard();
