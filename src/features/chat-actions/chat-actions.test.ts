@@ -15,13 +15,16 @@ let folder: string;
 /** What went to the server and, at the end, whether the chat left the list. */
 let steps: string[];
 let status: number;
+/** What alone the server refuses. */
+let refused: string | null;
 
 beforeAll(() => {
   folder = mkdtempSync(path.join(tmpdir(), 'kestrup-chat-actions-'));
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
   vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit) => {
-    steps.push(`${method} ${new URL(url).pathname}`);
-    return Response.json({}, { status });
+    const step = `${method} ${new URL(url).pathname}`;
+    steps.push(step);
+    return Response.json({}, { status: step === refused ? 500 : status });
   });
   setActiveAccountScope('me');
   useAuthStore.setState({ user: { id: 'me' } as never });
@@ -33,6 +36,7 @@ beforeAll(() => {
 beforeEach(() => {
   steps = [];
   status = 200;
+  refused = null;
   useAppAlertStore.setState({ queue: [] });
 });
 afterAll(() => {
@@ -66,7 +70,7 @@ test.each([
     { participantIsBot: true },
     'Заблокировать бота',
     true,
-    ['POST /blocks/anna', CLEARED, 'hidden'],
+    ['POST /blocks/anna', CLEARED, 'POST /bot-platform/bots/by-user/anna/block', 'hidden'],
   ],
 ])('a chat with %s is deleted', async (_, fields, label, ticked, expected) => {
   confirmDeleteDirect(chat({ type: 'direct', ...fields }));
@@ -74,6 +78,14 @@ test.each([
   expect(question?.options?.checkbox?.label).toBe(label);
   question?.buttons[1]?.onPress?.(undefined, ticked);
   await vi.waitFor(() => expect(steps.filter((step) => !step.startsWith('GET'))).toEqual(expected));
+});
+
+test('a bot that cannot be blocked does not keep the chat', async () => {
+  refused = 'POST /blocks/anna';
+  confirmDeleteDirect(chat({ type: 'direct', participantIsBot: true }));
+  alerts()[0]?.buttons[1]?.onPress?.(undefined, true);
+  await vi.waitFor(() => expect(steps).toEqual([refused, CLEARED, 'hidden']));
+  expect(alerts()[1]?.title).toBe('Не удалось заблокировать');
 });
 
 test('a chat that the server keeps stays in the list, and the user is told', async () => {

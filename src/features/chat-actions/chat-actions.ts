@@ -6,7 +6,7 @@ import {
   removeConversationMember,
 } from '@/api/conversations-api';
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
-import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
+import { blockUser, confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
 import { setLocalConversationArchived } from '@/storage/conversations';
 import { deleteMessagesForConversation } from '@/storage/messages';
@@ -98,7 +98,12 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
       {
         text: 'Удалить чат',
         style: 'destructive',
-        onPress: (_value, checked) => void orTell(deleteDirect(chat, checked ?? false).then(onDeleted)),
+        onPress: (_value, checked) => {
+          if (checked && chat.participantIsBot && chat.participantId) {
+            void blockUser({ id: chat.participantId, isBot: true }, name); // the chat goes all the same
+          }
+          void orTell(deleteDirect(chat, checked ?? false).then(onDeleted));
+        },
       },
     ],
     { checkbox: { label } },
@@ -106,10 +111,7 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
 }
 
 async function deleteDirect(chat: DirectChat, boxTicked: boolean) {
-  const { conversationId, participantId, participantIsBot } = chat;
-  if (boxTicked && participantIsBot && participantId) {
-    await useBlockedUsersStore.getState().block({ id: participantId });
-  }
+  const { conversationId, participantIsBot } = chat;
   const forAll = boxTicked && !participantIsBot;
   await forThisAccount((forAll ? deleteConversationForAll : clearConversationHistory)(conversationId));
   await deleteMessagesForConversation(conversationId);

@@ -21,7 +21,8 @@ function tellBotPlatform({ id, isBot }: BlockedPerson, blocked: boolean) {
   if (isBot) setBotBlocked(id, blocked).catch(() => {});
 }
 
-async function blockUser(user: BlockedPerson, name: string) {
+/** Without asking; a failure is told, not thrown. */
+export async function blockUser(user: BlockedPerson, name: string) {
   try {
     await useBlockedUsersStore.getState().block(user);
     tellBotPlatform(user, true);
