@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { bytesToBase64, joinBytes, textToBytes } from '@/crypto/encoding';
+import { computingTime } from '../../../tests/helpers/computing-time';
 import { id3TagLength, parseId3 } from './id3';
 
 const spaced = (value: number) => [21, 14, 7, 0].map((shift) => (value >> shift) & 127);
@@ -111,6 +112,12 @@ test.each<[string, Uint8Array, object | null]>([
   ['a sound without a tag', Uint8Array.from([0xff, 0xfb, ...Array(20).fill(0)]), null],
 ])('%s', (_, bytes, tags) => {
   expect(parseId3(bytes)).toEqual(tags);
+});
+
+test('a title of zeros takes no longer than others', () => {
+  const title = new Uint8Array(300_001);
+  title[300_000] = 65;
+  expect(computingTime(() => parseId3(tag(3, [['TIT2', title]])))).toBeLessThan(2000);
 });
 
 test('the header tells how far a tag reaches', () => {

@@ -130,9 +130,12 @@ function coverOf(data: Uint8Array, { type, descriptionAt }: PictureHead): string
 
 // Texts
 
+/** Tried only where zeros begin: a long title of them would take minutes otherwise. */
+const ENDING_ZEROS = /(?<!\0)\0+$/;
+
 function textOf(encoding: number, bytes: Uint8Array): string {
   return decoded(encoding, bytes)
-    .replace(/\0+$/, '')
+    .replace(ENDING_ZEROS, '')
     .replace(/^\uFEFF/, '')
     .trim();
 }

@@ -27,8 +27,11 @@ export function classifyAttachment(attachment: MessageAttachment): SharedMediaTa
 const LINK = /\b(?:https?:\/\/|www\.)[^\s<>"'«»]+/gi;
 const SHORTEST_LINK = 5;
 
+/** Tried only where such signs begin: a long row of them inside a link would take seconds otherwise. */
+const END_OF_SENTENCE = /(?<![.,;:!?)\]}])[.,;:!?)\]}]+$/;
+
 export function linksIn(text: string): string[] {
-  const links = (text.match(LINK) ?? []).map((link) => link.replace(/[.,;:!?)\]}]+$/, ''));
+  const links = (text.match(LINK) ?? []).map((link) => link.replace(END_OF_SENTENCE, ''));
   return [...new Set(links)].filter((link) => link.length >= SHORTEST_LINK);
 }
 

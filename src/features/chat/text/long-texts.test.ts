@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { linksIn } from '@/features/shared-media/classify';
 import { parseMarkup, serializeMarkup } from '@/model/markup';
 import { applyCodeFences } from '@/model/markup-render';
 import { mentionedNames } from '@/model/mentions';
@@ -40,6 +41,7 @@ TEXTS.push(
 const READERS: Record<string, (text: string) => unknown> = {
   mentionedNames,
   splitTextTokens,
+  linksIn,
   checklistBoxes,
   linkifyPastedText,
   splitQuoteRange,
