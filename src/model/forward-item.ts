@@ -34,7 +34,8 @@ export function parseForwardItems(json: string): ForwardItem[] {
   } catch {
     return [];
   }
-  return asList(items).flatMap((value) => {
+  const picked = asList(items, Number.POSITIVE_INFINITY);
+  return picked.flatMap((value) => {
     const item = asObject(value);
     if (!item) return [];
     const attachments = asList(item.attachments).flatMap((file) => parseAttachment(file) ?? []);

@@ -111,6 +111,36 @@ test('wrong values of strangers do not reach the screens', () => {
   });
 });
 
+const many = (entry: unknown) => Array(300).fill(entry);
+
+test.each<[string, object, (content: ParsedMessageContent) => unknown[] | null | undefined, number]>([
+  ['ATT1', { a: many(file()) }, ({ attachments }) => attachments, 100],
+  ['ATT1', { a: file({ waveform: many(1) }) }, ({ attachments }) => attachments[0]?.waveform, 200],
+  ['POLL1', { q: '?', o: many({ t: 'a' }) }, ({ poll }) => poll?.options, 100],
+  ['CONTACT1', { n: 'Ann', p: many(0).map((_, n) => `+7 ${n}`) }, ({ contact }) => contact?.phones, 100],
+  ['CONTACT1', { n: 'Ann', e: many(0).map((_, n) => `${n}@a.ru`) }, ({ contact }) => contact?.emails, 100],
+  ['BOT1', { ik: many([{ t: 'A', d: 'a' }]) }, ({ bot }) => bot?.inline, 100],
+  ['BOT1', { ik: [many({ t: 'A', d: 'a' })] }, ({ bot }) => bot?.inline?.[0], 20],
+  ['BOT1', { rk: { k: [many('A')] } }, ({ bot }) => bot?.reply?.rows[0], 20],
+])('of an endless list in %s only the beginning is read', (tag, content, listIn, length) => {
+  expect(listIn(parseAttachmentMessage(` ${tag} ${JSON.stringify(content)}`))).toHaveLength(length);
+});
+
+test.each<[Partial<MessageAttachment>, Partial<MessageAttachment>]>([
+  [{ width: -1, height: 1e9 }, {}],
+  [{ width: 3, height: 0 }, {}],
+  [
+    { size: 1e15, plainSize: -5 },
+    { size: 0, plainSize: 0 },
+  ],
+  [{ name: 'report\u202Efdp.exe' }, { name: 'reportfdp.exe' }],
+  [{ name: '\u2066report\u2069.pdf' }, { name: 'report.pdf' }],
+])('a file with %o is shown as one with %o', (sent, shown) => {
+  expect(parseAttachmentMessage(encodeAttachmentMessage('', [file(sent)])).attachments).toEqual([
+    file(shown),
+  ]);
+});
+
 test.each([
   ['gifs:1', 'https://anywhere.example/a', true],
   ['1', 'https://anywhere.example/a', false],

@@ -9,6 +9,7 @@ import {
   asList,
   asNumber,
   asObject,
+  asSize,
   asText,
   parseTagged,
   withoutAbsent,
@@ -73,6 +74,11 @@ export const VIDEO_NOTE_MAX_DURATION_SECONDS = 30;
 
 const TAG = ' ATT1 ';
 const KINDS: unknown[] = ['image', 'video', 'video_note', 'audio', 'file'] satisfies AttachmentKind[];
+const MOST_BARS = 200;
+/** A download lists its pieces by this size before the first one has come. */
+const LARGEST_FILE_BYTES = 2 ** 40;
+/** They turn the direction of writing: "report[U+202E]fdp.exe" would read as a PDF. */
+const DIRECTION_SIGNS = /[\u202A-\u202E\u2066-\u2069]/g;
 const AUDIO_EXTENSION = /\.(mp3|m4a|aac|wav|ogg|oga|opus|flac|wma|amr)$/i;
 
 export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
@@ -80,7 +86,7 @@ export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
   parse(text) {
     const files = parseTagged(text, TAG);
     if (!files) return null;
-    const list = Array.isArray(files.a) ? files.a : [files.a];
+    const list = Array.isArray(files.a) ? asList(files.a) : [files.a];
     return {
       caption: asCaption(asText(files.c) ?? ''),
       value: list.flatMap((file) => parseAttachment(file) ?? []),
@@ -108,17 +114,16 @@ export function parseAttachment(value: unknown): MessageAttachment | undefined {
   const attachmentId = asFilledText(file?.attachmentId);
   const keyB64 = asFilledText(file?.keyB64);
   if (!file || !attachmentId || !keyB64) return undefined;
-  const waveform = asList(file.waveform).flatMap((bar) => asNumber(bar) ?? []);
+  const waveform = asList(file.waveform, MOST_BARS).flatMap((bar) => asNumber(bar) ?? []);
   return withoutAbsent({
     attachmentId,
     keyB64,
-    name: asText(file.name) ?? '',
+    name: readableFileName(asText(file.name) ?? ''),
     mime: asText(file.mime) ?? '',
-    size: asNumber(file.size) ?? 0,
-    plainSize: asNumber(file.plainSize) ?? 0,
+    size: asBytes(file.size),
+    plainSize: asBytes(file.plainSize),
     kind: KINDS.includes(file.kind) ? (file.kind as AttachmentKind) : undefined,
-    width: asNumber(file.width),
-    height: asNumber(file.height),
+    ...asSize(file.width, file.height),
     durationSeconds: asNumber(file.durationSeconds),
     waveform: waveform.length > 0 ? waveform : undefined,
     thumb: asText(file.thumb),
@@ -129,6 +134,13 @@ export function parseAttachment(value: unknown): MessageAttachment | undefined {
     audioCover: asText(file.audioCover),
   });
 }
+
+function asBytes(value: unknown): number {
+  const bytes = asNumber(value) ?? 0;
+  return bytes >= 0 && bytes <= LARGEST_FILE_BYTES ? bytes : 0;
+}
+
+export const readableFileName = (name: string): string => name.replace(DIRECTION_SIGNS, '');
 
 /** What tells an attachment's kind, also before it is uploaded. */
 type AttachmentLook = Pick<MessageAttachment, 'kind' | 'mime' | 'name'>;

@@ -33,6 +33,7 @@ export interface BotMarkup {
 }
 
 const TAG = ' BOT1 ';
+const MOST_BUTTONS_IN_ROW = 20;
 
 /** A text with buttons. Only bots and the server write it. */
 export const botMarkupKind: TaggedKind<BotMarkup> = {
@@ -62,7 +63,7 @@ export function parseBotPayload(text: string | null | undefined): { text: string
 
 function parseRows<Button>(value: unknown, parse: (button: unknown) => Button | null): Button[][] {
   return asList(value)
-    .map((row) => asList(row).flatMap((button) => parse(button) ?? []))
+    .map((row) => asList(row, MOST_BUTTONS_IN_ROW).flatMap((button) => parse(button) ?? []))
     .filter((row) => row.length > 0);
 }
 

@@ -1,6 +1,6 @@
 import { type MessageAttachment, parseAttachment } from './attachments';
 import type { TaggedKind } from './kind';
-import { asFilledText, asObject, asText, parseTagged } from './values';
+import { asFilledText, asList, asObject, asText, parseTagged } from './values';
 
 export interface PollOption {
   text: string;
@@ -53,7 +53,7 @@ export function parsePollMessage(text: string | null | undefined): Poll | null {
   return {
     question,
     description: asFilledText(poll.d) ? asText(poll.d)! : null,
-    options: poll.o.flatMap((value): PollOption[] => {
+    options: asList(poll.o).flatMap((value): PollOption[] => {
       const option = asObject(value);
       if (!option) return [];
       const image = parseAttachment(option.i);

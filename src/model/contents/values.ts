@@ -9,8 +9,11 @@ export function asObject(value: unknown): JsonObject | null {
   return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonObject) : null;
 }
 
-export function asList(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
+/** Far above what people send: a longer list is made to hold up whoever draws it. */
+const MOST_ENTRIES = 100;
+
+export function asList(value: unknown, most = MOST_ENTRIES): unknown[] {
+  return Array.isArray(value) ? value.slice(0, most) : [];
 }
 
 export function asText(value: unknown): string | undefined {
