@@ -6,7 +6,7 @@ import type { InlineResult } from '@/model/types/bots';
 import { isTransientNetworkError } from '@/session/api-client';
 import type { ComposerDocument } from '../composer/composer-document';
 import { type ChatView, useChatState } from '../contract';
-import { sendOrTell, takeReply } from '../sends/send-media';
+import { sendOrTell, takeReply } from '../sends/send-content';
 
 const TYPING_PAUSE_MS = 400;
 const KNOWN_MS = 5 * 60_000;
@@ -109,11 +109,7 @@ export function handleSendInline(
 ) {
   if (!bot) return;
   const { botUserId } = bot;
-  const replyToMessageId = takeReply(view);
-  void sendOrTell(view, 'Не удалось отправить сообщение', async () => ({
-    text,
-    replyToMessageId,
-    viaBotUserId: botUserId,
-  }));
+  const message = { text, replyToMessageId: takeReply(view), viaBotUserId: botUserId };
+  void sendOrTell(view, 'Не удалось отправить сообщение', message);
   if (queryId) void reportInlineChosen({ botUserId, queryId, resultId, query });
 }

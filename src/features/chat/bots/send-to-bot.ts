@@ -5,15 +5,13 @@ import type { MessageRow } from '@/model/types/timeline';
 import { toast } from '@/store/toast';
 import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';
-import { sendOrTell } from '../sends/send-media';
+import { sendOrTell } from '../sends/send-content';
 
 /** What the composer answers stays as it is. */
 export function sendBotText(view: ChatView, text: string): Promise<void> {
   view.store.setState({ errorLine: null });
-  return sendOrTell(view, 'Не удалось отправить сообщение', async () => ({
-    text: plainMarkup(text),
-    replyToMessageId: null,
-  }));
+  const message = { text: plainMarkup(text), replyToMessageId: null };
+  return sendOrTell(view, 'Не удалось отправить сообщение', message);
 }
 
 /** In a group, a command below a bot's message is meant for that bot. */

@@ -18,34 +18,9 @@ import { recordRecentGif } from '@/store/recent-gifs';
 import { recordRecentSticker } from '@/store/recent-stickers';
 import type { ChatView } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
-import { giveBack, type NewMessage, sendInThread } from './send-message';
+import { sendAndShow, sendContent, sendOrTell, takeReply } from './send-content';
+import { giveBack } from './send-message';
 import { stageFiles } from './staging';
-
-/** A message of its own beside the text in the composer. It answers what that text would have answered. */
-export function takeReply(view: ChatView): string | null {
-  const { replyTarget } = view.store.getState();
-  view.store.setState({ errorLine: null, replyTarget: null });
-  return replyTarget?.messageId ?? null;
-}
-
-async function send(view: ChatView, message: NewMessage, threadId = threadOfNewMessage(view)) {
-  await sendInThread(view, message, threadId);
-  view.timeline?.scrollToNewest();
-}
-
-export async function sendOrTell(
-  view: ChatView,
-  failure: string,
-  makeMessage: () => Promise<NewMessage>,
-): Promise<void> {
-  const threadId = threadOfNewMessage(view);
-  try {
-    await send(view, await makeMessage(), threadId);
-  } catch (error) {
-    const reason = error instanceof Error && error.message;
-    view.store.setState({ errorLine: reason ? `${failure}: ${reason}` : failure });
-  }
-}
 
 /** Into the composer: the device had no place for the message. */
 function comeBack(view: ChatView, text: string, files: StagedAttachment[] = []) {
@@ -75,7 +50,7 @@ export async function handleSendPickedAttachments(
     const text = start === 0 ? plainMarkup(caption) : '';
     const attachments = await prepareForSend(files.slice(start, start + MOST_STAGED));
     try {
-      await send(view, { text, replyToMessageId, attachments }, threadId);
+      await sendAndShow(view, { text, replyToMessageId, attachments }, threadId);
     } catch {
       return comeBack(view, text, files.slice(start));
     }
@@ -103,14 +78,16 @@ export function handleSendEdited(view: ChatView, picture: PictureFile, caption: 
 export async function sendTextReply(view: ChatView, { messageId }: MessageRow, text: string): Promise<void> {
   view.store.setState({ errorLine: null });
   try {
-    await send(view, { text: plainMarkup(text), replyToMessageId: messageId });
+    await sendAndShow(view, { text: plainMarkup(text), replyToMessageId: messageId });
   } catch {
     comeBack(view, plainMarkup(text));
   }
 }
 
+const VOICE_FAILURE = 'Не удалось отправить голосовое сообщение';
+
 export const handleSendVoice = (view: ChatView, voice: VoiceMessage): Promise<void> =>
-  sendVoice(view, voice, takeReply(view));
+  sendContent(view, VOICE_FAILURE, '', [outgoingVoice(voice)]);
 
 /** Spoken in a viewer. */
 export function sendVoiceReply(
@@ -119,83 +96,50 @@ export function sendVoiceReply(
   voice: VoiceMessage,
 ): Promise<void> {
   view.store.setState({ errorLine: null });
-  return sendVoice(view, voice, messageId);
+  return sendOrTell(view, VOICE_FAILURE, { text: '', replyToMessageId: messageId }, [outgoingVoice(voice)]);
 }
-
-const sendVoice = (view: ChatView, voice: VoiceMessage, replyToMessageId: string | null) =>
-  sendOrTell(view, 'Не удалось отправить голосовое сообщение', async () => ({
-    text: '',
-    replyToMessageId,
-    attachments: [outgoingVoice(voice)],
-  }));
 
 export function handleSendVideoNote(
   view: ChatView,
   video: RecordedVideo,
   durationSeconds: number,
 ): Promise<void> {
-  const replyToMessageId = takeReply(view);
-  return sendOrTell(view, 'Не удалось отправить видеосообщение', async () => ({
-    text: '',
-    replyToMessageId,
-    attachments: [await outgoingVideoNote(video, durationSeconds)],
-  }));
+  const files = outgoingVideoNote(video, durationSeconds).then((note) => [note]);
+  return sendContent(view, 'Не удалось отправить видеосообщение', '', files);
 }
 
 /** As a link where everybody's app will take it for one, else as a picture of its own. */
 export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {
   recordRecentGif(gif);
-  const replyToMessageId = takeReply(view);
+  const failure = 'Не удалось отправить GIF';
   const { id, title, gifUrl, previewUrl, width, height } = gif;
   const url = gifUrl || previewUrl;
-  return sendOrTell(view, 'Не удалось отправить GIF', async () => {
-    if (isAllowedGifLinkUrl(url) && width > 0 && height > 0) {
-      return { text: encodeGifLinkMessage({ id, url, width, height, title }), replyToMessageId };
-    }
-    const type = gifUrl ? 'gif' : 'webp';
-    const picture: OutgoingAttachment = {
-      localUri: gifMediaUrl(url), // fetched before it is sealed
-      name: `gif-${id}.${type}`,
-      mime: `image/${type}`,
-      kind: 'image',
-      width,
-      height,
-    };
-    return { text: '', replyToMessageId, attachments: [picture] };
-  });
+  if (isAllowedGifLinkUrl(url) && width > 0 && height > 0) {
+    return sendContent(view, failure, encodeGifLinkMessage({ id, url, width, height, title }));
+  }
+  const type = gifUrl ? 'gif' : 'webp';
+  const picture: OutgoingAttachment = {
+    localUri: gifMediaUrl(url), // fetched before it is sealed
+    name: `gif-${id}.${type}`,
+    mime: `image/${type}`,
+    kind: 'image',
+    width,
+    height,
+  };
+  return sendContent(view, failure, '', [picture]);
 }
 
 export function handleSendSticker(view: ChatView, sticker: StickerLink): Promise<void> {
   recordRecentSticker(sticker);
-  const replyToMessageId = takeReply(view);
-  return sendOrTell(view, 'Не удалось отправить стикер', async () => ({
-    text: encodeStickerMessage(sticker),
-    replyToMessageId,
-  }));
+  return sendContent(view, 'Не удалось отправить стикер', encodeStickerMessage(sticker));
 }
 
-export function handleSendContact(view: ChatView, card: ContactCard): Promise<void> {
-  const replyToMessageId = takeReply(view);
-  return sendOrTell(view, 'Не удалось отправить контакт', async () => ({
-    text: encodeContactMessage(card),
-    replyToMessageId,
-  }));
-}
+export const handleSendContact = (view: ChatView, card: ContactCard): Promise<void> =>
+  sendContent(view, 'Не удалось отправить контакт', encodeContactMessage(card));
 
-export function handleSendLocation(view: ChatView, location: SharedLocation): Promise<void> {
-  const replyToMessageId = takeReply(view);
-  return sendOrTell(view, 'Не удалось отправить геопозицию', async () => ({
-    text: encodeLocationMessage(location),
-    replyToMessageId,
-  }));
-}
+export const handleSendLocation = (view: ChatView, location: SharedLocation): Promise<void> =>
+  sendContent(view, 'Не удалось отправить геопозицию', encodeLocationMessage(location));
 
 /** The pictures stand in the order of the options that have one. */
-export async function handleSendPoll(view: ChatView, poll: Poll, pictures: StagedAttachment[]) {
-  const replyToMessageId = takeReply(view);
-  await sendOrTell(view, 'Не удалось отправить опрос', async () => ({
-    text: encodePollMessage(poll),
-    replyToMessageId,
-    attachments: await prepareForSend(pictures),
-  }));
-}
+export const handleSendPoll = (view: ChatView, poll: Poll, pictures: StagedAttachment[]): Promise<void> =>
+  sendContent(view, 'Не удалось отправить опрос', encodePollMessage(poll), prepareForSend(pictures));

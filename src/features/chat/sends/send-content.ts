@@ -1,0 +1,38 @@
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+import type { ChatView } from '../contract';
+import { threadOfNewMessage } from '../threads/choose-topic';
+import { type NewMessage, sendInThread } from './send-message';
+
+/** Files may still be made ready: the message belongs where the user was when he sent it. */
+type Files = OutgoingAttachment[] | Promise<OutgoingAttachment[]>;
+
+/** A message of its own beside the text in the composer. It answers what that text would have answered. */
+export function takeReply(view: ChatView): string | null {
+  const { replyTarget } = view.store.getState();
+  view.store.setState({ errorLine: null, replyTarget: null });
+  return replyTarget?.messageId ?? null;
+}
+
+export async function sendAndShow(view: ChatView, message: NewMessage, threadId = threadOfNewMessage(view)) {
+  await sendInThread(view, message, threadId);
+  view.timeline?.scrollToNewest();
+}
+
+export async function sendOrTell(
+  view: ChatView,
+  failure: string,
+  message: NewMessage,
+  files?: Files,
+): Promise<void> {
+  const threadId = threadOfNewMessage(view);
+  try {
+    await sendAndShow(view, { ...message, attachments: await files }, threadId);
+  } catch (error) {
+    const reason = error instanceof Error && error.message;
+    view.store.setState({ errorLine: reason ? `${failure}: ${reason}` : failure });
+  }
+}
+
+/** Whatever is chosen, drawn or recorded rather than written. `text` holds it as it travels. */
+export const sendContent = (view: ChatView, failure: string, text: string, files?: Files): Promise<void> =>
+  sendOrTell(view, failure, { text, replyToMessageId: takeReply(view) }, files);
