@@ -13,7 +13,7 @@ import { stripQuoteRange } from './quote-range';
 
 /**
  * What a message can hold besides text, under the name of its field in a row. A new kind is a file in `contents/` and a
- * line here, and the same in `features/chat/contents`.
+ * line here, the same in `features/chat/contents`, and a line in `features/chat/sends/attachables.tsx`.
  */
 const TAGGED_KINDS = {
   attachments: attachmentsKind,
@@ -30,7 +30,7 @@ const MESSAGE_KINDS = { text: textKind, notice: noticeKind, call: callKind, ...T
 
 export type MessageKind = keyof typeof MESSAGE_KINDS;
 
-type TaggedName = keyof typeof TAGGED_KINDS;
+export type TaggedName = keyof typeof TAGGED_KINDS;
 const TAGGED_NAMES = Object.keys(TAGGED_KINDS) as TaggedName[];
 const kindNamed = (name: TaggedName): TaggedKind<unknown> => TAGGED_KINDS[name];
 

@@ -60,9 +60,11 @@ export function GallerySamples() {
           onPickRecentFile={({ name }) => setLast(name)}
           onPickCamera={() => setOpen('camera')}
           onPickImageFallback={note('Система')}
-          onPickLocation={note('Геопозиция')}
-          onPickPoll={note('Опрос')}
-          onPickContact={note('Контакт')}
+          others={[
+            { icon: 'map-pin', label: 'Геопозиция', onPress: note('Геопозиция') },
+            { icon: 'bar-chart-2', label: 'Опрос', onPress: note('Опрос') },
+            { icon: 'user', label: 'Контакт', onPress: note('Контакт') },
+          ]}
           onClose={close}
         />
       ) : null}

@@ -3,13 +3,13 @@ import type { ContactCard } from '@/model/contents/contact';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import type { ChatView } from '../contract';
-import { attachContact } from '../sends/attach-contact';
+import { chooseContactFor } from '../sends/attachables';
 import { handleSendContact } from '../sends/send-media';
 import { nameOfBot } from './press-inline-button';
 
 /** A bot asks for the user's own card, or for one that he picks. */
 export function handleBotRequestContact(view: ChatView, kind: 'own' | 'shared') {
-  if (kind === 'shared') return attachContact(view, nameOfBot(view));
+  if (kind === 'shared') return chooseContactFor(view, nameOfBot(view));
   const { user } = useAuthStore.getState();
   if (!user) return;
   const card = ownContactCard(user);

@@ -6,9 +6,8 @@ import { fetchedLater } from '@/ui/fetched-later';
 import { isMouseDevice } from '@/ui/pointer';
 import { focusComposer } from '../actions/reply-edit';
 import type { ChatView } from '../contract';
-import { attachContact } from './attach-contact';
-import { attachPlace } from './attach-place';
-import { attachPoll } from './attach-poll';
+import { attachableTabs } from './attachables';
+import { openSheet } from './open-sheet';
 import { handleSendPickedAttachments, handleSendVideoNote } from './send-media';
 import { stageFiles } from './staging';
 
@@ -48,9 +47,7 @@ export function openAttachments(view: ChatView, isWriting = Keyboard.isVisible()
         onPickRecentFile={(file) => void stageFrom(async () => [file])}
         onPickCamera={() => void (systemCamera ? stageFrom(() => pickFromCamera(view)) : openCamera(view))}
         onPickImageFallback={() => void stageFrom(pickImage)}
-        onPickLocation={() => attachPlace(view)}
-        onPickPoll={view.store.getState().detail?.isSaved ? undefined : () => attachPoll(view)}
-        onPickContact={() => attachContact(view)}
+        others={attachableTabs(view)}
         onClose={close}
       />
     ),
@@ -70,36 +67,20 @@ async function pickFromCamera(view: ChatView): Promise<StagedAttachment[]> {
 
 /** For photos and videos that wait in the composer. */
 export function openCamera(view: ChatView) {
-  const close = () => view.store.setState({ sheet: null });
   Keyboard.dismiss();
-  view.store.setState({
-    sheet: (
-      <CameraCaptureScreen
-        onCaptured={(media) => {
-          close();
-          stageFiles(view, [stagedMedia(media)]);
-        }}
-        onOpenGallery={() => openAttachments(view, false)}
-        onSwitchToVideoNote={() => openVideoNote(view)}
-        onClose={close}
-      />
-    ),
-  });
+  openSheet(view, ({ close, closeAnd }) => (
+    <CameraCaptureScreen
+      onCaptured={closeAnd((_, media) => stageFiles(view, [stagedMedia(media)]))}
+      onOpenGallery={() => openAttachments(view, false)}
+      onSwitchToVideoNote={() => openVideoNote(view)}
+      onClose={close}
+    />
+  ));
 }
 
 export function openVideoNote(view: ChatView, autoStart = false) {
-  const close = () => view.store.setState({ sheet: null });
   Keyboard.dismiss();
-  view.store.setState({
-    sheet: (
-      <VideoNoteRecorder
-        autoStart={autoStart}
-        onRecorded={(video, durationSeconds) => {
-          close();
-          void handleSendVideoNote(view, video, durationSeconds);
-        }}
-        onCancel={close}
-      />
-    ),
-  });
+  openSheet(view, ({ close, closeAnd }) => (
+    <VideoNoteRecorder autoStart={autoStart} onRecorded={closeAnd(handleSendVideoNote)} onCancel={close} />
+  ));
 }

@@ -6,7 +6,6 @@ import type { VoiceMessage } from '@/features/media/recording/voice-recording';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { type ContactCard, encodeContactMessage } from '@/model/contents/contact';
 import { encodeGifLinkMessage, isAllowedGifLinkUrl } from '@/model/contents/gif-link';
-import { encodeLocationMessage, type SharedLocation } from '@/model/contents/location';
 import { encodePollMessage, type Poll } from '@/model/contents/poll';
 import { encodeStickerMessage, type StickerLink } from '@/model/contents/sticker';
 import { plainMarkup } from '@/model/markup';
@@ -136,9 +135,6 @@ export function handleSendSticker(view: ChatView, sticker: StickerLink): Promise
 
 export const handleSendContact = (view: ChatView, card: ContactCard): Promise<void> =>
   sendContent(view, 'Не удалось отправить контакт', encodeContactMessage(card));
-
-export const handleSendLocation = (view: ChatView, location: SharedLocation): Promise<void> =>
-  sendContent(view, 'Не удалось отправить геопозицию', encodeLocationMessage(location));
 
 /** The pictures stand in the order of the options that have one. */
 export const handleSendPoll = (view: ChatView, poll: Poll, pictures: StagedAttachment[]): Promise<void> =>

@@ -28,9 +28,8 @@ export interface AttachmentPickerSheetProps {
   onPickCamera(): void;
   /** By the system's own picker, where the gallery cannot be read. */
   onPickImageFallback(): void;
-  onPickLocation?(): void;
-  onPickPoll?(): void;
-  onPickContact?(): void;
+  /** What is made in a sheet of its own, beside the gallery and the files. */
+  others?: SheetTab[];
   onClose(): void;
 }
 
@@ -75,14 +74,10 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
     if (file) closeFor(() => props.onPickRecentFile?.(file))();
   };
   const openGallery = hasGallery ? () => setPage('gallery') : closeFor(props.onPickImageFallback);
-  const leadingTo = (icon: SheetTab['icon'], label: string, act: (() => void) | undefined): SheetTab[] =>
-    act ? [{ icon, label, onPress: closeFor(act) }] : [];
   const tabs: SheetTab[] = [
     { icon: 'image', label: 'Галерея', isActive: page === 'gallery', onPress: openGallery },
     { icon: 'file', label: 'Файл', isActive: page === 'files', onPress: () => setPage('files') },
-    ...leadingTo('map-pin', 'Геопозиция', props.onPickLocation),
-    ...leadingTo('bar-chart-2', 'Опрос', props.onPickPoll),
-    ...leadingTo('user', 'Контакт', props.onPickContact),
+    ...(props.others ?? []).map((tab) => ({ ...tab, onPress: closeFor(tab.onPress) })),
   ];
   const roomBelow = ROOM_BELOW + bottom;
   const share = height * SHARE_OF_WINDOW;

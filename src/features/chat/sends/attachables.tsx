@@ -1,0 +1,72 @@
+import type { ReactElement } from 'react';
+import type { SheetTab } from '@/features/media/gallery/sheet-tabs';
+import { encodeLocationMessage } from '@/model/contents/location';
+import type { TaggedName } from '@/model/message-content';
+import { fetchedLater } from '@/ui/fetched-later';
+import type { ChatView, ChatViewState } from '../contract';
+import { openSheet, type SheetExits } from './open-sheet';
+import { sendContent } from './send-content';
+import { handleSendContact, handleSendPoll } from './send-media';
+
+const LocationPickerSheet = fetchedLater(
+  async () => (await import('@/features/cards/places/place-picker')).LocationPickerSheet,
+);
+const PollCreateSheet = fetchedLater(
+  async () => (await import('@/features/cards/poll-create-sheet')).PollCreateSheet,
+);
+const ContactPickerSheet = fetchedLater(
+  async () => (await import('@/features/cards/contact-picker-sheet')).ContactPickerSheet,
+);
+
+/** A kind of message that is made in a sheet of its own, behind the paperclip. */
+interface Attachable extends Pick<SheetTab, 'icon' | 'label'> {
+  sheet(exits: SheetExits): ReactElement;
+  isOffered?(state: ChatViewState): boolean;
+}
+
+/** In the order of the tabs. Null: made elsewhere. */
+const ATTACHABLES: Record<TaggedName, Attachable | null> = {
+  location: {
+    icon: 'map-pin',
+    label: 'Геопозиция',
+    sheet: ({ close, closeAnd }) => (
+      <LocationPickerSheet
+        onSend={closeAnd((view, place) =>
+          sendContent(view, 'Не удалось отправить геопозицию', encodeLocationMessage(place)),
+        )}
+        onClose={close}
+      />
+    ),
+  },
+  poll: {
+    icon: 'bar-chart-2',
+    label: 'Опрос',
+    sheet: ({ close, closeAnd }) => <PollCreateSheet onCreate={closeAnd(handleSendPoll)} onClose={close} />,
+    isOffered: ({ detail }) => !detail?.isSaved,
+  },
+  contact: {
+    icon: 'user',
+    label: 'Контакт',
+    sheet: ({ close, closeAnd }) => (
+      <ContactPickerSheet mode="attach" onPick={closeAnd(handleSendContact)} onClose={close} />
+    ),
+  },
+  attachments: null,
+  feedQuote: null,
+  gifLink: null,
+  sticker: null,
+  botMarkup: null,
+};
+
+export const attachableTabs = (view: ChatView): SheetTab[] =>
+  Object.values(ATTACHABLES).flatMap((kind) => {
+    if (!kind || kind.isOffered?.(view.store.getState()) === false) return [];
+    const { icon, label, sheet } = kind;
+    return [{ icon, label, onPress: () => openSheet(view, sheet) }];
+  });
+
+/** A bot asks for somebody's card. */
+export const chooseContactFor = (view: ChatView, botName: string) =>
+  openSheet(view, ({ close, closeAnd }) => (
+    <ContactPickerSheet mode="bot" botName={botName} onPick={closeAnd(handleSendContact)} onClose={close} />
+  ));

@@ -1,0 +1,25 @@
+import type { ReactElement } from 'react';
+import type { ChatView } from '../contract';
+
+export interface SheetExits {
+  close(): void;
+  /** The answer to what the user chooses in the sheet. */
+  closeAnd<Chosen extends unknown[]>(
+    act: (view: ChatView, ...chosen: Chosen) => unknown,
+  ): (...chosen: Chosen) => void;
+}
+
+/** Over the chat, in place of any other sheet. */
+export function openSheet(view: ChatView, draw: (exits: SheetExits) => ReactElement) {
+  const close = () => view.store.setState({ sheet: null });
+  const sheet = draw({
+    close,
+    closeAnd:
+      (act) =>
+      (...chosen) => {
+        close();
+        void act(view, ...chosen);
+      },
+  });
+  view.store.setState({ sheet });
+}
