@@ -128,11 +128,16 @@ function statusText(
   }
 }
 
-function IconBox({ file: { place, progress, cancel }, own }: { file: AttachmentFileState; own: boolean }) {
+function IconBox({
+  file: { place, isStopped, progress, cancel },
+  own,
+}: {
+  file: AttachmentFileState;
+  own: boolean;
+}) {
   const styles = useStyles();
   const { colors } = useTheme();
   const tint = own ? colors.bubbleOwnAccent : colors.accent;
-  const isStopped = place === 'failed' || place === 'cancelled';
   return (
     <View
       style={[styles.iconBox, own && styles.ownIconBox]}

@@ -70,8 +70,7 @@ function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentIma
   useOneRetry(attachment.attachmentId, file);
   const picture = useFadingPicture(attachment.attachmentId, file.uri);
 
-  const isStopped = file.place === 'failed' || file.place === 'cancelled';
-  const waitsForTap = isStopped || (file.place === 'absent' && (file.hasTransfer || allowed === false));
+  const waitsForTap = file.isStopped || (file.place === 'absent' && (file.hasTransfer || allowed === false));
   const open = () => {
     const { attachments, actionsByAttachment } = gallery();
     const index = attachments.findIndex(({ attachmentId }) => attachmentId === attachment.attachmentId);
@@ -141,9 +140,8 @@ interface DownloadStateProps {
 
 function DownloadState({ attachment, file, size, waitsForTap }: DownloadStateProps) {
   const { colors } = useTheme();
-  const { place, progress } = file;
+  const { place, isStopped, progress } = file;
   const side = size.tileWidth && size.tileHeight ? Math.min(size.tileWidth, size.tileHeight) : size.size;
-  const isStopped = place === 'failed' || place === 'cancelled';
   const text = side ? null : stateText(place, progress, attachment.plainSize);
   if (place === 'unknown') return null; // for a moment only, in which nothing should flash up
   return (

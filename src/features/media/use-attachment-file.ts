@@ -71,8 +71,11 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     if (transfer) void retryDownload(attachmentId);
     else void startDownload({ attachment, conversationId: '' });
   };
+  const place = filePlace(found, status);
   return {
-    place: filePlace(found, status),
+    place,
+    /** It was on its way, and goes on when asked. */
+    isStopped: place === 'failed' || place === 'cancelled',
     uri: found.uri ?? null,
     hasTransfer: transfer !== undefined,
     progress: transferProgress(transfer),
@@ -99,7 +102,10 @@ export function useDownloadWhenShown(
  * Fetches what somebody looks at, once by itself, also when it has left the device since it came. What was broken off
  * waits for a tap: then the answer is true.
  */
-export function useFetchWhenOpened({ place, download }: AttachmentFileState, allowed = true): boolean {
+export function useFetchWhenOpened(
+  { place, isStopped, download }: AttachmentFileState,
+  allowed = true,
+): boolean {
   const [wasFetched, setFetched] = useState(false);
   const isMissing = allowed && place === 'absent';
   const fetchOnce = useEffectEvent(() => {
@@ -109,5 +115,5 @@ export function useFetchWhenOpened({ place, download }: AttachmentFileState, all
   useEffect(() => {
     if (isMissing && !wasFetched) fetchOnce();
   }, [isMissing, wasFetched]);
-  return place === 'failed' || place === 'cancelled' || (isMissing && wasFetched);
+  return isStopped || (isMissing && wasFetched);
 }

@@ -139,13 +139,12 @@ function NotePlayer({ uri, mode, onDuration, onTime, onPause, onEnd }: NotePlaye
 }
 
 function Overlay({
-  file: { place, progress, cancel },
+  file: { place, isStopped, progress, cancel },
   isDim,
 }: {
   file: AttachmentFileState;
   isDim: boolean;
 }) {
-  const isStopped = place === 'failed' || place === 'cancelled';
   return (
     <View
       style={[styles.overlay, isDim && styles.dim]}

@@ -49,9 +49,8 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
   const [live, setLive] = useState<Seen>({});
 
   const open = () => useVideoViewerStore.getState().open(attachment, props.actions?.());
-  const isStopped = file.place === 'failed' || file.place === 'cancelled';
   const fetch = () => {
-    if (!isStopped && canStreamAttachment(attachment)) open();
+    if (!file.isStopped && canStreamAttachment(attachment)) open();
     else if (file.place !== 'coming') file.download();
   };
   const act = file.uri ? open : fetch;
@@ -123,9 +122,8 @@ function usePoster({ attachmentId }: MessageAttachment, uri: string | null) {
 }
 
 function DownloadState({ attachment, file }: { attachment: MessageAttachment; file: AttachmentFileState }) {
-  const { place, progress, cancel } = file;
+  const { place, isStopped, progress, cancel } = file;
   if (place === 'unknown') return null; // for a moment only, in which nothing should flash up
-  const isStopped = place === 'failed' || place === 'cancelled';
   const text = isStopped
     ? 'Не удалось загрузить — нажмите, чтобы повторить'
     : place === 'coming'

@@ -11,7 +11,7 @@ import type { AttachmentFileState } from '../use-attachment-file';
 /** What the player shows of a sound. */
 export type SoundLabel = Omit<AudioPlaybackSession, 'attachmentId' | 'uri'>;
 
-type FileState = Pick<AttachmentFileState, 'place' | 'uri' | 'download'>;
+type FileState = Pick<AttachmentFileState, 'place' | 'isStopped' | 'uri' | 'download'>;
 
 const sessionNow = () => useAudioPlaybackStore.getState().session;
 
@@ -19,8 +19,7 @@ const sessionNow = () => useAudioPlaybackStore.getState().session;
 export async function playOrPause(attachment: MessageAttachment, file: FileState, label: SoundLabel) {
   const { attachmentId } = attachment;
   const before = sessionNow();
-  const isStopped = file.place === 'failed' || file.place === 'cancelled';
-  if (!file.uri && (isStopped || !canStreamAttachment(attachment))) {
+  if (!file.uri && (file.isStopped || !canStreamAttachment(attachment))) {
     if (file.place !== 'coming') file.download();
     return;
   }

@@ -79,11 +79,10 @@ interface CoverProps {
   onCancel?(): void;
 }
 
-function Cover({ uri, file: { place, progress }, isPlaying, own, onCancel }: CoverProps) {
+function Cover({ uri, file: { place, isStopped, progress }, isPlaying, own, onCancel }: CoverProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const isComing = place === 'coming';
-  const isStopped = place === 'failed' || place === 'cancelled';
   return (
     <View pointerEvents={isComing ? 'box-none' : 'none'}>
       <View style={[styles.cover, own && styles.ownCover]} pointerEvents="none">

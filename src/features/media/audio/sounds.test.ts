@@ -50,8 +50,11 @@ const sound = { attachmentId: 'sound' } as MessageAttachment;
 const label = { title: 'Мост', subtitle: '', artworkUrl: null, isVoice: false };
 const download = vi.fn();
 const toggle = vi.fn();
-const press = (place: FilePlace) =>
-  playOrPause(sound, { place, uri: place === 'here' ? 'file:///sound' : null, download }, label);
+const press = (place: FilePlace) => {
+  const isStopped = place === 'failed' || place === 'cancelled';
+  const uri = place === 'here' ? 'file:///sound' : null;
+  return playOrPause(sound, { place, isStopped, uri, download }, label);
+};
 const playing = () => useAudioPlaybackStore.getState().session?.uri;
 
 beforeEach(() => {

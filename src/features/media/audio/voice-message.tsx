@@ -81,13 +81,12 @@ interface VoiceMarkProps {
   onCancel?(): void;
 }
 
-function VoiceMark({ file: { place, progress }, isPlaying, own, onCancel }: VoiceMarkProps) {
+function VoiceMark({ file: { place, isStopped, progress }, isPlaying, own, onCancel }: VoiceMarkProps) {
   const styles = useStyles();
   const { active, muted } = useTints(own);
   if (place === 'coming') {
     return <CircularProgress progress={progress} color={active} trackColor={muted} onPress={onCancel} />;
   }
-  const isStopped = place === 'failed' || place === 'cancelled';
   const icon = isPlaying ? 'pause' : isStopped ? 'arrow-down' : place === 'absent' ? 'download' : 'play';
   return (
     <View style={[styles.mark, own && styles.ownMark]} pointerEvents="none">
