@@ -8,7 +8,7 @@ import { useWidePaneStore } from '@/ui/wide-layout';
 import { useFetchedAhead } from './use-fetched-ahead';
 
 const Chat = fetchedLater(() =>
-  import('@/features/chat/conversation-message-view').then((file) => file.ConversationMessageView),
+  import('@/features/chat/view/conversation-message-view').then((file) => file.ConversationMessageView),
 );
 const JoinPreview = fetchedLater(() =>
   import('@/features/groups/join-group-view').then((file) => file.JoinGroupView),

@@ -1,7 +1,5 @@
 import { deletePicture } from '@/platform/pictures';
 
-export type MadePictures = ReturnType<typeof trackMadePictures>;
-
 /** Files made on the way to a picture go with the screen that made them. No browser empties its cache folder. */
 export function trackMadePictures() {
   const made = new Set<string>();

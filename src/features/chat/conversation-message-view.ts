@@ -1,1 +1,0 @@
-export { ConversationMessageView } from './view/conversation-message-view';
