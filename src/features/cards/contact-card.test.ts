@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { Contact } from '@/model/types/people';
 import { addCardToAppContacts, findCardAccount } from './card-account';
+import { contactRows } from './card-contacts';
 import { addressBookCard, contactToVcard, profileContactCard } from './contact-card';
 import { canSaveCard, canWriteToCard } from './contact-card-size';
-import { contactRows } from './contact-rows';
 
 const EMPTY = { fullName: null, firstName: null, lastName: null, company: null, phones: [], emails: [] };
 

@@ -12,8 +12,8 @@ import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
+import { type ContactPickerMode, contactRows } from './card-contacts';
 import { profileContactCard } from './contact-card';
-import { type ContactPickerMode, contactRows } from './contact-rows';
 import { phoneBookErrorAlert, pickPhoneBookContact } from './phone-book';
 
 interface ContactPickerSheetProps {

@@ -20,8 +20,8 @@ export function docToHtml(doc: MarkupDoc): string {
     .join('');
 }
 
-/** The part of a document between two places. */
-export function sliceDoc({ text, spans }: MarkupDoc, start: number, end: number): MarkupDoc {
+/** A part of a document. The quotes that it touches come along. */
+export function sliceWithQuotes({ text, spans }: MarkupDoc, start: number, end: number): MarkupDoc {
   return {
     text: text.slice(start, end),
     spans: spans

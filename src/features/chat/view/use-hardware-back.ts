@@ -6,7 +6,7 @@ import { type ChatOrigin, leaveChat } from '../actions/leave-chat';
 import { useChatView } from '../contract';
 import { closeChatSearch } from '../search/open-search';
 import { useReturnToTopics } from '../threads/use-topics';
-import { useEscapeKey } from './use-escape-key';
+import { useChatEscape } from './use-chat-escape';
 
 /** Closes what lies over the chat, one thing a press, and leaves the chat last. */
 export function useHardwareBack(origin: ChatOrigin) {
@@ -38,7 +38,7 @@ export function useHardwareBack(origin: ChatOrigin) {
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => back());
     return () => subscription.remove();
   }, [focused]);
-  useEscapeKey(() => {
+  useChatEscape(() => {
     const { editTarget, replyTarget } = view.store.getState();
     if (closeOne()) return;
     if (editTarget) view.store.setState({ editTarget: null });

@@ -26,7 +26,7 @@ export function DeviceSwitchRow({ device, changed, ...control }: DeviceSwitchRow
   const { glyph, color } = devicePlatformStyle(device);
   const about = device.isCurrent ? 'Это устройство' : deviceSystemLabel(device);
   return (
-    <SwitchRow
+    <VisibilityRow
       {...control}
       icon={<MaterialCommunityIcons name={glyph} size={20} color="#FFFFFF" />}
       color={color}
@@ -46,7 +46,7 @@ export function SpaceSwitchRow({ space, label, ...control }: SpaceSwitchRowProps
   const { isLegacy, memberCount } = space;
   const members = pluralWord(memberCount, 'участник', 'участника', 'участников');
   return (
-    <SwitchRow
+    <VisibilityRow
       {...control}
       icon={<Feather name={isLegacy ? 'globe' : 'layers'} size={18} color="#FFFFFF" />}
       color={isLegacy ? colors.accent : colors.notificationIcon}
@@ -56,14 +56,14 @@ export function SpaceSwitchRow({ space, label, ...control }: SpaceSwitchRowProps
   );
 }
 
-interface SwitchRowProps extends SwitchProps {
+interface VisibilityRowProps extends SwitchProps {
   icon: ReactNode;
   color: string;
   title: string;
   subtitle: string;
 }
 
-function SwitchRow({ icon, color, title, subtitle, value, onChange }: SwitchRowProps) {
+function VisibilityRow({ icon, color, title, subtitle, value, onChange }: VisibilityRowProps) {
   const styles = useStyles();
   return (
     <View style={styles.row}>

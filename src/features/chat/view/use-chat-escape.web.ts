@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 
 /** Where a phone has its back button, a keyboard has Escape. A dialog that took the key keeps it. */
-export function useEscapeKey(onEscape: () => void) {
+export function useChatEscape(onEscape: () => void) {
   const press = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
     if (document.querySelector('[aria-modal="true"]')) return;

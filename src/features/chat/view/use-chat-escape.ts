@@ -1,0 +1,2 @@
+/** Phones have a back button instead. */
+export function useChatEscape(_onEscape: () => void) {}

@@ -1,2 +1,0 @@
-/** Phones have a back button instead. */
-export function useEscapeKey(_onEscape: () => void) {}
