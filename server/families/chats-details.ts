@@ -50,7 +50,7 @@ function seatsOf(core: Core, members: Member[]): Seat[] {
   });
 }
 
-export function describeChats(core: Core, userId: string, seats: Seat[]): ConversationDetail[] {
+function describeChats(core: Core, userId: string, seats: Seat[]): ConversationDetail[] {
   const partnerIds = seats.map(({ chat }) => (chat.kind === 'direct' ? partnerOf(chat, userId) : null));
   const people = summarizePeople(
     core,

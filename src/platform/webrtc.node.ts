@@ -65,7 +65,7 @@ type Description = { type: RTCSdpType; sdp: string };
 export const connections: FakeConnection[] = [];
 
 /** Keeps the rules of a real one about descriptions and candidates; what the network does is up to the test. */
-export class FakeConnection {
+class FakeConnection {
   signalingState: RTCSignalingState = 'stable';
   iceConnectionState: RTCIceConnectionState = 'new';
   localDescription: Description | null = null;

@@ -1,6 +1,6 @@
 import { getLocalDb } from './local-db';
 
-/** JSON texts by key, each owned by who writes it. */
+/** JSON texts by key, each owned by who writes it: of the feed, but also of opened chats and of spaces. */
 
 export async function saveFeedCache(key: string, json: string): Promise<void> {
   const db = await getLocalDb();

@@ -2,15 +2,7 @@ import { create } from 'zustand';
 import { getItemSync, setItem } from '@/platform/secure-store';
 import { SecureVaultKeys } from '@/session/secure-vault';
 
-export const COLOR_THEME_IDS = [
-  'classic',
-  'ocean',
-  'forest',
-  'sunset',
-  'lavender',
-  'neon',
-  'graphite',
-] as const;
+const COLOR_THEME_IDS = ['classic', 'ocean', 'forest', 'sunset', 'lavender', 'neon', 'graphite'] as const;
 export type ColorThemeId = (typeof COLOR_THEME_IDS)[number];
 export const DEFAULT_COLOR_THEME: ColorThemeId = 'classic';
 

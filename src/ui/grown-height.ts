@@ -1,6 +1,6 @@
 export const INPUT_LINE_HEIGHT = 22;
 /** Room above and below the text of a field that grows. */
-export const INPUT_VERTICAL_ROOM = 10;
+const INPUT_VERTICAL_ROOM = 10;
 
 /** The height of a field whose text measures `contentHeight`, between its fewest and most lines. */
 export function grownHeight(contentHeight: number, minLines: number, maxLines: number): number {

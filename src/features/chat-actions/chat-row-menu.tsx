@@ -29,7 +29,7 @@ const ROOM_BELOW = 96;
 const HIGHEST_TOP = 48;
 
 /** At the touch, but high enough for the whole menu to fit. */
-export function menuTop(pageY: number, itemCount: number, windowHeight: number): number {
+function menuTop(pageY: number, itemCount: number, windowHeight: number): number {
   const lowest = windowHeight - (itemCount * ITEM_HEIGHT + MENU_PADDING) - ROOM_BELOW;
   return Math.max(HIGHEST_TOP, Math.min(pageY, lowest));
 }

@@ -22,7 +22,7 @@ export interface ProfileHeroProps
   loadFullAvatar?(): Promise<string | null>;
 }
 
-export const foldAnimation = () =>
+const foldAnimation = () =>
   LayoutAnimation.configureNext(
     LayoutAnimation.create(220, LayoutAnimation.Types.easeInEaseOut, LayoutAnimation.Properties.opacity),
   );

@@ -30,9 +30,7 @@ export function encodeFeedReplyMessage(text: string, quote: FeedQuote): string {
   return TAG + JSON.stringify({ t: text, q: quote });
 }
 
-export function parseFeedReplyMessage(
-  text: string | null | undefined,
-): { text: string; quote: FeedQuote } | null {
+function parseFeedReplyMessage(text: string | null | undefined): { text: string; quote: FeedQuote } | null {
   const reply = parseTagged(text, TAG);
   const quote = asObject(reply?.q);
   const messageId = asText(quote?.messageId);

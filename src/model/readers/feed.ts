@@ -18,7 +18,7 @@ import {
 
 const flag = or(false, isFlag);
 
-export const readFeedSource: ReadRecord<FeedSource> = recordReader(
+const readFeedSource: ReadRecord<FeedSource> = recordReader(
   { id: orNull(isFilled), type: orNull(isText<FeedSource['type']>) },
   {
     title: orNull(isText),

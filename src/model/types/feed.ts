@@ -7,7 +7,7 @@ import type { UserSummary } from './people';
 import type { MessageDecodeStatus } from './timeline';
 
 /** People's posts, group messages that were put into the feed, channel posts, bots' messages, notices. */
-export const FEED_SOURCE_KINDS = ['contacts', 'group', 'channel', 'bot', 'system'] as const;
+const FEED_SOURCE_KINDS = ['contacts', 'group', 'channel', 'bot', 'system'] as const;
 export type FeedSourceKind = (typeof FEED_SOURCE_KINDS)[number];
 
 /** The chat from which an entry of the feed comes. */

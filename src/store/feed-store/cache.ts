@@ -47,7 +47,7 @@ async function readMeta(): Promise<CachedMeta> {
   return { conversations: {}, users: {}, titles: {}, ...(json && JSON.parse(json)) };
 }
 
-export function cachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: number): CachedList {
+function cachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: number): CachedList {
   const kept = items.slice(0, CACHE_MAX_ITEMS);
   return kept.length < items.length
     ? { items: kept, nextCursor: kept.at(-1)!.sequence, hasMore: true, savedAt }

@@ -13,7 +13,7 @@ type Part = 'reaction' | 'votes';
 
 const keyOf = ({ attachmentId }: Pick<MessageReaction, 'attachmentId'>) => attachmentId ?? '';
 
-export function partOf(key: string): Part | null {
+function partOf(key: string): Part | null {
   if (key === '') return 'reaction';
   return key.startsWith('poll:') && key !== POLL_CLOSED_KEY ? 'votes' : null;
 }
@@ -33,7 +33,7 @@ export const ownReactionTo = (item: Pick<FeedItem, 'reactions'>): string | null 
   marksOf(item, 'reaction').get('') ?? null;
 
 /** What others have done since stays. */
-export const withMarks = (item: FeedItem, part: Part, marks: Marks): FeedItem => ({
+const withMarks = (item: FeedItem, part: Part, marks: Marks): FeedItem => ({
   ...item,
   reactions: [
     ...item.reactions.filter((reaction) => !isOwnMark(reaction, part)),
@@ -63,7 +63,7 @@ export const isChanging = (messageId: string, key: string): boolean =>
   worldOwnChanges().has(`${messageId} ${partOf(key)}`);
 
 /** First what is taken back, then what is new. Null when the server has everything as it is wanted. */
-export function nextStep(confirmed: Marks, wanted: Marks): { key: string; emoji: string | null } | null {
+function nextStep(confirmed: Marks, wanted: Marks): { key: string; emoji: string | null } | null {
   for (const key of confirmed.keys()) if (!wanted.has(key)) return { key, emoji: null };
   for (const [key, emoji] of wanted) if (confirmed.get(key) !== emoji) return { key, emoji };
   return null;

@@ -132,7 +132,7 @@ export function markConversationReadLocalFirst(conversationId: string, sequence:
 type Cursors = Record<string, Record<string, ReadCursor>>;
 
 /** Cursors only move forward. Returns the same object when none did. */
-export function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]): Cursors {
+function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]): Cursors {
   let next = cursors;
   for (const { conversationId, userId, sequence, readAt } of updates) {
     const position = parseSequence(sequence);

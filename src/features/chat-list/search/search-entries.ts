@@ -261,7 +261,7 @@ function unknownMembers(members: SpaceMember[], contacts: ReadonlyMap<string, Co
 }
 
 /** Pinned chats come first in the list, but not here. */
-export function newestFirst(conversations: LocalConversationRecord[]): LocalConversationRecord[] {
+function newestFirst(conversations: LocalConversationRecord[]): LocalConversationRecord[] {
   const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
   return [...conversations].sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
 }

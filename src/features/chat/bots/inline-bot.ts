@@ -60,7 +60,7 @@ async function fetchInlineBot(username: string): Promise<InlineBot | null> {
 }
 
 /** A message that begins with a name and a space asks the bot of that name for the rest. */
-export function typedInlineQuery(text: string): { username: string; query: string } | null {
+function typedInlineQuery(text: string): { username: string; query: string } | null {
   const [, username, query] = /^@([A-Za-z0-9_]{3,32})\s([\s\S]*)$/.exec(text) ?? [];
   return username ? { username, query: query! } : null;
 }

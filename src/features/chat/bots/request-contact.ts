@@ -19,10 +19,7 @@ export function handleBotRequestContact(view: ChatView, kind: 'own' | 'shared') 
   ]);
 }
 
-export function whatBotGets(
-  botName: string,
-  { name, phones: [phone], emails: [email] }: ContactCard,
-): string {
+function whatBotGets(botName: string, { name, phones: [phone], emails: [email] }: ContactCard): string {
   return [
     `${botName} получит ваши данные:`,
     '',

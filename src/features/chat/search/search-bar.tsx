@@ -43,7 +43,7 @@ export function SearchBar() {
   );
 }
 
-export function statusOf({ query, matches, active, isSearching }: ChatSearch): string {
+function statusOf({ query, matches, active, isSearching }: ChatSearch): string {
   if (!query.trim()) return 'Введите текст для поиска';
   if (matches.length === 0) return isSearching ? 'Поиск…' : 'Ничего не найдено';
   return `${active + 1} из ${matches.length}${isSearching ? '+' : ''}`;

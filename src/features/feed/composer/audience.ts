@@ -13,7 +13,7 @@ interface PostReaders {
 const isGlobal = ({ id, isLegacy }: Space) => isLegacy || id === LEGACY_SPACE_ID;
 
 /** Who sees a post that is written in the feed of a space, or in that of all spaces. */
-export function readersIn(
+function readersIn(
   spaceId: string | null,
   spaces: Space[],
   names: Readonly<Record<string, string>>,

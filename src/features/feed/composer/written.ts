@@ -39,7 +39,7 @@ interface WrittenState extends Attached {
 }
 
 /** Posts have one draft, answers one for each entry. */
-export const draftKeyOf = (target: FeedItem | null): string => target?.messageId ?? 'post';
+const draftKeyOf = (target: FeedItem | null): string => target?.messageId ?? 'post';
 
 function without<Value>(record: Readonly<Record<string, Value>>, key: string) {
   const { [key]: _gone, ...others } = record;

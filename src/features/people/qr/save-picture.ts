@@ -5,7 +5,7 @@ import { appAlert } from '@/store/alert-store';
 
 const FAILED = 'Не удалось сохранить QR-код';
 
-export const qrFileName = (label: string) => `qr-${label.replace(/[^a-zA-Z0-9._-]/g, '') || 'kestrup'}.png`;
+const qrFileName = (label: string) => `qr-${label.replace(/[^a-zA-Z0-9._-]/g, '') || 'kestrup'}.png`;
 
 export async function savePicture(render: () => Promise<string> | undefined, label: string): Promise<void> {
   try {
