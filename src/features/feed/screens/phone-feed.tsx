@@ -9,12 +9,11 @@ import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-head
 import { makeStyles } from '@/ui/theme/make-styles';
 import { reactToFeedItem } from '../actions/react';
 import { FeedReactionPopup } from '../card/feed-reaction-popup';
-import { FeedSkeleton } from '../card/feed-skeleton';
 import { HAS_PULL } from './card-list';
 import { FeedChips, useFeedSpaces } from './feed-chips';
+import { FeedContent } from './feed-content';
 import { FeedFilterMenu } from './feed-filter-menu';
 import { FeedPage } from './feed-page';
-import { FeedSearchResults } from './feed-search-results';
 import { useFeed } from './use-feed';
 import { FeedSearchField } from './use-feed-search';
 
@@ -62,16 +61,7 @@ export function PhoneFeed() {
           </>
         }
       >
-        {search.isOpen ? (
-          <FeedSearchResults
-            query={search.query}
-            spaceId={activeSpaceId}
-            topInset={header.height}
-            onOpened={search.clear}
-          />
-        ) : feed.isOutlined ? (
-          <FeedSkeleton topInset={header.height} />
-        ) : (
+        <FeedContent feed={feed} header={header}>
           <PageCarousel
             carousel={carousel}
             renderPage={(key, isShown) => (
@@ -84,7 +74,7 @@ export function PhoneFeed() {
               />
             )}
           />
-        )}
+        </FeedContent>
       </ScrollAwayHeaderArea>
       {menuOpen ? <FeedFilterMenu onClose={() => setMenuOpen(false)} /> : null}
       <FeedReactionPopup {...feed.reaction} onReact={reactToFeedItem} />

@@ -10,13 +10,12 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useWideFeedGeometry, WIDE_FEED_PANEL_WIDTH } from '@/ui/wide-layout';
 import { reactToFeedItem } from '../actions/react';
 import { FeedReactionPopup } from '../card/feed-reaction-popup';
-import { FeedSkeleton } from '../card/feed-skeleton';
 import { FeedComposer } from '../composer/feed-composer';
 import { HAS_PULL } from './card-list';
 import { FeedChips } from './feed-chips';
+import { FeedContent } from './feed-content';
 import { FeedFilterMenu } from './feed-filter-menu';
 import { FeedPage } from './feed-page';
-import { FeedSearchResults } from './feed-search-results';
 import { FilterRows } from './filter-rows';
 import { useFeed } from './use-feed';
 import { FeedSearchField } from './use-feed-search';
@@ -69,16 +68,7 @@ export function WideFeed() {
               </>
             }
           >
-            {search.isOpen ? (
-              <FeedSearchResults
-                query={search.query}
-                spaceId={activeSpaceId}
-                topInset={header.height}
-                onOpened={search.clear}
-              />
-            ) : feed.isOutlined ? (
-              <FeedSkeleton topInset={header.height} />
-            ) : (
+            <FeedContent feed={feed} header={header}>
               <FeedPage
                 key={feedKey(activeSpaceId)}
                 spaceId={activeSpaceId}
@@ -88,7 +78,7 @@ export function WideFeed() {
                 onPickReaction={feed.pickReaction}
                 wide={{ columnWidth, labels }}
               />
-            )}
+            </FeedContent>
           </ScrollAwayHeaderArea>
         </View>
         {isComposing ? (

@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react';
+import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
+import { FeedSkeleton } from '../card/feed-skeleton';
+import { FeedSearchResults } from './feed-search-results';
+import type { useFeed } from './use-feed';
+
+interface FeedContentProps {
+  feed: ReturnType<typeof useFeed>;
+  header: ScrollAwayHeader;
+  children: ReactNode;
+}
+
+/** What a search has found, or outlines, or the feed itself. */
+export function FeedContent({
+  feed: { search, isOutlined, activeSpaceId },
+  header,
+  children,
+}: FeedContentProps) {
+  if (search.isOpen) {
+    return (
+      <FeedSearchResults
+        query={search.query}
+        spaceId={activeSpaceId}
+        topInset={header.height}
+        onOpened={search.clear}
+      />
+    );
+  }
+  return isOutlined ? <FeedSkeleton topInset={header.height} /> : children;
+}
