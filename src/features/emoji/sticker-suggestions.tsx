@@ -8,12 +8,12 @@ import {
   useWindowDimensions,
 } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
-import { gifStickerToLink, searchGifStickers, searchStickers, stickerToLink } from '@/api/stickers-api';
 import type { StickerLink } from '@/model/contents/sticker';
 import { useStickersStore } from '@/store/stickers-store';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useStickerSuggestionsOpen } from './sticker-suggestions-open';
+import { findGifStickers, findOwnStickers } from './stickers/find-stickers';
 import { StickerImage } from './stickers/sticker-image';
 import { suggestStickers } from './suggested-stickers';
 
@@ -39,15 +39,12 @@ interface StickerSuggestionsProps {
 export function StickerSuggestions({ emoji, onSend }: StickerSuggestionsProps) {
   const packs = useStickersStore((state) => state.packs);
   useEffect(() => void useStickersStore.getState().refresh(), []);
-  const found = useAnswer(emoji, findStickers);
-  const gifs = useAnswer(emoji, findGifs);
+  const found = useAnswer(emoji, findOwnStickers);
+  const gifs = useAnswer(emoji, findGifStickers);
   const stickers = suggestStickers(emoji, packs, [...found, ...gifs]);
   if (stickers.length === 0) return null;
   return <Panel emoji={emoji} stickers={stickers} onSend={onSend} />;
 }
-
-const findStickers = async (emoji: string) => (await searchStickers(emoji)).map(stickerToLink);
-const findGifs = async (emoji: string) => (await searchGifStickers(emoji)).results.map(gifStickerToLink);
 
 const NONE: StickerLink[] = [];
 
@@ -56,7 +53,7 @@ function useAnswer(emoji: string, find: (emoji: string) => Promise<StickerLink[]
   useEffect(() => {
     let dropped = false;
     const ask = async () => {
-      const stickers = await find(emoji).catch(() => NONE); // the other stickers show without them
+      const stickers = await find(emoji);
       if (!dropped) setAnswer({ emoji, stickers });
     };
     const timer = setTimeout(ask, SUGGESTION_DELAY_MS);

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { gifStickerToLink, searchGifStickers, searchStickers, stickerToLink } from '@/api/stickers-api';
+import { findGifStickers, findOwnStickers } from '../stickers/find-stickers';
 import type { FoundStickers } from './sticker-entries';
 
 const NOTHING: FoundStickers = { own: [], gifs: [] };
@@ -10,16 +10,7 @@ export function useStickerSearch(query: string) {
   useEffect(() => {
     if (query === '') return setFound({ query, stickers: NOTHING });
     let isLatest = true;
-    // A service that fails has found nothing.
-    const own = searchStickers(query).then(
-      (stickers) => stickers.map(stickerToLink),
-      () => [],
-    );
-    const gifs = searchGifStickers(query).then(
-      ({ results }) => results.map(gifStickerToLink),
-      () => [],
-    );
-    void Promise.all([own, gifs]).then(([own, gifs]) => {
+    void Promise.all([findOwnStickers(query), findGifStickers(query)]).then(([own, gifs]) => {
       if (isLatest) setFound({ query, stickers: { own, gifs } });
     });
     return () => {
