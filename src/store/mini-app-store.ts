@@ -175,6 +175,11 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
 export const selectMiniAppEntry = ({ entries }: Open, sessionId: string | null): MiniAppEntry | null =>
   entries.find(isOf(sessionId)) ?? null;
 
+/** The one that has to go when a page of this bot opens. */
+export const selectMiniAppInTheWay = ({ entries }: Open, botUserId: string): MiniAppEntry | null =>
+  entries.find(({ session }) => session.botUserId === botUserId) ??
+  (entries.length < MAX_OPEN_MINI_APPS ? null : entries[0]!);
+
 /** The room that the bar takes at the foot of the window. The shell keeps it free below every screen. */
 export const useMiniAppBarOffset = (): number =>
   useMiniAppStore(({ activeId, minimized }) => (activeId && minimized ? MINI_APP_BAR_HEIGHT : 0));

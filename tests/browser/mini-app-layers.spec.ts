@@ -88,3 +88,43 @@ test('a page lives on in every size of the window', async ({ browser, baseURL })
   await expect(app.getByRole('log')).toContainText('back_button_pressed');
   await expect(noteOf(page, 'Эхо')).toHaveValue('первая');
 });
+
+test('the same button brings an app back, and another one of its bot asks first', async ({
+  browser,
+  baseURL,
+}) => {
+  const page = await browser.newPage({ viewport: { width: 390, height: 800 }, hasTouch: true });
+  const { email, password } = await newPerson(baseURL);
+  await signIn(page, email, password);
+  await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
+  await page.getByText('Эхо (@echo_demo_bot)').click();
+  await page.getByRole('button', { name: 'Начать', exact: true }).click();
+  await page.getByRole('button', { name: 'Ау!', exact: true }).click();
+  const below = page.getByRole('log').getByRole('button', { name: /^(Приложение|Чужая страница)$/ });
+  const note = noteOf(page, 'Эхо');
+  const leave = async () => {
+    await page.getByRole('dialog', { name: 'Эхо' }).getByRole('button', { name: 'Свернуть' }).last().click();
+    await expect(note).not.toBeInViewport();
+  };
+
+  await below.first().click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Начать', exact: true }).click();
+  await note.fill('не сохранено');
+  await page.frameLocator('iframe').getByRole('button', { name: 'Спросить при закрытии' }).click();
+  await leave();
+  await below.first().click();
+  await expect(note).toBeInViewport();
+  await expect(note).toHaveValue('не сохранено');
+
+  await leave();
+  await below.last().click();
+  await expect(page.getByText('Закрыть мини-приложение?')).toBeVisible();
+  await expect(note).toBeInViewport();
+  await page.getByRole('button', { name: 'Отмена' }).click();
+  await expect(note).toHaveValue('не сохранено');
+  await leave();
+  await below.last().click();
+  await page.getByRole('button', { name: 'Закрыть', exact: true }).last().click();
+  await expect(note).toHaveValue('');
+  await expect(page.locator('iframe')).toHaveCount(1);
+});

@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setDecoyMode } from '@/core/this-account';
-import type { MiniAppCachedSession, OpenedMiniApp } from '@/model/types/bots';
+import type { MiniAppCachedSession, MiniAppLaunchRequest, OpenedMiniApp } from '@/model/types/bots';
 import { ApiError } from '@/session/api-client';
 import { settings } from '@/settings';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useConnectionStore } from '@/store/connection-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
+import { closeMiniApp } from './close-mini-app';
 import { useMiniAppConsentStore } from './consent';
 import { openMiniApp } from './open-mini-app';
 
@@ -111,6 +114,7 @@ test('a copy is kept for bots that allow it, a moment after the page', async () 
   vi.advanceTimersByTime(4000);
   expect(cache.refresh).toHaveBeenCalledTimes(1);
 
+  store().closeAll();
   await launch();
   setActiveAccountScope('boris');
   vi.advanceTimersByTime(4000);
@@ -177,4 +181,94 @@ test('the desktop shell opens a window of its own, if it can', async () => {
   ]);
   await launch();
   expect(store().entries).toHaveLength(1);
+});
+
+/** As the host of the alerts does. */
+function press(button: 'Отмена' | 'Закрыть') {
+  const [question] = useAppAlertStore.getState().queue;
+  useAppAlertStore.getState().shift();
+  question?.buttons.find(({ text }) => text === button)?.onPress?.();
+}
+const asked = () => vi.waitFor(() => expect(useAppAlertStore.getState().queue).toHaveLength(1));
+/** Each launch has a session of its own: "<bot> <number>". */
+function serveSessions() {
+  let count = 0;
+  server.open.mockImplementation(async ({ botUserId }: MiniAppLaunchRequest) =>
+    answer({ sessionId: `${botUserId} ${++count}`, bot: { ...answer().bot, messengerUserId: botUserId } }),
+  );
+}
+const shown = () => [store().entries.map(({ session }) => session.sessionId), store().activeId];
+
+test('the button that has opened an app brings it back as it was left', async () => {
+  serveSessions();
+  const button = { botUserId: 'a', source: 'inline', chatId: 'c', messageId: 'm', buttonIndex: 0 } as const;
+  await openMiniApp(button);
+  store().updateUi({ ready: true, closingConfirmation: true });
+  await openMiniApp({ botUserId: 'b', source: 'main' });
+  store().minimize();
+  await openMiniApp({ ...button, startParam: '', botAvatarUri: 'a.png' });
+  expect([...shown(), store().minimized]).toEqual([['b 2', 'a 1'], 'a 1', false]);
+  expect(store().entries[1]?.ui.ready).toBe(true);
+
+  for (const [change, outcome] of [
+    [{ buttonIndex: 1 }, 'a 3'],
+    [{ startParam: 'x' }, 'a 4'],
+  ] as const) {
+    const launched = openMiniApp({ ...button, ...change });
+    await asked();
+    press('Закрыть');
+    await launched;
+    expect(store().activeId).toBe(outcome);
+    store().updateUi({ closingConfirmation: true });
+  }
+});
+
+test('what has to go for another app is asked about in view, and may stay', async () => {
+  serveSessions();
+  for (const botUserId of ['a', 'b', 'c']) await openMiniApp({ botUserId, source: 'main' });
+  store().updateUi({ closingConfirmation: true }, 'a 1');
+  store().minimize();
+  const fourth = () => openMiniApp({ botUserId: 'd', source: 'main' });
+  let launched = fourth();
+  await asked();
+  expect([...shown(), store().minimized]).toEqual([['b 2', 'c 3', 'a 1'], 'a 1', false]);
+  press('Отмена');
+  await launched;
+  expect(shown()).toEqual([['b 2', 'c 3', 'a 1'], 'a 1']);
+
+  store().updateUi({ closingConfirmation: true }, 'b 2');
+  launched = fourth();
+  await asked();
+  press('Закрыть');
+  await launched;
+  expect(shown()).toEqual([['c 3', 'a 1', 'd 5'], 'd 5']);
+});
+
+test('a copy comes back without a line, and gives way to the page itself', async () => {
+  saved.copy = { url: 'https://a.example/', mode: '' };
+  server.open.mockRejectedValue(new TypeError('offline'));
+  await launch();
+  const copy = store().activeId;
+  store().minimize();
+  await launch(); // the device thinks that it has a line
+  expect([store().activeId, store().minimized, server.open.mock.calls.length]).toEqual([copy, false, 2]);
+  useConnectionStore.setState({ isOnline: false });
+  await launch();
+  expect(server.open).toHaveBeenCalledTimes(2);
+  useConnectionStore.setState({ isOnline: true });
+  server.open.mockResolvedValue(answer());
+  await launch();
+  expect(shown()).toEqual([['s'], 's']);
+});
+
+test('an app that closes by itself withdraws the question, and is out of the way', async () => {
+  serveSessions();
+  await openMiniApp({ botUserId: 'a', source: 'main' });
+  store().updateUi({ closingConfirmation: true });
+  const closed = closeMiniApp('a 1');
+  await asked();
+  expect(store().entries).toHaveLength(1);
+  await closeMiniApp('a 1', true);
+  useAppAlertStore.getState().withdraw('a 1');
+  expect([await closed, store().entries]).toEqual([true, []]);
 });

@@ -14,7 +14,9 @@ import type {
 } from '@/model/types/bots';
 import { ApiError } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
-import { useMiniAppStore } from '@/store/mini-app-store';
+import { useConnectionStore } from '@/store/connection-store';
+import { selectMiniAppInTheWay, useMiniAppStore } from '@/store/mini-app-store';
+import { closeMiniApp } from './close-mini-app';
 import { ensureMiniAppConsent } from './consent';
 import { canOpenMiniAppWindows } from './desktop-windows';
 import { isMiniAppAddress } from './pages';
@@ -26,10 +28,15 @@ const CACHE_DELAY_MS = 4000;
 export const OFFLINE_SESSION = 'offline-';
 
 /**
- * Opens a bot's page, which shows itself while it comes. Throws an `ApiError` when the server refuses, for the
- * caller to tell.
+ * Opens a bot's page, which shows itself while it comes, or brings back the one that the same button has opened. Throws
+ * an `ApiError` when the server refuses, for the caller to tell.
  */
 export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> {
+  const waiting = openedBy(request);
+  // A copy gives way to the page itself.
+  const isCopy = waiting?.startsWith(OFFLINE_SESSION);
+  if (waiting && !(isCopy && useConnectionStore.getState().isOnline)) return bringBack(waiting);
+
   const { botUserId, botAvatarUri = null } = request;
   const isSameAccount = accountWatch();
   const cached = await getCachedMiniAppSession(botUserId);
@@ -49,6 +56,8 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
     }
     if (!cached) return store.failLaunching(id, NO_CONNECTION);
     if (!isWanted()) return;
+    const copy = openedBy(request);
+    if (copy) return bringBack(copy);
     void rememberMiniAppOpened(botUserId, null);
     store.clearLaunching(id);
     const session = offlineSession(request, cached);
@@ -65,6 +74,30 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
   await show(session);
 }
 
+const sameText = (one = '', other = '') => one === other;
+
+/** The open mini app of the same button or link. */
+function openedBy(wanted: MiniAppLaunchRequest): string | null {
+  const entry = useMiniAppStore
+    .getState()
+    .entries.find(
+      ({ session: { request } }) =>
+        request.botUserId === wanted.botUserId &&
+        request.source === wanted.source &&
+        request.buttonIndex === wanted.buttonIndex &&
+        sameText(request.chatId, wanted.chatId) &&
+        sameText(request.messageId, wanted.messageId) &&
+        sameText(request.startParam, wanted.startParam),
+    );
+  return entry?.session.sessionId ?? null;
+}
+
+function bringBack(sessionId: string) {
+  const store = useMiniAppStore.getState();
+  store.clearLaunching();
+  store.activate(sessionId);
+}
+
 function sessionOf(request: MiniAppLaunchRequest, opened: OpenedMiniApp): MiniAppSession {
   const { sessionId, url, mode, initData, startParam, launchScreen, bot } = opened;
   return {
@@ -74,6 +107,7 @@ function sessionOf(request: MiniAppLaunchRequest, opened: OpenedMiniApp): MiniAp
     initData,
     startParam,
     launchScreen,
+    request,
     source: request.source,
     chatId: request.chatId ?? null,
     botUserId: bot.messengerUserId,
@@ -87,6 +121,7 @@ function sessionOf(request: MiniAppLaunchRequest, opened: OpenedMiniApp): MiniAp
 
 const offlineSession = (request: MiniAppLaunchRequest, cached: MiniAppCachedSession): MiniAppSession => ({
   ...cached,
+  request,
   sessionId: `${OFFLINE_SESSION}${Date.now().toString(36)}`,
   source: request.source,
   chatId: request.chatId ?? null,
@@ -128,5 +163,12 @@ async function show(session: MiniAppSession) {
     (await getDesktopShell()
       ?.openMiniAppWindow?.(session)
       .catch(() => false));
-  if (!hasWindow) store.open(session);
+  if (hasWindow) return;
+  const inTheWay = selectMiniAppInTheWay(useMiniAppStore.getState(), session.botUserId);
+  if (inTheWay?.ui.closingConfirmation) {
+    const { sessionId } = inTheWay.session;
+    store.activate(sessionId); // who is asked sees what he may lose
+    if (!(await closeMiniApp(sessionId))) return;
+  }
+  store.open(session);
 }

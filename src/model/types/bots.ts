@@ -138,6 +138,8 @@ export interface OpenedMiniApp {
 }
 
 export interface MiniAppSession extends Pick<OpenedMiniApp, 'sessionId' | 'url' | 'mode' | 'initData'> {
+  /** What has opened it: the same button brings it back. */
+  request: MiniAppLaunchRequest;
   startParam?: string;
   source: MiniAppLaunchRequest['source'];
   chatId: string | null;

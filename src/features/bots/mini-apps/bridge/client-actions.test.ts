@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { MiniAppSession } from '@/model/types/bots';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
-import { closeMiniApp, confirmAndShareToFeed, openMiniAppInternalLink, showPopup } from './client-actions';
+import { confirmAndShareToFeed, openMiniAppInternalLink, showPopup } from './client-actions';
 
 const push = vi.hoisted(() => vi.fn());
 vi.mock('expo-router', () => ({ router: { push } }));
@@ -64,19 +64,6 @@ test('a popup names its buttons by their kind, and stands alone until it is answ
   expect(alerts()[0]?.buttons.map(({ text }) => text)).toEqual(['x', 'x']);
   useAppAlertStore.getState().withdraw('s');
   expect([await second, alerts()]).toEqual([null, []]);
-});
-
-test('an app that wishes so is closed after a question only, or by itself', () => {
-  useMiniAppStore.getState().updateUi({ closingConfirmation: true });
-  closeMiniApp('s');
-  expect(useMiniAppStore.getState().entries).toHaveLength(1);
-  alerts()[0]?.buttons[1]?.onPress?.();
-  expect(useMiniAppStore.getState().entries).toHaveLength(0);
-
-  useMiniAppStore.getState().open(app);
-  useMiniAppStore.getState().updateUi({ closingConfirmation: true });
-  closeMiniApp('s', true);
-  expect([useMiniAppStore.getState().entries.length, alerts().length]).toEqual([0, 1]);
 });
 
 test('nothing is published without a word of the user', async () => {

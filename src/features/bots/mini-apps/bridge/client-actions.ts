@@ -6,7 +6,7 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MiniAppSession } from '@/model/types/bots';
 import { type AppAlertButton, appAlert, askBefore, isAsking } from '@/store/alert-store';
 import { resetPreviewToLatestLocal } from '@/store/message-store';
-import { selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
+import { useMiniAppStore } from '@/store/mini-app-store';
 import { publishToGlobalFeed } from '@/store/publish-to-feed';
 import type { FeedShare, PopupButton } from './context';
 
@@ -47,19 +47,6 @@ export async function confirmAndShareToFeed(
       { asker, onDismiss: cancel },
     );
   });
-}
-
-/** Asks first if the page wishes so. */
-export function closeMiniApp(sessionId: string, skipConfirm = false) {
-  const store = useMiniAppStore.getState();
-  const close = () => store.close(sessionId);
-  if (skipConfirm || !selectMiniAppEntry(store, sessionId)?.ui.closingConfirmation) return close();
-  askBefore(
-    'Закрыть мини-приложение?',
-    'Изменения, которые вы внесли, могут не сохраниться.',
-    'Закрыть',
-    close,
-  );
 }
 
 const POPUP_LABELS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };

@@ -1,3 +1,4 @@
+import { closeMiniApp } from '@/features/mini-app-launch/close-mini-app';
 import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { canAddMiniAppToHomeScreen } from '@/features/mini-app-launch/home-screen';
 import { openPage, openTerms } from '@/features/mini-app-launch/pages';
@@ -10,7 +11,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { type MiniAppUi, useMiniAppStore } from '@/store/mini-app-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { askToClearHistory, closeMiniApp, pinToHomeScreen } from './client-actions';
+import { askToClearHistory, pinToHomeScreen } from './client-actions';
 
 interface MiniAppMenuProps {
   session: MiniAppSession;
@@ -65,7 +66,7 @@ export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send
       label: 'Политика конфиденциальности',
       onPress: () => openPage(privacyPolicyUrl),
     },
-    { icon: 'x', label: 'Закрыть', destructive: true, onPress: () => closeMiniApp(sessionId) },
+    { icon: 'x', label: 'Закрыть', destructive: true, onPress: () => void closeMiniApp(sessionId) },
   ];
   return (
     <ActionMenu

@@ -1,11 +1,11 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { EdgeInsets } from 'react-native-safe-area-context';
+import { closeMiniApp } from '@/features/mini-app-launch/close-mini-app';
 import type { MiniAppSession, MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import { useAppAlertStore } from '@/store/alert-store';
 import type { MiniAppUi } from '@/store/mini-app-store';
 import { MINI_APP_HEADER_HEIGHT } from '../overlay/sheet-geometry';
 import { awaitBotAnswer } from './bot-answer';
-import { closeMiniApp } from './client-actions';
 import type { MiniAppBridgeContext, SpeakingPage } from './context';
 import { handleBridgeEvent } from './events';
 import type { MiniAppWebViewHandle } from './mini-app-web-view-props';
@@ -32,7 +32,7 @@ export function useMiniAppBridge(view: MiniAppView) {
   const context: MiniAppBridgeContext = {
     session,
     send: (eventType, eventData, origin) => page.current?.send(eventType, eventData, origin),
-    close: (skipConfirm) => closeMiniApp(sessionId, skipConfirm),
+    close: (skipConfirm) => void closeMiniApp(sessionId, skipConfirm),
     viewport: { height: viewportHeight, isExpanded: ui.expanded },
     safeArea: {
       top: ui.fullscreen ? insets.top : 0,
@@ -95,6 +95,7 @@ export function useUsersRequest() {
     waiting.current = null;
     setRequest(null);
   };
+  useEffect(() => () => waiting.current?.(null), []);
   return {
     request,
     ask: (wanted: MiniAppUsersRequest) =>
