@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MiniAppSession } from '@/model/types/bots';
+import { openedUrls } from '@/platform/links.node';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
 import { confirmAndShareToFeed, openMiniAppInternalLink, showPopup } from './client-actions';
+import { screenActions } from './screen-actions';
 
 const push = vi.hoisted(() => vi.fn());
 vi.mock('expo-router', () => ({ router: { push } }));
@@ -75,4 +77,14 @@ test('nothing is published without a word of the user', async () => {
   second?.buttons[1]?.onPress?.();
   third?.buttons[1]?.onPress?.();
   expect(await Promise.all(answers)).toEqual(['cancelled', 'published', 'failed']);
+});
+
+test('of many links at once the first one counts, and none out of view', () => {
+  const { openExternalLink, openInternalLink } = screenActions('s', async () => null);
+  useMiniAppStore.getState().minimize();
+  openExternalLink('https://hidden.example');
+  useMiniAppStore.getState().restore();
+  for (const page of ['one', 'two', 'three']) openExternalLink(`https://${page}.example`);
+  openInternalLink('/@echo_bot');
+  expect([openedUrls, push.mock.calls]).toEqual([['https://one.example'], []]);
 });
