@@ -4,12 +4,12 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
 import { randomBytes } from '@/platform/random';
 import { ApiError, apiClient } from '@/session/api-client';
-import { botsToSealTo } from './chat-keys';
 import type { E2eBot } from './e2e-state';
 import { bytesToBase64 } from './encoding';
 import { decryptWithMessageKey, encryptMessage, type KeyV2Header, openMessageKeyAsBot } from './envelopes';
 import { setE2eChatKey } from './key-store';
 import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from './message-envelopes';
+import { botsToSealTo } from './sealed-bots';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 

@@ -1,6 +1,5 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { mentionedNames } from '@/model/mentions';
 import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
@@ -9,7 +8,6 @@ import { listChatsWith } from '@/storage/conversations';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import {
-  type E2eBot,
   type E2eState,
   invalidateE2eState,
   isKeyedChat,
@@ -22,7 +20,7 @@ import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices }
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
 import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
 
-export { type E2eBot, invalidateE2eState } from './e2e-state';
+export { invalidateE2eState } from './e2e-state';
 
 /**
  * The keys of a chat, in numbered versions. The server says which version is active, which device lacks which,
@@ -445,42 +443,3 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
 onServerEvent('conversation.e2e_key_needed', (event) => serviceKeyRequest(event.conversationId));
 onServerEvent('conversation.e2e_updated', (event) => onE2eUpdated(event.conversationId));
 onServerEvent('presence.online', (event) => askNewcomer(event.userId));
-
-/** Bots have no dots in their names. */
-const BOT_NAME = /^[a-z0-9_-]{3,64}/;
-
-/** The bots that must be able to read a message: those it speaks to and those that read everything. */
-export async function botsToSealTo(
-  conversationId: string,
-  text: string,
-  replyToSenderId: string | null,
-): Promise<E2eBot[]> {
-  const account = beginAccountWork();
-  const state = await lookUpE2eState(account, conversationId).catch(() => null);
-  const bots = state?.bots ?? [];
-  const mentioned = new Set([...mentionedNames(text)].flatMap((name) => BOT_NAME.exec(name) ?? []));
-  const isCommand = text.trimStart().startsWith('/');
-  const chosen = bots.filter(
-    ({ readsAll, botUserId, username }) =>
-      readsAll || isCommand || botUserId === replyToSenderId || mentioned.has(username.toLowerCase()),
-  );
-  const members = new Set(bots.map(({ username }) => username.toLowerCase()));
-  const strangers = [...mentioned].filter((name) => !members.has(name));
-  if (strangers.length === 0) return chosen;
-  try {
-    const guests = await account.get<{ bots: E2eBot[] }>(
-      apiPath`/conversations/${conversationId}/e2e/guest-bots?usernames=${strangers.join(',')}`,
-    );
-    return [...chosen, ...guests.bots];
-  } catch (error) {
-    log('mentioned bots could not be looked up', { conversationId, error: String(error) });
-    return chosen;
-  }
-}
-
-/** Asked of the server afresh; null when the chat has no key or the bot is not in it. */
-export async function encryptedChatBot(conversationId: string, botUserId: string): Promise<E2eBot | null> {
-  const state = await lookUpE2eState(beginAccountWork(), conversationId, { force: true });
-  if (typeof state?.keyVersion !== 'number') return null;
-  return state.bots?.find((bot) => bot.botUserId === botUserId) ?? null;
-}

@@ -5,7 +5,7 @@ import { letterStart } from '@/model/letters';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { randomBytes } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
-import { botsToSealTo, type ChatKey, E2eKeyUnavailableError, ensureSendKey, getChatKey } from './chat-keys';
+import { type ChatKey, E2eKeyUnavailableError, ensureSendKey, getChatKey } from './chat-keys';
 import { decodeDirectRatchetEnvelope } from './direct-session';
 import { type E2eBot, isKeyedChat } from './e2e-state';
 import {
@@ -23,6 +23,7 @@ import {
 } from './envelopes';
 import { withKeyLock } from './key-store';
 import { decodeStubEnvelope, prepareStubEnvelope } from './legacy-stub';
+import { botsToSealTo } from './sealed-bots';
 
 const log = createDevLogger('envelopes');
 

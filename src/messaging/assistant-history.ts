@@ -1,10 +1,11 @@
 import { getMessages } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { beginAccountWork } from '@/crypto/account-work';
-import { encryptedChatBot, getChatKey } from '@/crypto/chat-keys';
+import { getChatKey } from '@/crypto/chat-keys';
 import type { E2eBot } from '@/crypto/e2e-state';
 import { unwrapMessageKey } from '@/crypto/envelopes';
 import { parseHeader, wrapForBot } from '@/crypto/message-envelopes';
+import { encryptedChatBot } from '@/crypto/sealed-bots';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
