@@ -7,6 +7,21 @@ async function typePin(page: Page, pin: string) {
   for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click();
 }
 
+/** Who was given the decoy PIN can neither take the account over nor turn the PIN off, even with the password. */
+async function expectAccountClosed(page: Page, password: string) {
+  await page.getByRole('tab', { name: 'Профиль' }).click();
+  await page.getByText('Аккаунт', { exact: true }).click();
+  await page.getByPlaceholder('Email').fill('stranger@example.org');
+  await page.getByRole('button', { name: 'Изменить', exact: true }).click();
+  await expect(page.getByText(/проверьте (соединение|подключение)/i)).toBeVisible();
+  await page.goBack();
+  await page.getByText('Безопасность', { exact: true }).click();
+  await page.getByRole('switch', { name: 'PIN-код' }).click();
+  await page.getByLabel('Пароль', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Не удалось проверить — проверьте соединение')).toBeVisible();
+}
+
 test('each PIN opens its own chats, and the password opens the door for a forgotten one', async ({
   page,
   baseURL,
@@ -38,8 +53,9 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await typePin(page, '9876');
   await expect(page.getByRole('button', { name: /Игорь|Ольга|Марина/ }).first()).toBeVisible();
   await expect(realChat).toHaveCount(0);
+  await expectAccountClosed(page, anna.password);
 
-  await page.reload();
+  await page.goto('/chats');
   await typePin(page, '1234');
   await expect(realChat).toBeVisible();
 
