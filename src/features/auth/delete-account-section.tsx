@@ -7,6 +7,7 @@ import { askBefore } from '@/store/alert-store';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useRequest } from '@/ui/use-request';
 import { AccountSection } from './account-field';
 import { CODE_LENGTH } from './code-input';
 import { signOut } from './confirm-sign-out';
@@ -14,23 +15,14 @@ import { signOut } from './confirm-sign-out';
 export function DeleteAccountSection() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const [requesting, setRequesting] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy, error, run } = useRequest();
   const [asking, setAsking] = useState(false);
 
-  const request = async () => {
-    if (requesting) return;
-    setRequesting(true);
-    setError(null);
-    try {
-      await requestAccountDeletion();
-      setAsking(true);
-    } catch {
-      setError('Не удалось отправить код — проверьте соединение');
-    } finally {
-      setRequesting(false);
-    }
-  };
+  const request = () =>
+    run(
+      () => requestAccountDeletion().then(() => setAsking(true)),
+      'Не удалось отправить код — проверьте соединение',
+    );
 
   const start = () =>
     askBefore(
@@ -42,8 +34,8 @@ export function DeleteAccountSection() {
 
   return (
     <AccountSection label="Удаление аккаунта" error={error}>
-      <Pressable accessibilityRole="button" disabled={requesting} style={styles.button} onPress={start}>
-        {requesting ? (
+      <Pressable accessibilityRole="button" disabled={isBusy} style={styles.button} onPress={start}>
+        {isBusy ? (
           <ActivityIndicator size="small" color={colors.danger} />
         ) : (
           <>
@@ -61,26 +53,25 @@ function CodeDialog({ onClose }: { onClose(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [code, setCode] = useState('');
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  const off = busy || code.length !== CODE_LENGTH;
+  const { isBusy, error, run } = useRequest();
+  const off = isBusy || code.length !== CODE_LENGTH;
 
   const confirm = async () => {
     if (off) return;
-    setBusy(true);
-    setError(null);
-    try {
-      await confirmAccountDeletion(code);
-      onClose();
-      await signOut();
-    } catch (failure) {
-      const wrong = failure instanceof ApiError && failure.status === 400;
-      setError(wrong ? 'Неверный или устаревший код' : 'Не удалось подтвердить — проверьте соединение');
-      setBusy(false);
-    }
+    await run(
+      async () => {
+        await confirmAccountDeletion(code);
+        onClose();
+        await signOut();
+      },
+      (reason) =>
+        reason instanceof ApiError && reason.status === 400
+          ? 'Неверный или устаревший код'
+          : 'Не удалось подтвердить — проверьте соединение',
+    );
   };
 
-  const close = () => !busy && onClose();
+  const close = () => !isBusy && onClose();
   return (
     <ModalCard onRequestClose={close} onPressOutside={close}>
       <Text style={styles.title} accessibilityRole="header">
@@ -99,7 +90,7 @@ function CodeDialog({ onClose }: { onClose(): void }) {
       />
       {error ? <Text style={styles.error}>{error}</Text> : null}
       <View style={styles.buttons}>
-        <Pressable accessibilityRole="button" disabled={busy} style={styles.cancel} onPress={onClose}>
+        <Pressable accessibilityRole="button" disabled={isBusy} style={styles.cancel} onPress={onClose}>
           <Text style={styles.cancelText}>Отмена</Text>
         </Pressable>
         <Pressable
@@ -108,7 +99,7 @@ function CodeDialog({ onClose }: { onClose(): void }) {
           style={[styles.delete, off && styles.dim]}
           onPress={confirm}
         >
-          {busy ? (
+          {isBusy ? (
             <ActivityIndicator size="small" color="#FFFFFF" />
           ) : (
             <Text style={styles.deleteText}>Удалить</Text>

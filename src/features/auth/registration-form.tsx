@@ -4,6 +4,7 @@ import { phoneDigits } from '@/model/phone';
 import { ruDateToIso } from '@/model/profile-rules';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useRequest } from '@/ui/use-request';
 import { getAuthErrorMessage } from './account-errors';
 import { AuthPage } from './auth-page';
 import { ConfirmedEmail } from './email-code-step';
@@ -24,8 +25,7 @@ export function RegistrationForm({ email }: { email: string }) {
   const [values, setValues] = useState(EMPTY_REGISTRATION);
   const [errors, setErrors] = useState<RegistrationErrors>({});
   const [confirmedDigits, setConfirmedDigits] = useState<string | null>(null);
-  const [banner, setBanner] = useState<string | null>(null);
-  const [busy, setBusy] = useState(false);
+  const { isBusy, error: banner, setError: setBanner, run } = useRequest();
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const inputs = useRef<Partial<Record<keyof RegistrationValues, ComponentRef<typeof TextInput> | null>>>({});
   const phoneConfirmed = confirmedDigits !== null && confirmedDigits === phoneDigits(values.phone);
@@ -37,37 +37,35 @@ export function RegistrationForm({ email }: { email: string }) {
   };
 
   /** The button stands at the end of a long page, the banner at its top. */
-  const refuse = (reason: string) => {
-    setBanner(reason);
-    page.current?.scrollTo({ y: 0 });
-  };
+  const showBanner = () => page.current?.scrollTo({ y: 0 });
 
   const submit = async () => {
     const found = checkRegistration(values);
     const [firstWrong] = Object.keys(found) as (keyof RegistrationValues)[];
     setErrors(found);
     if (firstWrong) inputs.current[firstWrong]?.focus();
-    if (busy || firstWrong) return;
-    if (!phoneConfirmed) return refuse('Подтвердите номер телефона');
-    setBusy(true);
-    setBanner(null);
-    try {
-      await useAuthStore.getState().activateInvite({
-        email,
-        username: values.username.trim(),
-        displayName: [values.firstName.trim(), values.lastName.trim()].filter(Boolean).join(' '),
-        phone: values.phone.trim(),
-        birthday: ruDateToIso(values.birthday) ?? '',
-        bio: values.bio.trim() || undefined,
-        password: values.password,
-        passwordConfirmation: values.passwordConfirmation,
-      });
-      startAfresh('/chats');
-    } catch (error) {
-      refuse(getAuthErrorMessage(error, 'activateInvite'));
-    } finally {
-      setBusy(false);
+    if (isBusy || firstWrong) return;
+    if (!phoneConfirmed) {
+      setBanner('Подтвердите номер телефона');
+      return showBanner();
     }
+    const isDone = await run(
+      async () => {
+        await useAuthStore.getState().activateInvite({
+          email,
+          username: values.username.trim(),
+          displayName: [values.firstName.trim(), values.lastName.trim()].filter(Boolean).join(' '),
+          phone: values.phone.trim(),
+          birthday: ruDateToIso(values.birthday) ?? '',
+          bio: values.bio.trim() || undefined,
+          password: values.password,
+          passwordConfirmation: values.passwordConfirmation,
+        });
+        startAfresh('/chats');
+      },
+      (reason) => getAuthErrorMessage(reason, 'activateInvite'),
+    );
+    if (!isDone) showBanner();
   };
 
   const fields = (...names: (keyof RegistrationValues)[]) => (
@@ -123,7 +121,7 @@ export function RegistrationForm({ email }: { email: string }) {
             Политикой обработки персональных данных
           </Text>
         </Text>
-        <AuthButton label="Зарегистрироваться" busy={busy} onPress={submit} />
+        <AuthButton label="Зарегистрироваться" busy={isBusy} onPress={submit} />
       </View>
     </AuthPage>
   );

@@ -9,6 +9,7 @@ import { useGoBack } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useRequest } from '@/ui/use-request';
 import { ChatPickerList } from './sharing/chat-picker-list';
 import { SendBar } from './sharing/send-bar';
 import { useChatPicker } from './sharing/use-chat-picker';
@@ -22,30 +23,27 @@ export function ForwardScreen() {
   const [sent] = useState<SentToChats>(() => new Map());
   const picker = useChatPicker('Переслать');
   const [caption, setCaption] = useState('');
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy, error, run } = useRequest();
 
-  const confirmForward = async () => {
-    setBusy(true);
-    setError(null);
-    const [failure] = await sendToChats(picker.chosen, [{ text: caption.trim() }, ...items], sent);
-    setBusy(false);
-    if (failure) return setError(failureText(failure.error));
-    goBack();
-    toast(items.length > 1 ? 'Сообщения пересланы' : 'Сообщение переслано');
-  };
+  const confirmForward = () =>
+    run(async () => {
+      const [failure] = await sendToChats(picker.chosen, [{ text: caption.trim() }, ...items], sent);
+      if (failure) throw failure.error;
+      goBack();
+      toast(items.length > 1 ? 'Сообщения пересланы' : 'Сообщение переслано');
+    }, failureText);
 
   return (
     <DetailPopupFrame title={picker.title}>
       <Stack.Screen options={{ title: picker.title }} />
       <View style={styles.screen}>
-        <ChatPickerList picker={picker} busy={busy} error={error} emptyText="Нет чатов для пересылки" />
+        <ChatPickerList picker={picker} busy={isBusy} error={error} emptyText="Нет чатов для пересылки" />
         {picker.chosen.length > 0 ? (
           <SendBar
             text={caption}
             onChangeText={setCaption}
             placeholder="Добавить подпись"
-            busy={busy}
+            busy={isBusy}
             disabled={items.length === 0}
             onSend={() => void confirmForward()}
           />

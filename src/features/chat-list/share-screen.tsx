@@ -8,6 +8,7 @@ import { BackButton } from '@/ui/back-button';
 import { useBackPress } from '@/ui/back-press';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useRequest } from '@/ui/use-request';
 import { ChatPickerList } from './sharing/chat-picker-list';
 import { consumePendingShare } from './sharing/pending-share';
 import { SendBar } from './sharing/send-bar';
@@ -30,29 +31,26 @@ export function ShareScreen() {
   const [text, setText] = useState(params.text ?? share?.text ?? '');
   const [sent] = useState<SentToChats>(() => new Map());
   const picker = useChatPicker('Отправить в чат');
-  const [busy, setBusy] = useState(false);
-  const [hasFailed, setFailed] = useState(false);
+  const { isBusy, error, run } = useRequest();
   useBackPress(useIsFocused(), leave);
   const { preselect } = picker;
   useEffect(() => void consumeShareTarget().then(preselect), [preselect]);
 
-  const confirmShare = async () => {
-    setBusy(true);
-    setFailed(false);
-    const failures = await sendToChats(picker.chosen, sharedMessages(text.trim(), items), sent);
-    setBusy(false);
-    if (failures.length > 0) return setFailed(true);
-    useSpacesStore.getState().setActiveSpace(picker.spaceId);
-    leave();
-  };
+  const confirmShare = () =>
+    run(async () => {
+      const [failure] = await sendToChats(picker.chosen, sharedMessages(text.trim(), items), sent);
+      if (failure) throw failure.error;
+      useSpacesStore.getState().setActiveSpace(picker.spaceId);
+      leave();
+    }, 'Не удалось отправить — попробуйте ещё раз');
 
   return (
     <View style={styles.screen}>
       <Stack.Screen options={{ title: picker.title, headerLeft: HeaderBack }} />
       <ChatPickerList
         picker={picker}
-        busy={busy}
-        error={hasFailed ? 'Не удалось отправить — попробуйте ещё раз' : null}
+        busy={isBusy}
+        error={error}
         emptyText="Нет чатов для отправки"
         keepsKeyboard
       />
@@ -61,7 +59,7 @@ export function ShareScreen() {
           text={text}
           onChangeText={setText}
           placeholder={items.length > 0 ? 'Добавить подпись…' : 'Сообщение'}
-          busy={busy}
+          busy={isBusy}
           disabled={items.length === 0 && !text.trim()}
           onSend={() => void confirmShare()}
         >

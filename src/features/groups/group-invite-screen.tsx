@@ -6,6 +6,7 @@ import { formatSubscriberCount } from '@/model/count-texts';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useRequest } from '@/ui/use-request';
 import { InviteCard, InviteChoice, InviteEnd, InvitePage } from './invite-page';
 import { memberCountText } from './join-texts';
 
@@ -43,22 +44,18 @@ function Ending({ token, invite }: { token: string; invite: Invite }) {
   const router = useRouter();
   const { conversationId, isChannel } = invite;
   const [answer, setAnswer] = useState<JoinStatus | null>(null);
-  const [isBusy, setBusy] = useState(false);
-  const [hasFailed, setFailed] = useState(false);
+  const { isBusy, error, run } = useRequest();
   const toChats = () => router.dismissTo('/chats');
 
-  const join = async () => {
-    setBusy(true);
-    setFailed(false);
-    try {
-      setAnswer(await acceptGroupInviteLink(token));
-      void useSpacesStore.getState().refresh();
-      void useConversationListStore.getState().syncFromServer();
-    } catch {
-      setFailed(true);
-    }
-    setBusy(false);
-  };
+  const join = () =>
+    run(
+      async () => {
+        setAnswer(await acceptGroupInviteLink(token));
+        void useSpacesStore.getState().refresh();
+        void useConversationListStore.getState().syncFromServer();
+      },
+      isChannel ? 'Не удалось подписаться на канал' : 'Не удалось вступить в группу',
+    );
 
   if (invite.alreadyMember || answer === 'joined') {
     const [joined, wasThere, enter] = isChannel
@@ -76,10 +73,9 @@ function Ending({ token, invite }: { token: string; invite: Invite }) {
     const text = 'Заявка отправлена. Вы попадёте внутрь, когда администратор её одобрит.';
     return <InviteEnd text={text} label="Готово" onPress={toChats} />;
   }
-  const failure = isChannel ? 'Не удалось подписаться на канал' : 'Не удалось вступить в группу';
   return (
     <InviteChoice
-      error={hasFailed ? failure : null}
+      error={error}
       acceptLabel={invite.joinRequestsEnabled ? 'Подать заявку' : isChannel ? 'Подписаться' : 'Вступить'}
       isBusy={isBusy}
       onAccept={join}

@@ -10,13 +10,13 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
+import { useRequest } from '@/ui/use-request';
 import { FormScreen } from './form-screen';
 
 function useTopicSettings() {
   const { chatId } = useLocalSearchParams<{ chatId: string }>();
   const [group, setGroup] = useState<ConversationDetail | null>(null);
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy, error, setError, run } = useRequest();
   useEffect(() => {
     let isCurrent = true;
     getConversation(chatId).then(
@@ -26,22 +26,15 @@ function useTopicSettings() {
     return () => {
       isCurrent = false;
     };
-  }, [chatId]);
+  }, [chatId, setError]);
 
-  const change = async (topics: GroupChange) => {
-    if (isBusy) return;
-    setBusy(true);
-    setError(null);
-    try {
+  const change = (topics: GroupChange) =>
+    run(async () => {
       const changed = await changeGroup(chatId, topics);
       if (changed.topicsEnabled === undefined) {
         setError('Темы пока недоступны — сервер ещё не обновился');
       } else setGroup(changed);
-    } catch {
-      setError('Не удалось изменить настройку тем');
-    }
-    setBusy(false);
-  };
+    }, 'Не удалось изменить настройку тем');
   return { group, isBusy, error, change };
 }
 

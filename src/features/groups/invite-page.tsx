@@ -125,7 +125,7 @@ interface InviteChoiceProps {
   error: string | null;
   acceptLabel: string;
   isBusy: boolean;
-  onAccept(): Promise<void>;
+  onAccept(): Promise<unknown>;
   onDecline(): void;
 }
 

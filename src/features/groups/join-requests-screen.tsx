@@ -16,15 +16,16 @@ import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useRequest } from '@/ui/use-request';
 import { UserListItem } from '@/ui/user-row';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 
-const EVERYBODY = Symbol('all who wait');
+/** In place of the id of one who waits. */
+const EVERYBODY = 'everybody';
 
 function useJoinRequests(chatId: string) {
   const [requests, setRequests] = useState<JoinRequest[] | null>(null);
-  const [answering, setAnswering] = useState<string | typeof EVERYBODY | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  const { busyWith: answering, error, setError, run } = useRequest();
 
   const load = useCallback(() => {
     let isCurrent = true;
@@ -37,7 +38,7 @@ function useJoinRequests(chatId: string) {
     return () => {
       isCurrent = false;
     };
-  }, [chatId]);
+  }, [chatId, setError]);
   useFocusEffect(load);
   useEffect(() => {
     let drop = () => {};
@@ -52,28 +53,25 @@ function useJoinRequests(chatId: string) {
     };
   }, [chatId, load]);
 
-  const answer = async (who: string | typeof EVERYBODY, send: () => Promise<void>, failure: string) => {
-    if (answering) return;
-    setAnswering(who);
-    setError(null);
-    try {
-      await send();
-      setRequests((known) =>
-        who === EVERYBODY ? [] : (known?.filter(({ userId }) => userId !== who) ?? null),
-      );
-    } catch {
-      setError(failure);
-    }
-    setAnswering(null);
-  };
   const answerOne = (userId: string, send: typeof approveJoinRequest) =>
-    void answer(userId, () => send(chatId, userId), 'Не удалось обработать заявку');
+    void run(
+      async () => {
+        await send(chatId, userId);
+        setRequests((known) => known?.filter((request) => request.userId !== userId) ?? null);
+      },
+      'Не удалось обработать заявку',
+      userId,
+    );
   return {
     ...{ requests, answering, error },
     approve: (userId: string) => answerOne(userId, approveJoinRequest),
     decline: (userId: string) => answerOne(userId, declineJoinRequest),
     approveAll: () =>
-      void answer(EVERYBODY, () => approveAllJoinRequests(chatId), 'Не удалось одобрить заявки'),
+      void run(
+        () => approveAllJoinRequests(chatId).then(() => setRequests([])),
+        'Не удалось одобрить заявки',
+        EVERYBODY,
+      ),
   };
 }
 

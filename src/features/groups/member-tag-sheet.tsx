@@ -10,6 +10,7 @@ import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
+import { useRequest } from '@/ui/use-request';
 import { WideButton } from '@/ui/wide-button';
 import { MemberTagChip } from './member-tag-chip';
 import { MEMBER_TAG_MAX, resolveMemberTag } from './member-tags';
@@ -32,21 +33,15 @@ export function MemberTagSheet<Member extends TaggedMember>(props: MemberTagShee
   const styles = useStyles();
   const { colors, scheme } = useTheme();
   const [text, setText] = useState(member.tag ?? '');
-  const [isSaving, setSaving] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy: isSaving, error, run } = useRequest();
   const label = formatContactLabel(member.user);
   const tag = text.trim() || null;
 
-  const save = async () => {
-    setSaving(true);
-    setError(null);
-    try {
-      onDone(await onSave(member.userId, tag));
-    } catch (reason) {
-      setError(getConversationErrorMessage(reason, 'setTag'));
-    }
-    setSaving(false);
-  };
+  const save = () =>
+    run(
+      async () => onDone(await onSave(member.userId, tag)),
+      (reason) => getConversationErrorMessage(reason, 'setTag'),
+    );
   return (
     <ModalCard onRequestClose={onCancel} onPressOutside={onCancel} style={styles.card}>
       <View style={styles.header}>

@@ -11,6 +11,7 @@ import {
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { type Failure, useRequest } from '@/ui/use-request';
 import { channelLink } from './channel-names';
 import { useChannelUsernameCheck } from './use-channel-username-check';
 
@@ -23,8 +24,7 @@ export function useChannelAccess() {
   const [channel, setChannel] = useState<ConversationDetail | null>(null);
   const [typedName, setTypedName] = useState<string | null>(null);
   const [inviteUrl, setInviteUrl] = useState<string | null>(null);
-  const [isSaving, setSaving] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy: isSaving, error, setError, run } = useRequest();
 
   const load = useCallback(() => {
     let isCurrent = true;
@@ -35,7 +35,7 @@ export function useChannelAccess() {
     return () => {
       isCurrent = false;
     };
-  }, [chatId]);
+  }, [chatId, setError]);
   useFocusEffect(load);
 
   const needsInvite = channel !== null && !channel.isOpen && inviteUrl === null;
@@ -50,7 +50,7 @@ export function useChannelAccess() {
     return () => {
       isCurrent = false;
     };
-  }, [needsInvite, channel]);
+  }, [needsInvite, channel, setError]);
 
   const savedName = channel?.channelUsername ?? '';
   const name = typedName ?? savedName;
@@ -59,25 +59,17 @@ export function useChannelAccess() {
     skip: name !== '' && name === savedName,
   });
 
-  const save = async (change: () => Promise<ConversationDetail>, textOf: (reason: unknown) => string) => {
-    if (!channel || isSaving) return;
-    setSaving(true);
-    setError(null);
-    try {
+  const save = async (change: () => Promise<ConversationDetail>, failure: Failure) => {
+    if (!channel) return;
+    await run(async () => {
       setChannel(await change());
       void useConversationListStore.getState().syncFromServer();
-    } catch (reason) {
-      setError(textOf(reason));
-    }
-    setSaving(false);
+    }, failure);
   };
   // Any link could carry a title: only the form that has just made the channel is believed.
   const ownTitle = isFresh ? title : undefined;
   const change = (settings: GroupChange) =>
-    void save(
-      () => changeGroup(chatId, settings, ownTitle),
-      () => SAVING_FAILED,
-    );
+    void save(() => changeGroup(chatId, settings, ownTitle), SAVING_FAILED);
   const link = channel?.isOpen ? savedName && channelLink(savedName) : inviteUrl;
 
   return {
@@ -89,12 +81,9 @@ export function useChannelAccess() {
         (reason) => getConversationErrorMessage(reason, 'channelUsername'),
       ),
     approveAllAndStopRequests: () =>
-      void save(
-        async () => {
-          await approveAllJoinRequests(chatId);
-          return changeGroup(chatId, { joinRequestsEnabled: false }, ownTitle);
-        },
-        () => SAVING_FAILED,
-      ),
+      void save(async () => {
+        await approveAllJoinRequests(chatId);
+        return changeGroup(chatId, { joinRequestsEnabled: false }, ownTitle);
+      }, SAVING_FAILED),
   };
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { hasAlnumEdges } from '@/model/profile-rules';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useRequest } from '@/ui/use-request';
 import { useAvatarChoice } from './use-avatar-choice';
 
 interface Texts {
@@ -34,8 +35,7 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   const [saved, setSaved] = useState<Texts>({ name: '', description: '' });
   const [name, setName] = useState('');
   const [description, setDescription] = useState('');
-  const [isSaving, setSaving] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy: isSaving, error, setError, run } = useRequest();
   const { avatar: picked, pickAvatar } = useAvatarChoice(null, setError);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each id
@@ -68,15 +68,10 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
 
   const save = async () => {
     if (!canSave) return;
-    setSaving(true);
-    setError(null);
-    try {
+    await run(async () => {
       await send(changes);
       goBack();
-    } catch {
-      setError('Не удалось сохранить изменения');
-    }
-    setSaving(false);
+    }, 'Не удалось сохранить изменения');
   };
   return {
     ...{ subject, setSubject, loadError, name, setName, description, setDescription, pickAvatar },

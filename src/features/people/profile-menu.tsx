@@ -11,7 +11,7 @@ import { openReportSheet } from './report-store';
 interface ProfileMenuProps {
   person: PublicProfile;
   name: string;
-  onToggleContact(): Promise<void>;
+  onToggleContact(): Promise<unknown>;
   onClose(): void;
 }
 

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { startDirectCall } from '@/features/calls/direct-call';
 import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
@@ -8,6 +7,7 @@ import type { PublicProfile } from '@/model/types/people';
 import { openUrl } from '@/platform/links';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useRequest } from '@/ui/use-request';
 
 /** What one does with somebody from the profile page, `shown` as there. One of the slow things at a time. */
 export function useProfileActions(person: PublicProfile, shown: { name: string; uri: string | null }) {
@@ -15,22 +15,14 @@ export function useProfileActions(person: PublicProfile, shown: { name: string; 
   const chat = useConversationListStore(({ conversations }) =>
     conversations.find(({ type, participantId }) => type === 'direct' && participantId === id),
   );
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy, error, setError, run } = useRequest();
 
-  const guarded = (failure: string, act: () => Promise<unknown>) => async () => {
-    if (isBusy) return;
-    setBusy(true);
-    setError(null);
-    await act().catch(() => setError(failure));
-    setBusy(false);
-  };
   const orTell = (failure: string, act: () => Promise<unknown>) => () => {
     act().catch(() => setError(failure));
   };
   const chats = useConversationListStore.getState();
   const change = (act: (chatId: string) => Promise<void>) =>
-    void guarded('Не удалось изменить уведомления', async () => chat && act(chat.conversationId))();
+    void run(async () => chat && act(chat.conversationId), 'Не удалось изменить уведомления');
   return {
     ...{ chat, isBusy, error },
     openChat: orTell('Не удалось открыть чат', () => openOrDraftDirectChat(id)),
@@ -43,14 +35,16 @@ export function useProfileActions(person: PublicProfile, shown: { name: string; 
       }),
     ),
     call: (media: CallMedia) =>
-      void guarded('Не удалось начать звонок', () =>
-        startDirectCall({ id, name: shown.name, avatarUri: shown.uri }, media),
-      )(),
+      void run(
+        () => startDirectCall({ id, name: shown.name, avatarUri: shown.uri }, media),
+        'Не удалось начать звонок',
+      ),
     callByPhone: (phone: string) => orTell('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
-    toggleContact: guarded('Не удалось выполнить действие', () => {
-      const { isContact, add, remove } = useContactsStore.getState();
-      return isContact(id) ? remove(id) : add(id);
-    }),
+    toggleContact: () =>
+      run(() => {
+        const { isContact, add, remove } = useContactsStore.getState();
+        return isContact(id) ? remove(id) : add(id);
+      }, 'Не удалось выполнить действие'),
     changeMute: (muted: boolean, until: string | null) =>
       change((chatId) => chats.setMuted(chatId, muted, until)),
     changeSchedule: (schedule: Parameters<typeof chats.setNotificationSchedule>[1]) =>

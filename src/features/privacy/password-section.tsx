@@ -5,6 +5,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { SectionLabel } from '@/ui/section-label';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useRequest } from '@/ui/use-request';
 import { checkPasswordForm, type PasswordForm } from './password-rules';
 
 const EMPTY: PasswordForm = { currentPassword: '', newPassword: '', confirmNewPassword: '' };
@@ -19,27 +20,23 @@ export function PasswordSection() {
   const styles = useStyles();
   const [form, setForm] = useState(EMPTY);
   const [pressed, setPressed] = useState(false);
-  const [busy, setBusy] = useState(false);
+  const { isBusy, error: serverError, run } = useRequest();
   const [changed, setChanged] = useState(false);
-  const [serverError, setServerError] = useState<string | null>(null);
   const errors = pressed ? checkPasswordForm(form) : {};
 
   const submit = async () => {
     setPressed(true);
-    if (busy || Object.keys(checkPasswordForm(form)).length > 0) return;
-    setBusy(true);
+    if (isBusy || Object.keys(checkPasswordForm(form)).length > 0) return;
     setChanged(false);
-    setServerError(null);
-    try {
-      await useAuthStore.getState().changePassword(form.currentPassword, form.newPassword);
-      setChanged(true);
-      setForm(EMPTY);
-      setPressed(false);
-    } catch (error) {
-      setServerError(getAuthErrorMessage(error, 'changePassword'));
-    } finally {
-      setBusy(false);
-    }
+    await run(
+      async () => {
+        await useAuthStore.getState().changePassword(form.currentPassword, form.newPassword);
+        setChanged(true);
+        setForm(EMPTY);
+        setPressed(false);
+      },
+      (reason) => getAuthErrorMessage(reason, 'changePassword'),
+    );
   };
 
   return (
@@ -69,8 +66,8 @@ export function PasswordSection() {
       )}
       {serverError ? <Text style={styles.error}>{serverError}</Text> : null}
       {changed ? <Text style={styles.success}>Пароль изменён</Text> : null}
-      <Pressable accessibilityRole="button" style={styles.button} disabled={busy} onPress={submit}>
-        {busy ? (
+      <Pressable accessibilityRole="button" style={styles.button} disabled={isBusy} onPress={submit}>
+        {isBusy ? (
           <ActivityIndicator color="#FFFFFF" />
         ) : (
           <Text style={styles.buttonText}>Изменить пароль</Text>

@@ -3,6 +3,7 @@ import { Pressable, Text } from 'react-native';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useRequest } from '@/ui/use-request';
 import { NumericKeypad, PinDots } from './pin-keypad';
 import { FRESH_PIN_SETUP, type PinSetupStep, takePin } from './pin-setup';
 
@@ -30,8 +31,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
   const styles = useStyles();
   const [setup, setSetup] = useState(FRESH_PIN_SETUP);
   const [digits, setDigits] = useState('');
-  const [error, setError] = useState<string | null>(null);
-  const [saving, setSaving] = useState(false);
+  const { isBusy, error, setError, run } = useRequest();
   const goingBack = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const reset = () => {
@@ -39,25 +39,20 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
     setSetup(FRESH_PIN_SETUP);
     setDigits('');
     setError(null);
-    setSaving(false);
   };
 
   const save = async (pin: string, decoyPin = '') => {
-    setSaving(true);
-    try {
-      await useAppLockStore.getState().setPin(pin, decoyPin);
-    } catch {
-      setSaving(false);
-      setDigits('');
-      setError('Не удалось сохранить код, попробуйте ещё раз');
-      return;
-    }
+    const isSaved = await run(
+      () => useAppLockStore.getState().setPin(pin, decoyPin),
+      'Не удалось сохранить код, попробуйте ещё раз',
+    );
+    if (!isSaved) return setDigits('');
     reset();
     onDone();
   };
 
   const pressDigit = (digit: string) => {
-    if (saving || digits.length >= PIN_LENGTH) return;
+    if (isBusy || digits.length >= PIN_LENGTH) return;
     const typed = digits + digit;
     setError(null);
     setDigits(typed);
@@ -93,11 +88,11 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
       <Text style={styles.error} accessibilityLiveRegion="polite">
         {error ?? ' '}
       </Text>
-      <NumericKeypad onPressDigit={pressDigit} disabled={saving} />
+      <NumericKeypad onPressDigit={pressDigit} disabled={isBusy} />
       <Pressable
         accessibilityRole="button"
         style={styles.button}
-        onPress={skippable ? () => !saving && save(setup.pin) : cancel}
+        onPress={skippable ? () => !isBusy && save(setup.pin) : cancel}
       >
         <Text style={styles.buttonText}>{skippable ? 'Пропустить' : 'Отмена'}</Text>
       </Pressable>

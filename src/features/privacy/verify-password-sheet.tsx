@@ -6,6 +6,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useRequest } from '@/ui/use-request';
 
 interface VerifyPasswordSheetProps {
   visible: boolean;
@@ -20,31 +21,29 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
   const { colors } = useTheme();
   const email = useAuthStore((state) => state.user?.email);
   const [password, setPassword] = useState('');
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy, error, setError, run } = useRequest();
 
   const cancel = () => {
-    if (busy) return;
+    if (isBusy) return;
     setPassword('');
     setError(null);
     onCancel();
   };
 
   const submit = async () => {
-    if (!email || busy || !password) return;
-    setBusy(true);
-    setError(null);
-    try {
-      // The session that the server gives back is not used: the present one stays.
-      await authService.login({ email, password });
-      setPassword('');
-      onVerified();
-    } catch (failure) {
-      const wrong = failure instanceof ApiError && failure.status === 401;
-      setError(wrong ? 'Неверный пароль' : 'Не удалось проверить — проверьте соединение');
-    } finally {
-      setBusy(false);
-    }
+    if (!email || !password) return;
+    await run(
+      async () => {
+        // The session that the server gives back is not used: the present one stays.
+        await authService.login({ email, password });
+        setPassword('');
+        onVerified();
+      },
+      (reason) =>
+        reason instanceof ApiError && reason.status === 401
+          ? 'Неверный пароль'
+          : 'Не удалось проверить — проверьте соединение',
+    );
   };
 
   return (
@@ -78,16 +77,16 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
       )}
       {error ? <Text style={styles.error}>{error}</Text> : null}
       <View style={styles.buttons}>
-        <Pressable accessibilityRole="button" style={styles.cancel} disabled={busy} onPress={cancel}>
+        <Pressable accessibilityRole="button" style={styles.cancel} disabled={isBusy} onPress={cancel}>
           <Text style={styles.cancelText}>Отмена</Text>
         </Pressable>
         <Pressable
           accessibilityRole="button"
-          style={[styles.confirm, (!password || busy) && styles.confirmOff]}
-          disabled={!password || busy}
+          style={[styles.confirm, (!password || isBusy) && styles.confirmOff]}
+          disabled={!password || isBusy}
           onPress={submit}
         >
-          {busy ? (
+          {isBusy ? (
             <ActivityIndicator size="small" color="#FFFFFF" />
           ) : (
             <Text style={styles.confirmText}>Подтвердить</Text>

@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { acceptSpaceInviteLink, getSpaceInviteLinkByToken } from '@/api/space-invites-api';
 import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/groups/invite-page';
+import { useRequest } from '@/ui/use-request';
 import { nameOfInvitedSpace, showJoinedSpace } from './joining/invited-space';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from './space-limits';
 
@@ -24,22 +25,19 @@ async function loadInvite(token: string) {
 function Ending({ token, alreadyMember }: { token: string; alreadyMember: boolean }) {
   const router = useRouter();
   const [hasJoined, setJoined] = useState(false);
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy, error, run } = useRequest();
   const toSpaces = () => router.replace('/profile/spaces');
 
-  const join = async () => {
-    setBusy(true);
-    setError(null);
-    try {
-      await acceptSpaceInviteLink(token);
-      setJoined(true);
-      showJoinedSpace();
-    } catch (reason) {
-      setError(isSpaceLimitReachedError(reason) ? SPACE_LIMIT_MESSAGE : 'Не удалось вступить в пространство');
-    }
-    setBusy(false);
-  };
+  const join = () =>
+    run(
+      async () => {
+        await acceptSpaceInviteLink(token);
+        setJoined(true);
+        showJoinedSpace();
+      },
+      (reason) =>
+        isSpaceLimitReachedError(reason) ? SPACE_LIMIT_MESSAGE : 'Не удалось вступить в пространство',
+    );
 
   if (hasJoined || alreadyMember) {
     const text = hasJoined ? 'Вы вступили в пространство' : 'Вы уже состоите в этом пространстве';

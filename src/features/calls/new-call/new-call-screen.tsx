@@ -16,6 +16,7 @@ import { ListSearchField } from '@/ui/list-search-field';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useRequest } from '@/ui/use-request';
 import { dialPhoneNumber } from '../call-service';
 import { startDirectCall } from '../direct-call';
 import { DialPane } from './dial-pane';
@@ -78,17 +79,9 @@ function callContact(contact: Contact, media: CallMedia) {
 /** One call at a time; the screen makes room for it as soon as it is on its way. */
 function usePlacing() {
   const goBack = useGoBackFromHere();
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  const place = (call: () => Promise<void>, failure: string | null = null) => {
-    if (isBusy) return;
-    setBusy(true);
-    setError(null);
-    call()
-      .then(goBack)
-      .catch(() => setError(failure))
-      .finally(() => setBusy(false));
-  };
+  const { isBusy, error, setError, run } = useRequest();
+  const place = (call: () => Promise<void>, failure: string | null = null) =>
+    void run(() => call().then(goBack), failure);
   return { isBusy, error, place, forgetError: () => setError(null) };
 }
 

@@ -5,18 +5,18 @@ import { AuthErrorBanner } from '@/features/auth/form-pieces';
 import type { ParentalChild } from '@/model/types/parental';
 import { toast } from '@/store/toast';
 import { SettingsPage } from '@/ui/settings-page';
+import { useRequest } from '@/ui/use-request';
 import { ChildEmailSection } from './child-email-section';
 import { ChildRegistrationSections } from './child-registration-sections';
 import { useChildEmail } from './use-child-email';
 import { useChildRegistration } from './use-child-registration';
-import { useFormRequest } from './use-form-request';
 
 /** Registers an account for a child, or links the one it has. */
 export function ParentalAddScreen() {
   const router = useRouter();
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
-  const request = useFormRequest();
+  const request = useRequest();
   const openChild = (done: string) => (child: ParentalChild) => {
     toast(done);
     router.replace({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
@@ -27,18 +27,18 @@ export function ParentalAddScreen() {
 
   // The button may stand at the end of a long page, the banner at its top.
   useEffect(() => {
-    if (request.banner) page.current?.scrollTo({ y: 0 });
-  }, [request.banner]);
+    if (request.error) page.current?.scrollTo({ y: 0 });
+  }, [request.error]);
 
   return (
     <SettingsPage ref={page} title={isLinking ? 'Привязать аккаунт' : 'Добавить ребёнка'}>
-      <AuthErrorBanner message={request.banner} />
-      <ChildEmailSection field={email} busy={request.busy} isLinking={isLinking} />
+      <AuthErrorBanner message={request.error} />
+      <ChildEmailSection field={email} busy={request.isBusy} isLinking={isLinking} />
       {isLinking ? null : (
         <ChildRegistrationSections
           form={registration}
           isEmailConfirmed={email.confirmed !== null}
-          busy={request.busy}
+          busy={request.isBusy}
         />
       )}
     </SettingsPage>

@@ -8,7 +8,7 @@ import { useCountdown } from '@/features/auth/use-countdown';
 import { isEmailAddress } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
 import { toast } from '@/store/toast';
-import type { FormRequest } from './use-form-request';
+import type { OneRequest } from '@/ui/use-request';
 
 const RESEND_AFTER_S = 60;
 
@@ -16,22 +16,22 @@ const RESEND_AFTER_S = 60;
  * The child's address, proved by a code that was sent there. For an account that exists the code is the child's
  * consent, and links it.
  */
-export function useChildEmail(request: FormRequest, onLinked: ((child: ParentalChild) => void) | null) {
+export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalChild) => void) | null) {
   const [email, setEmail] = useState('');
   const [code, setCode] = useState('');
   const [isSent, setSent] = useState(false);
   const [confirmed, setConfirmed] = useState<string | null>(null);
   const [secondsLeft, startCountdown] = useCountdown();
   const address = email.trim();
-  const canSend = isEmailAddress(address) && !request.busy && secondsLeft === 0;
-  const canConfirm = code.length === CODE_LENGTH && !request.busy;
+  const canSend = isEmailAddress(address) && !request.isBusy && secondsLeft === 0;
+  const canConfirm = code.length === CODE_LENGTH && !request.isBusy;
 
   const change = (text: string) => {
     setEmail(text);
     setCode('');
     setSent(false);
     startCountdown(0);
-    request.clearBanner();
+    request.setError(null);
   };
 
   const explainSending = (reason: unknown) => {

@@ -5,7 +5,7 @@ import { checkUsername, type RegistrationValues } from '@/features/auth/registra
 import { isPlausiblePhone, phoneDigits } from '@/model/phone';
 import { ruDateToIso } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
-import type { FormRequest } from './use-form-request';
+import type { OneRequest } from '@/ui/use-request';
 
 export type ChildField = 'phone' | 'username' | 'firstName' | 'lastName' | 'birthday';
 
@@ -19,7 +19,7 @@ const EMPTY: Pick<RegistrationValues, ChildField> = {
 
 /** A new account for the child whose address was proved. */
 export function useChildRegistration(
-  request: FormRequest,
+  request: OneRequest,
   email: string | null,
   onRegistered: (child: ParentalChild) => void,
 ) {
@@ -36,7 +36,7 @@ export function useChildRegistration(
     !checkUsername(username) &&
     values.firstName.trim() !== '' &&
     birthday !== null &&
-    !request.busy;
+    !request.isBusy;
 
   const errors: Partial<Record<ChildField, string>> = {};
   if (username && checkUsername(username)) errors.username = '6–32 символа: латиница, цифры, _ и -';

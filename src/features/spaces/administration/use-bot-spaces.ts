@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { getBotSpaceIds, getSpaces, inviteSpaceMember, removeSpaceMember } from '@/api/spaces-api';
 import { resolveSpaceDisplayName } from '@/store/spaces-store';
+import { useRequest } from '@/ui/use-request';
 
 export interface BotSpaceRow {
   id: string;
@@ -27,8 +28,7 @@ async function loadBotSpaces(botId: string) {
 export function useBotSpaces(botId: string | undefined) {
   const [rows, setRows] = useState<BotSpaceRow[] | null>(null);
   const [isGlobal, setGlobal] = useState(true);
-  const [isChanging, setChanging] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy: isChanging, error, setError, run } = useRequest();
 
   useEffect(() => {
     if (!botId) return;
@@ -48,19 +48,17 @@ export function useBotSpaces(botId: string | undefined) {
     return () => {
       isCurrent = false;
     };
-  }, [botId]);
+  }, [botId, setError]);
 
   const change = async (spaceId: string, bound: boolean) => {
-    if (!botId || isChanging) return;
-    setError(null);
-    setChanging(true);
-    try {
-      await (bound ? inviteSpaceMember(spaceId, botId) : removeSpaceMember(spaceId, botId));
-      setRows((before) => before?.map((row) => (row.id === spaceId ? { ...row, bound } : row)) ?? null);
-    } catch {
-      setError(bound ? 'Не удалось добавить бота в пространство' : 'Не удалось убрать бота из пространства');
-    }
-    setChanging(false);
+    if (!botId) return;
+    await run(
+      async () => {
+        await (bound ? inviteSpaceMember(spaceId, botId) : removeSpaceMember(spaceId, botId));
+        setRows((before) => before?.map((row) => (row.id === spaceId ? { ...row, bound } : row)) ?? null);
+      },
+      bound ? 'Не удалось добавить бота в пространство' : 'Не удалось убрать бота из пространства',
+    );
   };
   return { rows, isGlobal, isChanging, error, change };
 }

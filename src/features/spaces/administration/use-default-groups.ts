@@ -3,6 +3,7 @@ import { listGroupsForAutoJoinPicker, setAutoJoinGroups } from '@/api/spaces-api
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { AutoJoinGroup } from '@/model/types/spaces';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useRequest } from '@/ui/use-request';
 
 export interface DefaultGroupOption extends AutoJoinGroup {
   displayTitle: string;
@@ -24,8 +25,7 @@ export function useDefaultGroups(spaceId: string | undefined) {
   const [options, setOptions] = useState<DefaultGroupOption[] | null>(null);
   const [isLost, setLost] = useState(false);
   const [selectedIds, setSelectedIds] = useState<ReadonlySet<string>>(new Set());
-  const [isSaving, setSaving] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy: isSaving, error, run } = useRequest();
 
   useEffect(() => {
     if (!spaceId) return;
@@ -51,16 +51,11 @@ export function useDefaultGroups(spaceId: string | undefined) {
       return next;
     });
   const save = async () => {
-    if (!spaceId || isSaving) return;
-    setSaving(true);
-    setError(null);
-    try {
-      await setAutoJoinGroups(spaceId, [...selectedIds]);
-      goBack();
-    } catch {
-      setError('Не удалось сохранить изменения');
-    }
-    setSaving(false);
+    if (!spaceId) return;
+    await run(
+      () => setAutoJoinGroups(spaceId, [...selectedIds]).then(goBack),
+      'Не удалось сохранить изменения',
+    );
   };
   return { options, isLost, selectedIds, toggle, isSaving, save, error };
 }

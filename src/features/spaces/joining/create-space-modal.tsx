@@ -9,6 +9,7 @@ import { ModalCard } from '@/ui/modal-card';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useRequest } from '@/ui/use-request';
 import { WideButton } from '@/ui/wide-button';
 import { useWideLayout } from '@/ui/wide-layout';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '../space-limits';
@@ -31,8 +32,7 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
   const { bottom } = useSafeAreaInsets();
   const isWide = useWideLayout();
   const [name, setName] = useState('');
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy, error, setError, run } = useRequest();
   const { avatar, pickAvatar } = useAvatarChoice(null, setError);
   const isClosed = useRef(false);
   const close = () => {
@@ -47,16 +47,13 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
     if (!typed) return setError('Введите название');
     if (!hasAlnumEdges(typed))
       return setError('Название должно начинаться и заканчиваться буквой или цифрой');
-    setBusy(true);
-    setError(null);
-    try {
-      await onCreate(typed, avatar);
-      close();
-    } catch (reason) {
-      const isFull = isSpaceLimitReachedError(reason);
-      setError(isFull ? SPACE_LIMIT_MESSAGE : 'Не удалось сохранить — проверьте соединение');
-    }
-    setBusy(false);
+    await run(
+      () => onCreate(typed, avatar).then(close),
+      (reason) =>
+        isSpaceLimitReachedError(reason)
+          ? SPACE_LIMIT_MESSAGE
+          : 'Не удалось сохранить — проверьте соединение',
+    );
   };
 
   return (

@@ -10,6 +10,7 @@ import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useRequest } from '@/ui/use-request';
 import { WideButton } from '@/ui/wide-button';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '../space-limits';
 import { useInvitationsStore } from './invitations-store';
@@ -96,25 +97,28 @@ function useInvitation(requestId: string | undefined) {
 
 function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Promise<void> }) {
   const styles = useStyles();
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { isBusy, error, run } = useRequest();
 
-  const answer = async (send: typeof acceptSpaceJoinRequest, status: 'ACCEPTED' | 'DECLINED') => {
-    setBusy(true);
-    setError(null);
-    try {
-      await send(request.id);
-      useInvitationsStore.getState().settle(request.id, status);
-      if (status === 'ACCEPTED') showJoinedSpace();
-    } catch (reason) {
-      const isFull = isSpaceLimitReachedError(reason);
-      const action = status === 'ACCEPTED' ? 'подтвердить' : 'отклонить';
-      // It may have been withdrawn, or answered on another device: then the card tells so.
-      if (reason instanceof ApiError && !isFull) await reload();
-      setError(isFull ? SPACE_LIMIT_MESSAGE : `Не удалось ${action} — проверьте соединение`);
-    }
-    setBusy(false);
-  };
+  const answer = (send: typeof acceptSpaceJoinRequest, status: 'ACCEPTED' | 'DECLINED') =>
+    run(
+      async () => {
+        try {
+          await send(request.id);
+        } catch (reason) {
+          // It may have been withdrawn, or answered on another device: then the card tells so.
+          if (reason instanceof ApiError && !isSpaceLimitReachedError(reason)) await reload();
+          throw reason;
+        }
+        useInvitationsStore.getState().settle(request.id, status);
+        if (status === 'ACCEPTED') showJoinedSpace();
+      },
+      (reason) => {
+        const action = status === 'ACCEPTED' ? 'подтвердить' : 'отклонить';
+        return isSpaceLimitReachedError(reason)
+          ? SPACE_LIMIT_MESSAGE
+          : `Не удалось ${action} — проверьте соединение`;
+      },
+    );
 
   return (
     <>

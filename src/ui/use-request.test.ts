@@ -1,0 +1,42 @@
+import { act, createElement } from 'react';
+import { createRoot } from 'test-renderer';
+import { expect, test, vi } from 'vitest';
+import { LateAnswerError } from '@/core/this-account';
+import { useRequest } from './use-request';
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+let form!: ReturnType<typeof useRequest>;
+function Form() {
+  form = useRequest();
+  return null;
+}
+const open = () => act(async () => createRoot().render(createElement(Form)));
+
+test('two presses before the next frame make one request', async () => {
+  await open();
+  let answer = () => {};
+  const ask = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)));
+  const { run } = form;
+  let ends: Promise<boolean>[] = [];
+  await act(async () => {
+    ends = [run(ask, 'failed', 'first row'), run(ask, 'failed', 'second row')];
+  });
+  expect(form).toMatchObject({ isBusy: true, busyWith: 'first row' });
+  await act(async () => answer());
+  expect(await Promise.all(ends)).toEqual([true, false]);
+  expect(ask).toHaveBeenCalledOnce();
+  expect(form).toMatchObject({ isBusy: false, busyWith: null, error: null });
+});
+
+test.each([
+  ['a text', new Error(), 'Не удалось', 'Не удалось'],
+  ['the reason', new Error('занято'), (reason: unknown) => (reason as Error).message, 'занято'],
+  ['nothing after a sign-out', new LateAnswerError(), 'Не удалось', null],
+])('a failure is told by %s, and the next try clears it', async (_name, reason, failure, told) => {
+  await open();
+  await act(async () => expect(await form.run(() => Promise.reject(reason), failure)).toBe(false));
+  expect(form).toMatchObject({ isBusy: false, error: told });
+  await act(async () => expect(await form.run(async () => {}, failure)).toBe(true));
+  expect(form.error).toBeNull();
+});
