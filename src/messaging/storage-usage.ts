@@ -100,6 +100,7 @@ export async function getStorageUsage(): Promise<StorageUsage> {
 
 /** Never fails: what could not be deleted is counted again. Attachments stay on the server. */
 export async function clearStorage(categories: readonly StorageCategory[]): Promise<void> {
+  if (isDecoyMode()) return;
   await Promise.all([filesReady, storedFilesReady]);
   const doomed = new Set(categories);
   const files = listAll().filter(({ category }) => doomed.has(category) && category !== 'avatars');

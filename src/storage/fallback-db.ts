@@ -73,7 +73,7 @@ export async function openFallback(name: string, place: Place = {}): Promise<Raw
   return db;
 }
 
-async function openEmpty(): Promise<RawDb> {
+export async function openEmpty(): Promise<RawDb> {
   const db = await openMemoryDatabase();
   await initializeSchema(db);
   return db;

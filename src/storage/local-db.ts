@@ -1,5 +1,7 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
+import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
 import {
   type BatchOptions,
   deleteDatabase,
@@ -11,7 +13,14 @@ import {
   type SqlValue,
 } from '@/platform/sql';
 import { isContended, isDatabaseCorruptError, isStorageWedged } from './db-errors';
-import { abandonFallback, hasFallback, importFallback, openFallback, rescueUnsent } from './fallback-db';
+import {
+  abandonFallback,
+  hasFallback,
+  importFallback,
+  openEmpty,
+  openFallback,
+  rescueUnsent,
+} from './fallback-db';
 import { reloadOnce, writeNote } from './page-session';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
@@ -57,6 +66,19 @@ export function getLocalDb(): Promise<LocalDb> {
     if (databases.get(scope) === opening) databases.delete(scope);
   });
   return opening;
+}
+
+const decoyDatabase = perWorld(
+  () => openEmpty(),
+  (opening) => void opening.then((raw) => raw.close()).catch(() => {}), // one that did not open holds nothing
+);
+
+/**
+ * For what only screens ask and note, like the emoji used most. Behind the decoy PIN it is an empty database in memory,
+ * which ends with the made-up chats: nothing there comes from the real person, nor counts for him.
+ */
+export async function getShownDb(): Promise<LocalDb> {
+  return isDecoyMode() ? queued(await decoyDatabase(), () => {}) : getLocalDb();
 }
 
 async function open(scope: string): Promise<LocalDb> {

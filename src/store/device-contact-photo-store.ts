@@ -1,5 +1,6 @@
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount } from '@/core/this-account';
 import { setDevicePhotoLookup } from '@/model/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import {
@@ -36,7 +37,7 @@ export const useDeviceContactPhotoStore = createAccountStore<DeviceContactPhotoS
 
   async load() {
     try {
-      const stored = await listContactDevicePhotos();
+      const stored = await forThisAccount(listContactDevicePhotos());
       set((state) => ({ byUserId: { ...stored, ...state.byUserId } }));
       for (const [userId, photo] of Object.entries(get().byUserId)) tellNotifications(userId, photo);
     } catch (error) {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { getSpaceMembers } from '@/api/spaces-api';
+import { forThisAccount } from '@/core/this-account';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { listLocalSpaceMemberTags, replaceLocalSpaceMemberTags } from '@/storage/space-member-tags';
 
@@ -26,7 +27,7 @@ export function useSpaceTags(spaceId: string | null | undefined): SpaceTags {
       await replaceLocalSpaceMemberTags(spaceId, fresh);
     };
     const ignore = () => {}; // names stand without them
-    listLocalSpaceMemberTags(spaceId).then((known) => !isFresh && show(known), ignore);
+    forThisAccount(listLocalSpaceMemberTags(spaceId)).then((known) => !isFresh && show(known), ignore);
     load().catch(ignore);
     return () => {
       isCurrent = false;

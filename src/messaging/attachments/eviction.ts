@@ -1,3 +1,4 @@
+import { isDecoyMode } from '@/core/this-account';
 import { deleteStored, listStored, storedFilesReady } from '@/platform/stored-files';
 import { DOWNLOAD_FOLDER, listOpenedFiles, TAKEN_BACK_FOLDER } from './cache';
 import { clearFile, tellCleared } from './cached-files';
@@ -29,6 +30,7 @@ async function dropAbandonedPieces() {
 
 /** Deletes what was not used for longest, until size and age are within the limits. */
 export async function enforceDownloadCacheLimit(): Promise<void> {
+  if (isDecoyMode()) return; // the files are the real person's, the limits may not be his
   const { maxCacheBytes, maxAgeDays } = await loadStorageSettings();
   await storedFilesReady;
   await dropAbandonedPieces();

@@ -1,3 +1,5 @@
+import { perWorld } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
 import { documentPath, readText, writeText } from '@/platform/files';
 
 export const AUTO_DOWNLOAD_KINDS = ['photo', 'video', 'gif', 'videoNote'] as const;
@@ -27,6 +29,8 @@ const PATH = documentPath('storage-settings.json');
 
 let settings: StorageSettings | null = null;
 let loading: Promise<StorageSettings> | null = null;
+/** What is chosen behind the decoy PIN holds there only. */
+const decoyChoice = perWorld(() => ({ settings: null as StorageSettings | null }));
 
 function sanitise(value: unknown): StorageSettings {
   const stored = (value && typeof value === 'object' ? value : {}) as Partial<StorageSettings>;
@@ -45,7 +49,9 @@ function sanitise(value: unknown): StorageSettings {
   };
 }
 
-export function loadStorageSettings(): Promise<StorageSettings> {
+export async function loadStorageSettings(): Promise<StorageSettings> {
+  const chosen = decoyChoice().settings;
+  if (chosen) return chosen;
   loading ??= readText(PATH)
     .then((text) => sanitise(JSON.parse(text ?? '{}')))
     .catch(() => DEFAULTS)
@@ -57,9 +63,13 @@ export function loadStorageSettings(): Promise<StorageSettings> {
 }
 
 /** The usual ones until they have been loaded. */
-export const getStorageSettings = (): StorageSettings => settings ?? DEFAULTS;
+export const getStorageSettings = (): StorageSettings => decoyChoice().settings ?? settings ?? DEFAULTS;
 
 export async function saveStorageSettings(next: StorageSettings): Promise<void> {
+  if (isDecoyMode()) {
+    decoyChoice().settings = next;
+    return;
+  }
   settings = next;
   loading = Promise.resolve(next);
   await writeText(PATH, JSON.stringify(next)).catch(() => {}); // they hold until the app ends

@@ -1,4 +1,4 @@
-import { perAccount } from '@/core/account-store';
+import { perWorld } from '@/core/account-store';
 import { forThisAccount } from '@/core/this-account';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
 import { SPACE_DATA_PREFIX } from '@/storage/vanished-spaces';
@@ -11,7 +11,7 @@ interface SpaceDataEntry {
 
 const FRESH_MS = 300_000;
 
-const accountMemory = perAccount(() => ({
+const worldMemory = perWorld(() => ({
   entries: new Map<string, SpaceDataEntry>(),
   requests: new Map<string, Promise<unknown>>(),
 }));
@@ -20,7 +20,7 @@ const storageKey = (key: string) => SPACE_DATA_PREFIX + key;
 
 /** What is known of a space, however old. */
 export async function readSpaceData<Value>(key: string): Promise<Value | null> {
-  const { entries } = accountMemory();
+  const { entries } = worldMemory();
   const known = entries.get(key);
   if (known) return known.value as Value;
   try {
@@ -36,7 +36,7 @@ export async function readSpaceData<Value>(key: string): Promise<Value | null> {
 
 /** Asks the server when what is known is older than a few minutes. Callers at the same moment share the request. */
 export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<Value>): Promise<Value> {
-  const memory = accountMemory();
+  const memory = worldMemory();
   const { entries, requests } = memory;
   const known = entries.get(key);
   if (known && Date.now() - known.fetchedAt < FRESH_MS) return known.value as Value;
@@ -44,7 +44,7 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
   if (running) return running;
 
   const request = fetch().then((value) => {
-    if (memory !== accountMemory() || requests.get(key) !== request) return value;
+    if (memory !== worldMemory() || requests.get(key) !== request) return value;
     const entry: SpaceDataEntry = { value, fetchedAt: Date.now() };
     entries.set(key, entry);
     saveFeedCache(storageKey(key), JSON.stringify(entry)).catch(() => {}); // memory has it
@@ -60,7 +60,7 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
 
 // The device has removed what was stored.
 onChatsVanished(() => {
-  const { entries, requests } = accountMemory();
+  const { entries, requests } = worldMemory();
   entries.clear();
   requests.clear();
 });

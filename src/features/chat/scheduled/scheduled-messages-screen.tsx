@@ -1,6 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { forThisAccount } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
@@ -155,7 +156,7 @@ function useChat(chatId: string): ConversationContext {
   );
   const [stored, setStored] = useState<LocalConversationRecord | null>(null);
   useEffect(() => {
-    getLocalConversation(chatId).then(setStored, () => {}); // the server judges what is missing here
+    forThisAccount(getLocalConversation(chatId)).then(setStored, () => {}); // the server judges what is missing here
   }, [chatId]);
   const record = listed ?? stored;
   return record

@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { ownUserId } from '@/core/this-account';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
 import { STICKER_PACK_LINK_PATTERN } from '@/features/emoji/pack-links';
 import { openUrl } from '@/platform/links';
 import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
@@ -61,5 +61,6 @@ export function confirmOpenExternalLink(link: string, conversationId?: string) {
 
 function trustChat(conversationId: string) {
   trustedChats.add(conversationId);
+  if (isDecoyMode()) return; // the device keeps nothing of made-up chats
   secureVault.setItem(SecureVaultKeys.trustedLinkChats, JSON.stringify([...trustedChats])).catch(ignore);
 }

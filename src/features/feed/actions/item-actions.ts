@@ -1,3 +1,4 @@
+import { forThisAccount } from '@/core/this-account';
 import { openChatScreen, resolveDirectConversationId } from '@/features/navigation/open-chat';
 import { openForward } from '@/features/navigation/open-forward';
 import { isImageAttachment } from '@/model/contents/attachments';
@@ -40,7 +41,7 @@ export function forwardFeedItem(item: FeedItem) {
         ...(attachments.length > 0 && { attachments }),
       },
     ]);
-  getMessageViews([messageId]).then(
+  forThisAccount(getMessageViews([messageId])).then(
     (views) => forward(views.get(messageId)?.renderText),
     () => forward(), // its words are here
   );

@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { getConversation, getConversationMembers } from '@/api/conversations-api';
+import { forThisAccount } from '@/core/this-account';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import {
   getPreparedConversationOpenDetail,
@@ -115,7 +116,7 @@ function useDescription(detail: ConversationDetail | null): string | null {
     if (!id) return;
     let isCurrent = true;
     const show = async () => {
-      if (descriptionCiphertext === undefined) return getLocalConversationDescription(id);
+      if (descriptionCiphertext === undefined) return forThisAccount(getLocalConversationDescription(id));
       if (!descriptionCiphertext) {
         await setLocalConversationDescription(id, null);
         return null;
