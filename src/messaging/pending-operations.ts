@@ -7,6 +7,7 @@ import { isDecoyMode, signInGuard } from '@/core/this-account';
 import type { ConversationPrefs } from '@/model/types/chats';
 import { randomUuid } from '@/platform/random';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
+import { isDecoyConversationId } from '@/session/decoy-data';
 import {
   deletePendingOperation,
   deletePendingOperationsForMessage,
@@ -30,6 +31,7 @@ export const inChangeOrder = createKeyedQueue();
 const flushLater = createRetry(() => flushPendingOperations());
 
 async function queue(operation: Omit<NewPendingOperation, 'operationId'>): Promise<void> {
+  if (isDecoyConversationId(operation.conversationId)) return; // it would leave later, with the real ones
   await enqueuePendingOperation({ operationId: randomUuid(), ...operation });
   flushLater(0);
 }

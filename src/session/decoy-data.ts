@@ -1,3 +1,4 @@
+import { perWorld } from '@/core/account-store';
 import { ownUserId } from '@/core/this-account';
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
@@ -27,7 +28,7 @@ interface DecoyScenario {
 interface DecoyMessage {
   fromMe: boolean;
   text: string;
-  /** Only the differences count: the newest message is always two minutes old. */
+  /** Only the differences count: the newest message is two minutes older than the made-up chats' time on show. */
   minutesAgo: number;
 }
 
@@ -137,10 +138,13 @@ function decoyUserId(scenario: DecoyScenario) {
   return `${DECOY_PREFIX}user-${scenario.id}`;
 }
 
+/** What a chat shows keeps its time, however long somebody looks at it. */
+const worldBegun = perWorld(() => ({ at: Date.now() }));
+
 function sentAt(scenario: DecoyScenario, message: DecoyMessage): string {
   const newest = Math.min(...scenario.messages.map(({ minutesAgo }) => minutesAgo));
   const minutes = message.minutesAgo - newest + NEWEST_MESSAGE_AGE_MINUTES;
-  return new Date(Date.now() - minutes * 60_000).toISOString();
+  return new Date(worldBegun().at - minutes * 60_000).toISOString();
 }
 
 export function getDecoyConversationRecords(): LocalConversationRecord[] {

@@ -5,6 +5,7 @@ import { onNetworkChange } from '@/platform/network';
 import { settings } from '@/settings';
 import { getLocalDeviceState } from '@/storage/device-state';
 import { refreshAccessTokenNow } from './api-client';
+import { isDecoyConversationId } from './decoy-data';
 import { addScreenStateListener, isScreenOn } from './native-push';
 import { getAccessToken } from './secure-vault';
 import { onServerEvent, tellChannelEvent, tellServerEvent } from './server-events';
@@ -310,7 +311,7 @@ export function emitCallSilent(event: string, payload: object) {
 }
 
 export function notifyTypingStart(conversationId: string) {
-  if (!socket?.connected) return; // the next letter tells it
+  if (!socket?.connected || isDecoyConversationId(conversationId)) return; // the next letter tells it
   const now = Date.now();
   if (now - (typingSentAt.get(conversationId) ?? 0) < TYPING_INTERVAL_MS) return;
   typingSentAt.set(conversationId, now);
@@ -319,5 +320,5 @@ export function notifyTypingStart(conversationId: string) {
 
 export function notifyTypingStop(conversationId: string) {
   typingSentAt.delete(conversationId);
-  emitNow('typing.stop', { conversationId });
+  if (!isDecoyConversationId(conversationId)) emitNow('typing.stop', { conversationId });
 }

@@ -7,15 +7,13 @@ import {
 } from '@/api/conversations-api';
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { blockUser, confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
-import { saveConversationPrefs } from '@/messaging/pending-operations';
-import { setLocalConversationArchived } from '@/storage/conversations';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
-import { noteArchivedMutation, useConversationListStore } from '@/store/conversation-list-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { markConversationReadLocalFirst, unreadReactionMessageIds } from '@/store/message-store';
 import { toast } from '@/store/toast';
 
@@ -119,14 +117,8 @@ async function deleteDirect(chat: DirectChat, boxTicked: boolean) {
 }
 
 /** The mute that came with the archive stays. */
-export async function unarchive({ conversationId }: Chat): Promise<void> {
-  noteArchivedMutation();
-  await saveConversationPrefs(conversationId, { archived: false });
-  await setLocalConversationArchived(conversationId, false);
-  const list = useConversationListStore.getState();
-  await list.refreshFromLocal([conversationId]);
-  await list.refreshArchivedCount();
-}
+export const unarchive = ({ conversationId }: Chat): Promise<void> =>
+  useConversationListStore.getState().unarchiveConversation(conversationId);
 
 export async function moveToSecret({ conversationId }: Chat): Promise<void> {
   try {

@@ -4,10 +4,9 @@ import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ChatRowMenuLayer } from '@/features/chat-actions/chat-row-menu';
 import { hasNameLike } from '@/messaging/chat-texts';
-import { listLocalArchivedConversations } from '@/storage/conversations';
 import { appAlert } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ListNotice } from '@/ui/list-notice';
@@ -34,7 +33,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
   const version = useConversationListStore((state) => state.archivedUnreadBySpace);
   const folder = useFolder({
     embedded,
-    list: listLocalArchivedConversations,
+    list: listArchivedChats,
     refresh: refreshArchive,
     version,
   });

@@ -2,6 +2,7 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { forThisAccount } from '@/core/this-account';
 import { ChatRowMenuLayer } from '@/features/chat-actions/chat-row-menu';
 import { listLocalSecretConversations } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -16,13 +17,15 @@ import { useFolder } from './use-folder';
 const HINT = 'Без уведомлений. Папка снова скроется при закрытии приложения или через 10 минут без действий.';
 const EMPTY = 'Здесь пусто. Чтобы скрыть чат, зажмите его в списке и выберите «В скрытые чаты».';
 
+const listSecretChats = () => forThisAccount(listLocalSecretConversations());
+
 /** Only there while the folder is revealed. */
 export function SecretChatsScreen({ embedded = false }: { embedded?: boolean }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { revealed, hide } = useHiddenChatsStore();
   const unread = useConversationListStore((state) => state.secretUnreadBySpace);
-  const folder = useFolder({ embedded, list: listLocalSecretConversations, version: unread });
+  const folder = useFolder({ embedded, list: listSecretChats, version: unread });
   const close = useEffectEvent(folder.close);
   // Below an open chat it waits: going back would close the chat in its place.
   const isFocused = useIsFocused();

@@ -5,10 +5,9 @@ import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { chatName } from '@/messaging/chat-texts';
 import { spaceIdOf } from '@/model/spaces';
-import { listLocalArchivedConversations } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { ListNotice } from '@/ui/list-notice';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
@@ -147,7 +146,7 @@ function useArchivedNames(spaceId: string, count: number): string {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the count tells that the archive has changed
   useEffect(() => {
     let isCurrent = true;
-    listLocalArchivedConversations().then(
+    listArchivedChats().then(
       (chats) => isCurrent && setArchived(chats.filter((chat) => spaceIdOf(chat) === spaceId)),
       () => {}, // the row does without the names
     );

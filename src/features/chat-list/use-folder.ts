@@ -3,7 +3,6 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { useChatRowMenu } from '@/features/chat-actions/use-chat-row-menu';
 import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
-import { useAppLockStore } from '@/store/app-lock-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useGoBack } from '@/ui/back-button';
 import { useWidePaneStore } from '@/ui/wide-layout';
@@ -23,7 +22,6 @@ interface FolderOptions {
 export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
   const goBack = useGoBack();
   const menu = useChatRowMenu();
-  const decoyMode = useAppLockStore((state) => state.decoyMode);
   const spaceId = useSpacesStore((state) => state.activeSpaceId);
   const [chats, setChats] = useState<LocalConversationRecord[] | null>(null);
   const [failed, setFailed] = useState(false);
@@ -31,12 +29,12 @@ export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
   const latestLoad = useRef(0);
   const load = useCallback(async () => {
     const turn = ++latestLoad.current;
-    const all = decoyMode ? [] : await list().catch(() => null);
-    // Meanwhile another space was chosen, or the decoy chats.
+    const all = await list().catch(() => null);
+    // Meanwhile another space was chosen.
     if (turn !== latestLoad.current) return;
     if (all) setChats(all.filter((chat) => spaceIdOf(chat) === spaceId));
     setFailed(all === null);
-  }, [decoyMode, spaceId, list]);
+  }, [spaceId, list]);
 
   useFocusEffect(
     useCallback(() => {

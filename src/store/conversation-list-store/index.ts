@@ -15,15 +15,15 @@ import {
 } from '@/messaging/inbox-sync';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
 import { spaceIdOf } from '@/model/spaces';
-import type { ConversationDetail, ConversationPrefs, NotificationSchedule } from '@/model/types/chats';
+import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
 import { onAppStateChange } from '@/platform/app-state';
-import { getDecoyConversationRecords } from '@/session/decoy-data';
 import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
 import {
   countLocalArchive,
   deleteLocalConversation,
   getLocalConversations,
   listFirstLocalConversations,
+  listLocalArchivedConversations,
   listLocalConversations,
   listLocalSecretConversations,
   relistLocalConversations,
@@ -51,11 +51,14 @@ import { useSpacesStore } from '../spaces-store';
 import { fetchFullList, writeArchive } from './full-sync';
 import { openLateTitle } from './late-titles';
 import { watchDevice } from './list-age';
+import { listMadeUpArchive, madeUpList } from './made-up';
 import { countMutations, noteArchivedMutation, noteUnreadMutation } from './mutations';
 import { createReader } from './reader';
 import { archiveFigures, secretFigures, shareUnchangedConversations, toLocalRecord } from './records';
+import type { ConversationListState } from './types';
 
 export { setConversationPreviewRefresher } from './full-sync';
+export { changeMadeUpChat, madeUpDetail } from './made-up';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';
 
 const log = createDevLogger('conversation-list');
@@ -65,48 +68,6 @@ const FULL_SYNC_AGE_MS = 600_000;
 const UNKNOWN_CHATS_MAX = 20;
 
 type Chat = LocalConversationRecord;
-type BySpace = Readonly<Record<string, number>>;
-
-interface ConversationListState {
-  /** Of all spaces, neither archived nor hidden: pinned ones first, then the newest. */
-  conversations: Chat[];
-  /** Of groups and channels. */
-  descriptionById: Readonly<Record<string, string>>;
-  /** Nothing was read from the device yet. */
-  isLoadingInitial: boolean;
-  /** The server was asked, too: without chats in the list there are none. */
-  isComplete: boolean;
-  archivedCountBySpace: BySpace;
-  /** Chats, not messages. */
-  archivedUnreadBySpace: BySpace;
-  secretCountBySpace: BySpace;
-  /** Messages. */
-  secretUnreadBySpace: BySpace;
-  secretIds: ReadonlySet<string>;
-
-  loadLocalFirst(): Promise<void>;
-  /** Never fails: what is shown stays. */
-  syncFromServer(options?: { full?: boolean }): Promise<void>;
-  runFullSync(): Promise<void>;
-  /** Reads the chats that have changed on the device, or all. */
-  refreshFromLocal(conversationIds?: string[]): Promise<void>;
-  refreshArchivedCount(force?: boolean): Promise<void>;
-  refreshSecretFromLocal(): Promise<void>;
-
-  setUnreadCount(conversationId: string, count: number): Promise<void>;
-  setUnreadMention(conversationId: string, flag: boolean): Promise<void>;
-  setUnreadReaction(conversationId: string, flag: boolean): Promise<void>;
-  archiveConversation(conversationId: string): Promise<void>;
-  /** Off the list until somebody writes in the chat again. */
-  hideConversation(conversationId: string): Promise<void>;
-  /** Into the hidden folder or out of it. */
-  setSecret(conversationId: string, secret: boolean): Promise<void>;
-  setMuted(conversationId: string, muted: boolean, until?: string | null): Promise<void>;
-  setNotificationSchedule(conversationId: string, schedule: NotificationSchedule): Promise<void>;
-  setPinned(conversationId: string, pinned: boolean): Promise<void>;
-  setAutoDelete(conversationId: string, seconds: number | null, applyToHistory?: boolean): Promise<void>;
-}
-
 const isMuteOver = ({ muted, mutedUntil }: Pick<ConversationDetail, 'muted' | 'mutedUntil'>) =>
   muted === true && Boolean(mutedUntil) && mutedUntil! <= new Date().toISOString();
 
@@ -123,9 +84,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   const show = (chats: Chat[]) =>
     set((state) => ({ conversations: shareUnchangedConversations(state.conversations, chats) }));
-
-  const showDecoy = () =>
-    set({ conversations: getDecoyConversationRecords(), isLoadingInitial: false, isComplete: true });
 
   const find = (conversationId: string) =>
     get().conversations.find((chat) => chat.conversationId === conversationId);
@@ -153,7 +111,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   const refreshFromLocal = createReader(async (conversationIds) => {
-    if (isDecoyMode()) return showDecoy();
     if (conversationIds && isWhole) return readChanged(conversationIds);
     show(await forThisAccount(listLocalConversations()));
     isWhole = true;
@@ -184,7 +141,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   async function loadFromDevice() {
-    if (isDecoyMode()) return showDecoy();
     try {
       const readTop = () =>
         Promise.all([
@@ -240,10 +196,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     syncFromServer({ full = false } = {}) {
-      if (isDecoyMode()) {
-        showDecoy();
-        return Promise.resolve();
-      }
       if (running) {
         wantsFull ||= full;
         return running;
@@ -276,7 +228,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     refreshFromLocal,
 
     async refreshArchivedCount(force = false) {
-      if (isDecoyMode()) return;
       if (force || Date.now() - archiveFetchedAt >= FULL_SYNC_AGE_MS) {
         const guard = accountGuard();
         try {
@@ -294,7 +245,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async refreshSecretFromLocal() {
-      if (isDecoyMode()) return;
       try {
         set(secretFigures(await forThisAccount(listLocalSecretConversations())));
       } catch (error) {
@@ -326,6 +276,14 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       await setLocalConversationArchived(conversationId, true);
       await setLocalConversationMuted(conversationId, true);
       await refreshFromLocal([conversationId]);
+    },
+
+    async unarchiveConversation(conversationId) {
+      noteArchivedMutation();
+      await saveConversationPrefs(conversationId, { archived: false });
+      await setLocalConversationArchived(conversationId, false);
+      await refreshFromLocal([conversationId]);
+      await get().refreshArchivedCount();
     },
 
     async hideConversation(conversationId) {
@@ -371,12 +329,19 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   };
 };
 
-export const useConversationListStore = createAccountStore(initialize, {
-  async load({ getState }) {
-    await getState().loadLocalFirst();
-    await getState().syncFromServer();
+export const useConversationListStore = createAccountStore<ConversationListState>(
+  (...store) => (isDecoyMode() ? madeUpList : initialize)(...store),
+  {
+    async load({ getState }) {
+      await getState().loadLocalFirst();
+      await getState().syncFromServer();
+    },
   },
-});
+);
+
+/** The newest first. They are in no list that is always there. */
+export const listArchivedChats = async (): Promise<Chat[]> =>
+  isDecoyMode() ? listMadeUpArchive() : forThisAccount(listLocalArchivedConversations());
 
 async function keepChat(detail: ConversationDetail, guard: () => void) {
   const { conversations } = useConversationListStore.getState();

@@ -3,7 +3,6 @@ import { isDecoyMode } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getAppState } from '@/platform/app-state';
-import { isDecoyConversationId } from '@/session/decoy-data';
 import { readChainAsc, readChainDesc } from '@/storage/messages';
 import { awayArrivalKeys } from './arrival-marks';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
@@ -66,7 +65,7 @@ async function endsAtHole(conversationId: string, sequence: string): Promise<boo
 
 /** Shows what was stored behind the back of a chat that is at its end. `away`: nobody has looked at it meanwhile. */
 export async function showLocalNewMessages(conversationId: string, away = false): Promise<void> {
-  if (isDecoyMode() || isDecoyConversationId(conversationId)) return;
+  if (isDecoyMode()) return;
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.hasMoreNewer) return;
   if (timeline.isLoadingInitial || timeline.unreadAnchorPending) return;

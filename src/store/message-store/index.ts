@@ -1,21 +1,9 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
-import { setActiveConversation, setActiveConversationAtBottom } from './active-chat';
-import { ingestPushedMessages } from './arrivals';
-import { resyncActiveConversation } from './change-feed';
-import { deleteMessageAction, deleteMessagesAction } from './deletions';
-import { disableMessageDiscussion, markDiscussionRead, openMessageDiscussion } from './discussions';
-import { editMessage } from './edits';
-import { jumpToMessage, loadNewerHistory, loadOlderHistory, prefetchOlderHistory } from './history';
-import { handleIncomingDeleted } from './incoming-changes';
-import { openConversation, preloadConversation } from './open';
-import { flushPendingOutgoing, prepareToSend } from './outbox';
-import { refreshConversationPreview } from './previews';
-import { clearReaction, setReaction } from './reactions';
-import { searchConversationHistory } from './search';
-import { discardPendingMessage, retrySend, sendMessage } from './send';
+import { isDecoyMode } from '@/core/this-account';
+import { madeUpVerbs } from './made-up';
 import { messageState } from './state';
-import { returnToLiveTail } from './stored-tail';
 import type { MessageStoreState } from './types';
+import { type MessageVerbs, realVerbs } from './verbs';
 import { wireMessageStore } from './wiring';
 
 export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './arrival-marks';
@@ -36,42 +24,16 @@ export type * from './types';
 export { isAppInFront } from './visibility';
 export { readWholeHistory } from './whole-history';
 
-/** Everything that can be done with messages. */
-const verbs = {
-  setActiveConversation,
-  setActiveConversationAtBottom,
+/** The chats on show decide what a verb does. */
+const verbs = Object.fromEntries(
+  Object.keys(realVerbs).map((name) => {
+    const verbOf = (all: MessageVerbs) =>
+      all[name as keyof MessageVerbs] as (...values: unknown[]) => unknown;
+    return [name, (...values: unknown[]) => verbOf(isDecoyMode() ? madeUpVerbs : realVerbs)(...values)];
+  }),
+) as MessageVerbs;
 
-  preloadConversation,
-  openConversation,
-  loadOlderHistory,
-  prefetchOlderHistory,
-  loadNewerHistory,
-  returnToLiveTail,
-  jumpToMessage,
-  searchConversationHistory,
-  resyncActiveConversation,
-
-  prepareToSend,
-  sendMessage,
-  retrySend,
-  flushPendingOutgoing,
-  discardPendingMessage,
-  editMessage,
-  deleteMessageAction,
-  deleteMessagesAction,
-  handleIncomingDeleted,
-  setReaction,
-  clearReaction,
-
-  openMessageDiscussion,
-  disableMessageDiscussion,
-  markDiscussionRead,
-
-  ingestPushedMessages,
-  refreshConversationPreview,
-};
-
-export type MessageStore = MessageStoreState & typeof verbs;
+export type MessageStore = MessageStoreState & MessageVerbs;
 
 /**
  * What the chat screens show of messages, and what others may do with them. The steps behind that are plain functions in

@@ -1,6 +1,6 @@
 import type { MessagesQuery } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import {
   beginChatOpenSnapshot,
@@ -9,7 +9,6 @@ import {
 } from '@/messaging/chat-open-snapshots';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
-import { getDecoyRows, isDecoyConversationId } from '@/session/decoy-data';
 import { readChainDesc, type UnreadState } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
@@ -50,7 +49,6 @@ const isActive = (conversationId: string) => messageState.getState().activeConve
 
 /** Lets a chat that is about to be opened be drawn at once. */
 export async function preloadConversation(conversationId: string): Promise<void> {
-  if (isDecoyConversationId(conversationId)) return;
   await openConversation({ conversationId }, { localOnly: true });
 }
 
@@ -59,14 +57,6 @@ export async function openConversation(
   { localOnly = false, atEnd = false }: OpenOptions = {},
 ): Promise<void> {
   const { conversationId } = opened;
-  if (isDecoyConversationId(conversationId)) {
-    const rows = getDecoyRows(conversationId);
-    const whole = { ...FRESH_TIMELINE, rows, isLoadingInitial: false, hasMoreOlder: false };
-    updateTimeline(conversationId, () => whole, { create: true });
-    return;
-  }
-  if (isDecoyMode()) return;
-
   const opening = begin(conversationId, { localOnly, atEnd });
   await showFromDevice(opening);
   if (localOnly) return;

@@ -4,7 +4,6 @@ import { lookUpSendKey } from '@/crypto/chat-keys';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { createRetry } from '@/messaging/retry';
 import { pendingRowKey } from '@/model/row-keys';
-import { isDecoyConversationId } from '@/session/decoy-data';
 import {
   type Departure,
   listAllUnsentPendingOutgoing,
@@ -133,7 +132,6 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
 export function prepareToSend(conversationId: string): void {
   const { preparedAt, emptied } = accountWork();
   if (Date.now() - (preparedAt.get(conversationId) ?? 0) < PREPARATION_MS) return;
-  if (isDecoyConversationId(conversationId)) return;
   preparedAt.set(conversationId, Date.now());
   if (!emptied.has(conversationId)) void sendPending(conversationId);
   void lookUpSendKey(conversationId);

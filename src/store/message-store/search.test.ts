@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import {
   ensureDecoyScenariosSelected,
@@ -41,6 +42,7 @@ test('a long history is searched whole, without what was deleted or hidden', asy
 
 test('a decoy chat is searched like any other', async () => {
   await ensureDecoyScenariosSelected();
+  setDecoyMode(true);
   const { conversationId } = getDecoyConversationRecords()[0]!;
   const [newest] = getDecoyRows(conversationId);
   expect(await search(conversationId, newest!.renderText!)).toContain(Number(newest!.sequence));

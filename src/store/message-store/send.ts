@@ -4,7 +4,6 @@ import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
-import { buildDecoyOutgoingRow, isDecoyConversationId } from '@/session/decoy-data';
 import {
   type Departure,
   deletePendingOutgoing,
@@ -40,7 +39,7 @@ function creationTime(): string {
   return new Date(lastCreation).toISOString();
 }
 
-/** The id of the pending record, or null in a decoy chat. */
+/** The id of the pending record; null for made-up chats, which have none. */
 export async function sendMessage(
   context: ConversationContext,
   text: string,
@@ -50,11 +49,6 @@ export async function sendMessage(
   options: MessageSendOptions = {},
 ): Promise<string | null> {
   const { conversationId } = context;
-  if (isDecoyConversationId(conversationId)) {
-    const row = buildDecoyOutgoingRow(text);
-    updateTimeline(conversationId, ({ rows }) => ({ rows: placeRow(rows, row) }), { create: true });
-    return null;
-  }
   const createdAt = creationTime();
   const { threadId = null, clientMessageId = randomUuid(), isKeptEnough, threadInMaking, ...kept } = options;
   const localPendingId = localPendingIdOf(clientMessageId);

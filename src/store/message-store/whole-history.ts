@@ -1,8 +1,7 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { ownUserId } from '@/core/this-account';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
-import { getDecoyRows, isDecoyConversationId } from '@/session/decoy-data';
 import {
   listMessageTexts,
   type MessageText,
@@ -13,6 +12,7 @@ import {
 import { areNeighbours, compareSequences, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { ensureDecodedViews } from './decode';
+import { madeUpRowsOf } from './made-up-rows';
 import { advanceSyncState, fetchPage } from './pages';
 import { readHistoryEnd } from './sync-state';
 
@@ -37,12 +37,11 @@ export async function readWholeHistory(
   take: TakeHistory,
 ): Promise<boolean> {
   const { conversationId } = context;
-  if (isDecoyConversationId(conversationId)) {
-    const rows = getDecoyRows(conversationId);
-    await take(
-      rows.map((row) => ({ ...row, messageId: row.messageId!, sequence: row.sequence! })),
-      false,
+  if (isDecoyMode()) {
+    const delivered = madeUpRowsOf(conversationId).flatMap(({ messageId, sequence, isDeleted, ...row }) =>
+      messageId && sequence && !isDeleted ? { ...row, messageId, sequence } : [],
     );
+    await take(delivered, false);
     return true;
   }
 

@@ -1,12 +1,14 @@
 import { pinMessage, unpinAllMessages, unpinMessage } from '@/api/conversations-api';
-import { ownUserId } from '@/core/this-account';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { PinnedMessage } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
 
-// The list of pins changes once the server has accepted it.
+// The list of pins changes once the server has accepted it. Made-up chats have none to ask.
+
+const ask = async (request: () => Promise<unknown>) => isDecoyMode() || request();
 
 export function isPinned(view: ChatView, row: MessageRow): boolean {
   const pins = view.store.getState().detail?.pinnedMessages ?? [];
@@ -21,7 +23,7 @@ export async function togglePin(view: ChatView, row: MessageRow): Promise<void> 
 
 async function pin(view: ChatView, messageId: string) {
   try {
-    await pinMessage(view.chatId, messageId);
+    await ask(() => pinMessage(view.chatId, messageId));
   } catch (error) {
     view.store.setState({ errorLine: `Не удалось закрепить сообщение${reasonOf(error)}` });
     return;
@@ -33,7 +35,7 @@ async function pin(view: ChatView, messageId: string) {
 
 export async function unpin(view: ChatView, messageId: string): Promise<void> {
   try {
-    await unpinMessage(view.chatId, messageId);
+    await ask(() => unpinMessage(view.chatId, messageId));
     setPins(view, (pins) => without(pins, messageId));
   } catch {
     view.store.setState({ errorLine: 'Не удалось открепить сообщение' });
@@ -43,7 +45,7 @@ export async function unpin(view: ChatView, messageId: string): Promise<void> {
 /** False when the server refused or could not be reached. */
 export async function unpinAll(view: ChatView): Promise<boolean> {
   try {
-    await unpinAllMessages(view.chatId);
+    await ask(() => unpinAllMessages(view.chatId));
     setPins(view, () => []);
     return true;
   } catch {

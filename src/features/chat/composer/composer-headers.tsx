@@ -1,6 +1,7 @@
 import { pluralizeFiles } from '@/model/contents/attachments';
 import { useChatState, useChatView } from '../contract';
 import { openAttachments } from '../sends/attach-media';
+import { takesFiles } from '../sends/staging';
 import { ComposerHeader } from './composer-header';
 
 /** The message that is being answered. */
@@ -21,13 +22,16 @@ export function ReplyBar() {
 
 export function EditBanner() {
   const view = useChatView();
+  const mayAttach = useChatState(takesFiles);
   const added = useChatState(({ editTarget }) => editTarget?.staged.length ?? 0);
   return (
     <ComposerHeader
       icon="edit-2"
       title="Редактирование"
-      text={added > 0 ? `Добавлено: ${added} ${pluralizeFiles(added)}` : 'Нажмите, чтобы добавить медиа'}
-      onPressText={() => openAttachments(view)}
+      {...(mayAttach && {
+        text: added > 0 ? `Добавлено: ${added} ${pluralizeFiles(added)}` : 'Нажмите, чтобы добавить медиа',
+        onPressText: () => openAttachments(view),
+      })}
       closeLabel="Отменить редактирование"
       onClose={() => view.store.setState({ editTarget: null, errorLine: null })}
     />

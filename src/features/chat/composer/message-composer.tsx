@@ -60,6 +60,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const { cancelRecording } = voice;
   const isRecording = useIsRecording(voice);
   const mayAttach = useChatState(takesFiles) && !isEditing;
+  const hasPanel = useChatState(({ detail }) => detail?.type !== 'system') && !isEditing;
   const panel = usePanelState();
   const bot = useBotControls((focused && !isMouseDevice()) || panel.isOpen);
   const placeholder = [bot.keyboard?.keyboard.placeholder, usePlaceholder()].find(Boolean)!;
@@ -169,7 +170,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               onFormat={format}
               onSystemMenu={(shown) => input.current?.setSystemMenu?.(shown)}
             >
-              {mayAttach && !isRecording ? (
+              {hasPanel && !isRecording ? (
                 <EmojiPanelButton isOpen={panel.isOpen} onPress={switchPanel} />
               ) : null}
             </FormatMenu>

@@ -2,9 +2,8 @@ import { createStore } from 'zustand/vanilla';
 import { isDecoyMode } from '@/core/this-account';
 import { getPreparedConversationOpenDetail } from '@/features/navigation/open-chat';
 import { contextOfDetail } from '@/messaging/chat-context';
-import { getDecoyConversationDetail } from '@/session/decoy-data';
 import { conversationDetailFromRecord } from '@/storage/conversation-detail';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { madeUpDetail, useConversationListStore } from '@/store/conversation-list-store';
 import { lastComposerHeight } from '../composer/composer-height';
 import { keepUnfinished, unfinishedIn } from '../composer/unfinished';
 import type { ChatView, ChatViewState } from '../contract';
@@ -65,7 +64,7 @@ const listedChat = (chatId: string) =>
     .conversations.find((conversation) => conversation.conversationId === chatId);
 
 function localDetail(chatId: string) {
-  if (isDecoyMode()) return getDecoyConversationDetail(chatId);
+  if (isDecoyMode()) return madeUpDetail(chatId);
   const prepared = getPreparedConversationOpenDetail(chatId);
   if (prepared) return prepared;
   const record = listedChat(chatId);

@@ -5,7 +5,6 @@ import { decryptGroupTitle } from '@/crypto/metadata';
 import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
 import type { ConversationDetail } from '@/model/types/chats';
 import { ApiError } from '@/session/api-client';
-import { getDecoyConversationDetail } from '@/session/decoy-data';
 import { onServerEvent } from '@/session/server-events';
 import {
   setLocalConversationDiscussionsEnabled,
@@ -14,7 +13,7 @@ import {
 } from '@/storage/conversations';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { useConnectionStore } from '@/store/connection-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { madeUpDetail, useConversationListStore } from '@/store/conversation-list-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { useListedSettings } from './use-listed-settings';
 
@@ -32,7 +31,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
   const { chatId, store } = view;
   if (isDecoyMode()) {
     // An address may still name a real chat: here there is none.
-    const detail = getDecoyConversationDetail(chatId);
+    const detail = madeUpDetail(chatId);
     store.setState({ detail, loadError: detail ? null : LOAD_FAILED });
     return;
   }

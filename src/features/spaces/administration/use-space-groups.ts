@@ -4,11 +4,10 @@ import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { deleteGroupConversation, listOpenGroups, removeConversationMember } from '@/api/conversations-api';
 import { forThisAccount, ownUserId } from '@/core/this-account';
 import { type OpenGroup, toOpenGroup } from '@/features/groups/open-groups';
-import { listLocalArchivedConversations } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { listSpaceGroups, type SpaceGroup } from './group-rows';
 
 interface Loaded {
@@ -22,10 +21,7 @@ async function loadGroups(spaceId: string): Promise<Loaded> {
   const loadOpen = async () =>
     Promise.all((await listOpenGroups(spaceId)).map((card) => toOpenGroup(card, spaceId)));
   const none = () => [];
-  const [archived, open] = await Promise.all([
-    listLocalArchivedConversations().catch(none),
-    loadOpen().catch(none),
-  ]);
+  const [archived, open] = await Promise.all([listArchivedChats().catch(none), loadOpen().catch(none)]);
   return { archived, open };
 }
 

@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react';
 import { listOpenGroups } from '@/api/conversations-api';
 import { forThisAccount, isDecoyMode } from '@/core/this-account';
-import { listLocalArchivedConversations } from '@/storage/conversations';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { type CountedChat, countSpaceGroups } from './space-rules';
 
 /** How many groups and channels a space has for the user: those of the hidden folder never count. */
@@ -16,7 +15,7 @@ export function useSpaceGroupCounts(spaceId: string) {
     const none = () => [];
     const load = async () => {
       const [archived, open] = await forThisAccount(
-        Promise.all([listLocalArchivedConversations().catch(none), listOpenGroups(spaceId).catch(none)]),
+        Promise.all([listArchivedChats().catch(none), listOpenGroups(spaceId).catch(none)]),
       );
       const openHere = open.map(({ id, isChannel }) => ({ id, isChannel, spaceId }));
       if (isCurrent) setOthers([...archived.filter(isGroup).map(asCounted), ...openHere]);

@@ -1,0 +1,212 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { isDecoyMode, setDecoyMode, setOwnUserId } from '@/core/this-account';
+import { saveStorageSettings } from '@/messaging/attachments/storage-settings';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { queueMessageEdit } from '@/messaging/pending-operations';
+import { applyStorageLimits, clearStorage, STORAGE_CATEGORIES } from '@/messaging/storage-usage';
+import { findStored, openStored } from '@/platform/stored-files';
+import { getDecoyConversationRecords } from '@/session/decoy-data';
+import { upsertLocalConversation } from '@/storage/conversations';
+import { getLocalDb } from '@/storage/local-db';
+import { setLocalReaction, upsertMessages, writeViews } from '@/storage/messages';
+import * as reactionUsage from '@/storage/reaction-usage';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import * as uiState from '@/storage/ui-state';
+import { listArchivedChats, madeUpDetail, useConversationListStore } from './conversation-list-store';
+import type { ConversationListState } from './conversation-list-store/types';
+import { loadStandaloneMessageRow, readWholeHistory, useMessageStore } from './message-store';
+import type { MessageVerbs } from './message-store/verbs';
+
+const SECRET = 'Тайна';
+const requests = vi.fn(async (_address: string) => Promise.reject(new TypeError('Network request failed')));
+vi.stubGlobal('fetch', requests);
+
+beforeEach(async () => {
+  setDecoyMode(false);
+  signInSomebodyNew();
+  setOwnUserId('me');
+  const known = { conversationId: 'chat', title: SECRET, lastPreviewText: SECRET, lastMessageSequence: '2' };
+  await upsertLocalConversation(chat(known));
+  await upsertLocalConversation(chat({ ...known, conversationId: 'old', archived: true }));
+  await upsertMessages([message(1), message(2, { senderId: 'me' })]);
+  const view = {
+    conversationId: 'chat',
+    renderText: SECRET,
+    decodeStatus: 'decoded',
+    decodedAt: null,
+  } as const;
+  await writeViews(['message-1', 'message-2'].map((messageId) => ({ ...view, messageId })));
+  await setLocalReaction('message-1', 'me', '🤫');
+  await reactionUsage.recordReactionUsage('🤫');
+  await reactionUsage.recordEmojiUsage('🤐');
+  for (const save of [uiState.saveBotCards, uiState.saveLinkPreviews, uiState.saveContactSpaces])
+    await save(SECRET);
+  requests.mockClear();
+  setDecoyMode(true);
+  await useConversationListStore.getState().loadLocalFirst();
+});
+afterAll(() => setDecoyMode(false));
+
+async function readDevice() {
+  const db = await getLocalDb();
+  const tables = await db.getAll<{ name: string }>(
+    `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite%' ORDER BY name`,
+  );
+  return Promise.all(tables.map(async ({ name }) => [name, await db.getAll(`SELECT * FROM ${name}`)]));
+}
+
+/** What each verb is called with for a chat and a message of it. A new one needs a line. */
+const MESSAGE_VERBS: Record<keyof MessageVerbs, (chatId: string, messageId: string) => unknown[]> = (() => {
+  const context = (id: string) => contextOfDetail({ id, type: 'direct' });
+  const ofContext = (id: string) => [context(id)];
+  const ofMessage = (id: string, messageId: string) => [id, messageId, '👍'];
+  return {
+    setActiveConversation: (id: string) => [id, context(id)],
+    setActiveConversationAtBottom: () => [true],
+    preloadConversation: (id: string) => [id],
+    openConversation: ofContext,
+    loadOlderHistory: ofContext,
+    prefetchOlderHistory: (id: string) => [context(id), { rowsAhead: 9 }],
+    loadNewerHistory: ofContext,
+    returnToLiveTail: ofContext,
+    jumpToMessage: (id: string, messageId: string) => [context(id), messageId],
+    searchConversationHistory: (id: string) => [context(id), SECRET, () => {}, { cancelled: false }],
+    resyncActiveConversation: ofContext,
+    prepareToSend: (id: string) => [id],
+    sendMessage: (id: string) => [context(id), 'Привет'],
+    retrySend: (id: string) => [context(id), 'local-1'],
+    flushPendingOutgoing: () => [],
+    discardPendingMessage: (id: string) => [id, 'local-1'],
+    editMessage: (id: string, messageId: string) => [context(id), messageId, 'Иначе', []],
+    deleteMessageAction: ofMessage,
+    deleteMessagesAction: (id: string, messageId: string) => [id, [{ messageId, isOwn: false }]],
+    handleIncomingDeleted: (conversationId: string, messageId: string) => [
+      { conversationId, messageId, deletedAt: new Date().toISOString() },
+    ],
+    setReaction: ofMessage,
+    clearReaction: ofMessage,
+    openMessageDiscussion: ofMessage,
+    disableMessageDiscussion: ofMessage,
+    markDiscussionRead: ofMessage,
+    ingestPushedMessages: (id: string) => [id, []],
+    refreshConversationPreview: ofContext,
+  };
+})();
+
+const listVerbs = () =>
+  Object.entries(useConversationListStore.getState()).filter(([, verb]) => typeof verb === 'function') as [
+    keyof ConversationListState,
+    (...values: unknown[]) => unknown,
+  ][];
+
+test('nothing that a screen can do behind the decoy PIN reads or changes what is real', async () => {
+  const before = await readDevice();
+  expect(JSON.stringify(before)).toContain(SECRET);
+  const answers: unknown[] = [];
+  const open = async (name: string, door: () => unknown) => {
+    answers.push([name, await Promise.resolve().then(door).catch(String)]);
+  };
+  for (const [chatId, messageId] of [
+    ['chat', 'message-1'],
+    ['decoy-1', 'decoy-msg-1-1'],
+  ] as const) {
+    const context = contextOfDetail({ id: chatId, type: 'direct' });
+    for (const [name, valuesFor] of Object.entries(MESSAGE_VERBS)) {
+      const verb = useMessageStore.getState()[name as keyof MessageVerbs] as (
+        ...values: unknown[]
+      ) => unknown;
+      await open(name, () => verb(...valuesFor(chatId, messageId)));
+    }
+    await open('history', () =>
+      readWholeHistory(
+        context,
+        () => false,
+        async (texts) => void answers.push(texts),
+      ),
+    );
+    await open('message', () => loadStandaloneMessageRow(chatId, messageId, 'me'));
+    for (const [name, verb] of listVerbs()) await open(name, () => verb(chatId, true));
+    await open('edit that waits', () => chatId !== 'chat' && queueMessageEdit(chatId, messageId, 'sealed'));
+  }
+  await open('archive', listArchivedChats);
+  for (const [name, use] of Object.entries({ ...reactionUsage, ...uiState })) {
+    await open(name, () => (use as (value: unknown) => unknown)(name.startsWith('get') ? 9 : '👀'));
+  }
+  answers.push(useMessageStore.getState().byConversation, useConversationListStore.getState().conversations);
+
+  expect(JSON.stringify(answers)).not.toMatch(new RegExp(`${SECRET}|🤫|🤐`, 'u'));
+  expect(requests.mock.calls.map(([address]) => address).filter((address) => /decoy-/.test(address))).toEqual(
+    [],
+  );
+  expect(isDecoyMode()).toBe(true);
+  expect(await readDevice()).toEqual(before);
+});
+
+test('the storage page deletes no real file there, and its limits end with the made-up chats', async () => {
+  const file = await openStored('attachments/clip.mp4');
+  await file.write(0, new Uint8Array(10));
+  await file.close();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 86_400_000 });
+  const limits = { maxCacheBytes: 1, maxAgeDays: 3, autoDownload: {} as never };
+  await saveStorageSettings(limits);
+  await applyStorageLimits();
+  await clearStorage(STORAGE_CATEGORIES);
+  setDecoyMode(false);
+  await applyStorageLimits();
+  expect(findStored('attachments/clip.mp4')).not.toBeNull();
+  await saveStorageSettings(limits);
+  await applyStorageLimits();
+  expect(findStored('attachments/clip.mp4')).toBeNull();
+  vi.useRealTimers();
+});
+
+test('emoji picked there are the usual ones there only', async () => {
+  await reactionUsage.recordReactionUsage('🎈');
+  expect(await reactionUsage.getFrequentlyUsedReactions(9)).toEqual(['🎈']);
+  setDecoyMode(false);
+  expect(await reactionUsage.getFrequentlyUsedReactions(9)).toEqual(['🤫']);
+});
+
+test('a made-up chat keeps what was done in it, and the list follows', async () => {
+  const { conversationId } = getDecoyConversationRecords()[0]!;
+  const context = contextOfDetail({ id: conversationId, type: 'direct' });
+  const {
+    openConversation,
+    sendMessage,
+    editMessage,
+    deleteMessageAction,
+    deleteMessagesAction,
+    setReaction,
+  } = useMessageStore.getState();
+  const rows = () => useMessageStore.getState().byConversation[conversationId]!.rows;
+  const listed = () =>
+    useConversationListStore.getState().conversations.find((one) => one.conversationId === conversationId);
+
+  await openConversation(context);
+  const [last, before, own] = rows().map(({ messageId }) => messageId!);
+  await editMessage(context, last!, 'Передумал', []);
+  expect(listed()?.lastPreviewText).toBe('Передумал');
+  await deleteMessageAction(conversationId, last!);
+  await deleteMessagesAction(conversationId, [{ messageId: before!, isOwn: false }]);
+  await setReaction(conversationId, own!, '👍');
+  await sendMessage(context, 'Точно', own!);
+  await openConversation(context);
+  expect(rows()).toMatchObject([
+    { renderText: 'Точно', replyToMessageId: own, sendStatus: 'pending' },
+    { messageId: last, isDeleted: true },
+    { messageId: own, reactions: [{ userId: 'me', emoji: '👍' }] },
+    ...Array(3).fill({ isDeleted: false }),
+  ]);
+  expect(listed()?.lastPreviewText).toBe(rows()[2]!.renderText);
+
+  const { setPinned, setMuted, archiveConversation, unarchiveConversation } =
+    useConversationListStore.getState();
+  await setPinned(conversationId, true);
+  await setMuted(conversationId, true);
+  expect(madeUpDetail(conversationId)).toMatchObject({ pinned: true, muted: true });
+  await archiveConversation(conversationId);
+  expect(listed()).toBeUndefined();
+  expect(await listArchivedChats()).toMatchObject([{ conversationId }]);
+  await unarchiveConversation(conversationId);
+  expect(listed()).toMatchObject({ pinned: true });
+});
