@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { isDecoyMode, setDecoyMode, setOwnUserId } from '@/core/this-account';
 import { saveStorageSettings } from '@/messaging/attachments/storage-settings';
@@ -140,6 +142,33 @@ test('nothing that a screen can do behind the decoy PIN reads or changes what is
   );
   expect(isDecoyMode()).toBe(true);
   expect(await readDevice()).toEqual(before);
+});
+
+/** Their callers ask by themselves which chats are on show. */
+const ASK_THEMSELVES = ['getLocalConversationDetail', 'listDownloadedAttachmentIds'];
+/** Empty behind the decoy PIN, as the test above finds, or without anything of the account. */
+const HARMLESS = /^(reaction-usage|ui-state|page-session|conversation-detail)$/;
+
+test('whatever screens read of the database by themselves is refused behind the decoy PIN', () => {
+  const folder = path.resolve(import.meta.dirname, '../features');
+  const unguarded: string[] = [];
+  let readings = 0;
+  for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+    if (!/\.tsx?$/.test(file) || file.includes('.test.')) continue;
+    const text = readFileSync(path.join(folder, file), 'utf8');
+    for (const [, names, from] of text.matchAll(/import \{([^}]*)\} from '@\/storage\/([^']+)'/g)) {
+      if (HARMLESS.test(from!)) continue;
+      for (const [name] of names!.matchAll(/\b(get|list|load|read)\w+/g)) {
+        if (ASK_THEMSELVES.includes(name)) continue;
+        for (const [call] of text.matchAll(new RegExp(`\\S*\\b${name}\\(`, 'g'))) {
+          readings += 1;
+          if (call !== `forThisAccount(${name}(`) unguarded.push(`${file}: ${call}`);
+        }
+      }
+    }
+  }
+  expect(unguarded).toEqual([]);
+  expect(readings).toBeGreaterThan(5);
 });
 
 test('the storage page deletes no real file there, and its limits end with the made-up chats', async () => {
