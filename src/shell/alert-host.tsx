@@ -1,7 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
-import { Modal, Pressable, ScrollView, Text, View } from 'react-native';
+import { Pressable, ScrollView, Text, View } from 'react-native';
 import { type AppAlertButton, type AppAlertRequest, useAppAlertStore } from '@/store/alert-store';
+import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { alertRules } from './alert-rules';
@@ -26,10 +27,7 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
   };
 
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
+    <ModalWindow
       animationType="fade"
       onRequestClose={() => {
         if (rules.closesOnBack) finish(rules.dismissTarget);
@@ -58,7 +56,7 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
           <AlertButtons request={request} onPress={finish} />
         </Pressable>
       </Pressable>
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -1,12 +1,13 @@
 import { Image } from 'expo-image';
 import { useEffect, useEffectEvent, useState } from 'react';
-import { Modal, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { signOut } from '@/features/auth/confirm-sign-out';
 import { BiometricKeySlot, LogoutKeySlot, NumericKeypad, PinDots } from '@/features/privacy/pin-keypad';
 import { getDisplayName } from '@/model/people';
 import { clearDecoySelection } from '@/session/decoy-data';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
+import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openDecoyWorld, openRealWorld } from './app-worlds';
 
@@ -50,7 +51,7 @@ export function AppLockScreen() {
   };
 
   return (
-    <Modal animationType="none" statusBarTranslucent navigationBarTranslucent onRequestClose={() => {}}>
+    <ModalWindow opaque onRequestClose={() => {}}>
       <View style={styles.screen} accessibilityViewIsModal>
         <Image source={require('../../assets/splash-icon.png')} style={styles.icon} />
         <Text style={styles.greeting}>{user ? `Здравствуйте, ${getDisplayName(user)}!` : 'Введите код'}</Text>
@@ -65,7 +66,7 @@ export function AppLockScreen() {
           rightSlot={biometrics ? <BiometricKeySlot onPress={unlockByBiometrics} /> : null}
         />
       </View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

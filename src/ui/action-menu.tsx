@@ -1,8 +1,16 @@
 import Feather from '@expo/vector-icons/Feather';
-import { type ComponentRef, type RefObject, useRef } from 'react';
-import { Pressable, StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import { useEscapeKey, useLayerFocus, useLayerKeys } from './back-press';
+import type { RefObject } from 'react';
+import {
+  Pressable,
+  ScrollView,
+  type StyleProp,
+  Text,
+  type TextStyle,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import type { GlyphName } from './glyphs';
+import { Layer } from './layer';
 import { PopIn } from './pop-in';
 import { pressFill } from './press-fill';
 import { makeStyles } from './theme/make-styles';
@@ -15,85 +23,107 @@ export interface ActionMenuItem {
   id?: string;
   /** A switch: while it is on, its icon has the colour of the theme. */
   isOn?: boolean;
-  /** The menu stays open: who wants it closed closes it here. */
   onPress: () => void;
+  /** The menu stays open: who wants it closed closes it in `onPress`. Else it closes before that. */
+  stays?: boolean;
   destructive?: boolean;
+  disabled?: boolean;
+  /** A line parts it from those above. */
+  isApart?: boolean;
 }
 
 export interface ActionMenuProps {
   title?: string;
-  items: ActionMenuItem[];
+  /** What is missing is not offered. */
+  items: (ActionMenuItem | false | undefined)[];
   footer?: string;
   onClose: () => void;
+  /** Where the card begins if it fits there, from the top left corner. */
+  at?: { x: number; y: number };
   /** From the bottom edge; it goes before `topOffset`. Without both the card stands in the middle. */
   bottomOffset?: number;
   topOffset?: number;
   /** From the right edge; without it the card stands in the middle. */
   rightOffset?: number;
   transparentBackdrop?: boolean;
+  /** How dark the rest becomes, from 0 to 1. */
+  dims?: number;
+  width?: number;
 }
+
+/** Kept free between the card and the edges of a low window. */
+const EDGE = 8;
+const beyondEdge = (place: number) => Math.max(0, place - EDGE);
 
 /** A menu over its parent. Draw it while it is open. */
 export function ActionMenu(props: ActionMenuProps) {
-  const { title, items, footer, onClose, transparentBackdrop, bottomOffset, topOffset } = props;
+  const { title, items, footer, onClose, at, bottomOffset, rightOffset, width = 280 } = props;
+  const { transparentBackdrop, dims = transparentBackdrop ? 0 : 0.5, topOffset = at?.y } = props;
   const styles = useStyles();
-  const layer = useRef<ComponentRef<typeof View>>(null);
-  useDismissOnOutsidePress(layer, onClose);
-  useEscapeKey(true, onClose);
-  useLayerFocus(layer);
-  useLayerKeys(layer);
-
+  const row = at ? 'flex-start' : rightOffset !== undefined ? 'flex-end' : 'center';
+  const column = bottomOffset !== undefined ? 'flex-end' : topOffset !== undefined ? 'flex-start' : 'center';
   return (
-    <View
-      ref={layer}
-      style={[styles.layer, !transparentBackdrop && styles.dimmed, placement(props)]}
-      aria-modal
-      tabIndex={-1}
+    <Layer
+      onLeave={onClose}
+      outsideLabel="Закрыть меню"
+      dims={dims}
+      style={[styles.layer, { justifyContent: row, paddingRight: rightOffset }, at && styles.anywhere]}
     >
-      <Pressable style={styles.backdrop} onPress={onClose} tabIndex={-1} accessibilityLabel="Закрыть меню" />
-      {/* It gives way where the menu would not fit below it. */}
-      {bottomOffset === undefined ? <View style={{ flexShrink: 1, height: topOffset }} /> : null}
-      <PopIn style={styles.shadow}>
-        <View style={styles.card} role="menu" aria-label={title}>
-          {title ? (
-            <View style={styles.heading}>
-              <Text style={styles.title} numberOfLines={1}>
-                {title}
-              </Text>
-            </View>
-          ) : null}
-          {items.map((item) => (
-            <MenuRow key={item.id ?? item.label} {...item} />
-          ))}
-          {footer ? <Text style={styles.footer}>{footer}</Text> : null}
-        </View>
-      </PopIn>
-    </View>
+      {/* The room before the card gives way where it would not fit behind it. */}
+      {at ? <View style={[styles.room, { width: beyondEdge(at.x) }]} /> : null}
+      <View style={[styles.column, { width, justifyContent: column, paddingBottom: bottomOffset ?? EDGE }]}>
+        {column === 'flex-start' ? <View style={[styles.room, { height: beyondEdge(topOffset!) }]} /> : null}
+        <PopIn style={styles.shadow}>
+          <View style={styles.card} role="menu" aria-label={title}>
+            {title ? (
+              <View style={styles.heading}>
+                <Text style={styles.title} numberOfLines={1}>
+                  {title}
+                </Text>
+              </View>
+            ) : null}
+            <ScrollView style={styles.items} keyboardShouldPersistTaps="always">
+              {items.map((item) =>
+                item ? <ActionMenuRow key={item.id ?? item.label} {...closing(item, onClose)} /> : null,
+              )}
+              {footer ? <Text style={styles.footer}>{footer}</Text> : null}
+            </ScrollView>
+          </View>
+        </PopIn>
+      </View>
+    </Layer>
   );
 }
 
-function placement({ bottomOffset, topOffset, rightOffset }: ActionMenuProps): ViewStyle {
-  return {
-    justifyContent:
-      bottomOffset !== undefined ? 'flex-end' : topOffset !== undefined ? 'flex-start' : 'center',
-    paddingBottom: bottomOffset,
-    alignItems: rightOffset !== undefined ? 'flex-end' : 'center',
-    paddingRight: rightOffset,
-  };
+const closing = (item: ActionMenuItem, onClose: () => void): ActionMenuItem => ({
+  ...item,
+  onPress() {
+    if (!item.stays) onClose();
+    item.onPress();
+  },
+});
+
+interface ActionMenuRowProps extends ActionMenuItem {
+  style?: StyleProp<ViewStyle>;
+  labelStyle?: StyleProp<TextStyle>;
 }
 
-function MenuRow({ icon, label, onPress, destructive, isOn }: ActionMenuItem) {
+/** For menus that have a shape of their own. */
+export function ActionMenuRow(props: ActionMenuRowProps) {
+  const { icon, label, onPress, destructive, disabled, isOn, isApart, style, labelStyle } = props;
   const styles = useStyles();
   const { colors } = useTheme();
-  const color = destructive ? colors.danger : colors.text;
+  const color = disabled ? colors.textSecondary : destructive ? colors.danger : colors.text;
   return (
     <Pressable
-      style={pressFill(styles.item, colors.fillSubtle)}
+      style={pressFill([styles.item, isApart && styles.apart, style], colors.fillSubtle)}
       onPress={onPress}
+      disabled={disabled}
       accessibilityRole="menuitem"
+      accessibilityLabel={label}
     >
       <Feather name={icon} size={20} color={isOn ? colors.accent : color} />
-      <Text style={[styles.label, { color }]}>{label}</Text>
+      <Text style={[styles.label, { color }, labelStyle]}>{label}</Text>
     </Pressable>
   );
 }
@@ -102,11 +132,13 @@ function MenuRow({ icon, label, onPress, destructive, isOn }: ActionMenuItem) {
 export function useDismissOnOutsidePress(_layer: RefObject<unknown>, _onClose: () => void) {}
 
 const useStyles = makeStyles((colors) => ({
-  layer: { ...StyleSheet.absoluteFill, outlineWidth: 0 },
-  dimmed: { backgroundColor: 'rgba(0,0,0,0.5)' },
-  backdrop: { ...StyleSheet.absoluteFill, cursor: 'auto' },
-  shadow: { borderRadius: 14, boxShadow: '0 10px 32px rgba(0,0,0,0.24)' },
-  card: { width: 280, overflow: 'hidden', borderRadius: 14, backgroundColor: colors.surfaceElevated },
+  layer: { flexDirection: 'row' },
+  room: { flexShrink: 1, pointerEvents: 'none' },
+  anywhere: { paddingHorizontal: EDGE },
+  column: { paddingTop: EDGE, pointerEvents: 'box-none' },
+  shadow: { maxHeight: '100%', borderRadius: 14, boxShadow: '0 10px 32px rgba(0,0,0,0.24)' },
+  card: { flexShrink: 1, overflow: 'hidden', borderRadius: 14, backgroundColor: colors.surfaceElevated },
+  items: { flexGrow: 0 },
   heading: {
     paddingHorizontal: 16,
     paddingVertical: 12,
@@ -121,7 +153,9 @@ const useStyles = makeStyles((colors) => ({
     minHeight: 48,
     paddingHorizontal: 16,
     paddingVertical: 10,
+    outlineOffset: -3,
   },
+  apart: { borderTopWidth: 1, borderTopColor: colors.divider },
   label: { flex: 1, fontSize: 15, lineHeight: 20, fontWeight: '500' },
   footer: {
     paddingHorizontal: 16,

@@ -1,25 +1,22 @@
-import { type ComponentRef, type RefObject, useEffect, useEffectEvent } from 'react';
-import { BackHandler, DeviceEventEmitter, type View } from 'react-native';
+import { type ComponentRef, type RefObject, useContext, useEffect, useEffectEvent } from 'react';
+import { BackHandler, type View } from 'react-native';
 import { hapticTap } from './haptics';
+import { WindowLayersContext } from './window-layers';
 
 /** While active, the way back (a phone's back button, Escape in browsers) calls `onBack` and nothing else. */
 export function useBackPress(active: boolean, onBack: () => void) {
   const handle = useEffectEvent(onBack);
+  const layers = useContext(WindowLayersContext);
   useEffect(() => {
     if (!active) return;
+    if (layers) return layers.add(() => handle());
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
       handle();
       return true;
     });
     return () => subscription.remove();
-  }, [active]);
+  }, [active, layers]);
 }
-
-/**
- * For the `onRequestClose` of a modal window whose layers use `useBackPress`: a phone tells only the window of its back
- * button.
- */
-export const passBackPress = () => void DeviceEventEmitter.emit('hardwareBackPress');
 
 /** The back button of a phone is felt, whatever it then does. For the root of the window. */
 export function useBackHaptics() {
@@ -39,7 +36,7 @@ export function useBackHaptics() {
   }, []);
 }
 
-/** Escape alone, for layers whose owner answers to the back button of a phone. */
+/** For browsers alone: the owner answers to the back button of a phone in another way. */
 export function useEscapeKey(_active: boolean, _onEscape: () => void) {}
 
 /**
@@ -48,5 +45,5 @@ export function useEscapeKey(_active: boolean, _onEscape: () => void) {}
  */
 export function useLayerFocus(_layer: RefObject<ComponentRef<typeof View> | null>, _openerId?: string) {}
 
-/** Tab and the arrows go round the buttons of a layer and do not leave it. */
-export function useLayerKeys(_layer: RefObject<ComponentRef<typeof View> | null>) {}
+/** Tab does not leave a layer. With `byArrows` these, too, go round its buttons. */
+export function useLayerKeys(_layer: RefObject<ComponentRef<typeof View> | null>, _byArrows: boolean) {}

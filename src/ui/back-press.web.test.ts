@@ -1,72 +1,120 @@
 // @vitest-environment jsdom
 import { act, type ComponentRef, createElement, type ReactNode, useRef } from 'react';
-import { Modal, Pressable, View } from 'react-native';
-import { expect, test, vi } from 'vitest';
+import { Pressable, TextInput, View } from 'react-native';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
-import { useEscapeKey, useLayerFocus, useLayerKeys } from './back-press.web';
+import { useBackPress, useLayerFocus, useLayerKeys } from './back-press.web';
+import { ModalWindow } from './modal-window.web';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 
+/** As phones' browsers have it: each is told of one press, and only the last one made. */
+const watchers: FakeCloseWatcher[] = [];
+class FakeCloseWatcher extends EventTarget {
+  constructor() {
+    super();
+    watchers.push(this);
+  }
+  destroy() {
+    watchers.splice(watchers.indexOf(this), 1);
+  }
+}
+vi.stubGlobal('CloseWatcher', FakeCloseWatcher);
+const pressBack = () => act(() => void watchers.pop()?.dispatchEvent(new Event('close')));
+
 const { show } = openPage();
 const left: string[] = [];
+beforeEach(() => {
+  left.length = 0;
+});
 
 const leave = (name: string) => () => {
   left.push(name);
 };
 
 function Layer({ name, children }: { name: string; children?: ReactNode }) {
-  useEscapeKey(true, leave(name));
+  useBackPress(true, leave(name));
   return children;
 }
 
 const layer = (name: string, children?: ReactNode) => createElement(Layer, { key: name, name }, children);
 const modal = (name: string, children?: ReactNode) =>
-  createElement(Modal, { key: name, onRequestClose: leave(name) }, children);
+  createElement(ModalWindow, { key: name, onRequestClose: leave(name), children });
 
 function press(key: string, shiftKey = false) {
   for (const type of ['keydown', 'keyup']) {
     act(() => {
-      document.activeElement!.dispatchEvent(new KeyboardEvent(type, { key, shiftKey, bubbles: true }));
+      document.activeElement!.dispatchEvent(
+        new KeyboardEvent(type, { key, shiftKey, bubbles: true, cancelable: true }),
+      );
     });
   }
 }
 
-test('Escape closes what lies on top, and only that', () => {
+test.each([
+  ['Escape', () => press('Escape')],
+  ["a phone's way back", pressBack],
+])('%s closes what lies on top, and only that', (_way, goBack) => {
   const page = layer('page');
   show(page);
   show(page, layer('menu'));
-  press('Escape');
+  goBack();
   show(page, modal('dialog'));
-  press('Escape');
+  goBack();
   show(page, modal('dialog', layer('menu in the dialog')));
-  press('Escape');
+  goBack();
+  goBack(); // it may have gone but a step back
   show(page, modal('dialog'));
-  press('Escape');
+  goBack();
   show(page);
-  press('Escape');
-  expect(left).toEqual(['menu', 'dialog', 'menu in the dialog', 'dialog', 'page']);
+  goBack();
+  expect(left).toEqual(['menu', 'dialog', 'menu in the dialog', 'menu in the dialog', 'dialog', 'page']);
+  expect(watchers).toHaveLength(1);
+  show();
+  expect(watchers).toEqual([]); // from here the way back leads to the page before
 });
 
-function Menu() {
+function Menu({ byArrows }: { byArrows: boolean }) {
   const menu = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(menu);
-  useLayerKeys(menu);
+  useLayerKeys(menu, byArrows);
   const items = ['first', 'second', 'last'].map((id) => createElement(Pressable, { key: id, id }));
-  return createElement(View, { ref: menu, tabIndex: -1 }, items);
+  const field = createElement(TextInput, { key: 'field', id: 'field' });
+  return createElement(View, { ref: menu, tabIndex: -1 }, [...items, field]);
 }
+const opener = createElement(Pressable, { key: 'opener', id: 'opener' });
+const focused = () => document.activeElement!.id;
+const pressAll = (keys: string[]) =>
+  keys.map((key) => {
+    press(key);
+    return focused();
+  });
 
-test('the keys go round a menu, and the focus comes back when it closes', async () => {
-  const opener = createElement(Pressable, { key: 'opener', id: 'opener' });
+test('the arrows go round a menu but for its fields, and the focus comes back when it closes', async () => {
   show(opener);
   act(() => document.getElementById('opener')!.focus());
-  show(opener, createElement(Menu, { key: 'menu' }));
-  const visited = ['ArrowDown', 'Tab', 'ArrowDown', 'Tab', 'ArrowUp'].map((key) => {
-    press(key);
-    return document.activeElement!.id;
-  });
-  expect(visited).toEqual(['first', 'second', 'last', 'first', 'last']);
-  press('Tab', true);
-  expect(document.activeElement!.id).toBe('second');
+  show(opener, createElement(Menu, { key: 'menu', byArrows: true }));
+  expect(pressAll(['ArrowDown', 'ArrowRight', 'ArrowUp', 'ArrowUp', 'ArrowUp'])).toEqual([
+    'first',
+    'second',
+    'first',
+    'field',
+    'field',
+  ]);
   show(opener);
-  await act(() => expect.poll(() => document.activeElement!.id).toBe('opener'));
+  await act(() => expect.poll(focused).toBe('opener'));
+});
+
+test('Tab does not leave a viewer, whose arrows are its own', () => {
+  show(opener, createElement(Menu, { key: 'viewer', byArrows: false }));
+  press('Tab', true);
+  expect(focused()).toBe('field');
+  expect(pressAll(['Tab', 'ArrowDown'])).toEqual(['first', 'first']);
+});
+
+test('what lies below a window gets no focus', () => {
+  show(opener, modal('dialog', createElement(Pressable, { id: 'inside' })));
+  expect(document.activeElement!.getAttribute('role')).toBe('dialog');
+  act(() => document.getElementById('opener')!.focus());
+  expect(document.activeElement!.getAttribute('role')).toBe('dialog');
 });

@@ -1,64 +1,87 @@
-import { type ComponentRef, type RefObject, useEffect, useEffectEvent } from 'react';
+import { type ComponentRef, type RefObject, useContext, useEffect, useEffectEvent } from 'react';
 import type { View } from 'react-native';
+import { createLayers, type WindowLayers, WindowLayersContext } from './window-layers';
 
-interface Layer {
-  leave(): void;
-  /** Open before the layer was: any other modal window lies above it. */
-  windowsBelow: ReadonlySet<Element>;
-}
+type LayerRef = RefObject<ComponentRef<typeof View> | null>;
 
-/** Open layers, the topmost last: only that one hears the key. */
-const layers: Layer[] = [];
+const page = createLayers();
+/** The page and the modal windows above it, the topmost last: only its topmost layer hears the way back. */
+const windows: WindowLayers[] = [page];
 
-const modalWindows = () => [...document.querySelectorAll('[aria-modal="true"]')];
+const leaveOnTop = () => windows.at(-1)!.leave();
 
 function hearKey(event: KeyboardEvent) {
-  const top = layers.at(-1);
-  if (event.key !== 'Escape' || event.isComposing || !top) return;
-  // A modal window closes by itself, when the key is let go.
-  if (modalWindows().some((window) => !top.windowsBelow.has(window))) return;
-  event.preventDefault();
+  const leave = leaveOnTop();
+  if (event.key !== 'Escape' || event.isComposing || !leave) return;
+  event.preventDefault(); // the close watcher would hear it, too
   event.stopPropagation();
-  document.addEventListener('keyup', keepFromWindows, true);
-  top.leave();
+  leave();
 }
 
-/** The key has closed a layer: the modal window around that stays open. */
-function keepFromWindows(event: KeyboardEvent) {
-  if (event.key !== 'Escape') return;
-  event.stopPropagation();
-  document.removeEventListener('keyup', keepFromWindows, true);
+/** On phones, browsers that have it take their way back to it, and not to the page before. */
+let watcher: CloseWatcher | null = null;
+
+/** One for all layers: several that are made without a press between them would close together. */
+function watchWayBack() {
+  if (!('CloseWatcher' in window) || Boolean(leaveOnTop()) === Boolean(watcher)) return;
+  watcher?.destroy();
+  watcher = leaveOnTop() ? new CloseWatcher() : null;
+  watcher?.addEventListener('close', () => {
+    watcher = null;
+    leaveOnTop()?.();
+    watchWayBack(); // it hears one press only, and the layer may have gone but a step back
+  });
+}
+
+function open(layers: WindowLayers, leave: () => void) {
+  const close = layers.add(leave);
+  document.addEventListener('keydown', hearKey, true); // once, however often this is said
+  watchWayBack();
+  return () => {
+    close();
+    watchWayBack();
+  };
 }
 
 export function useBackPress(active: boolean, onBack: () => void) {
   const handle = useEffectEvent(onBack);
+  const layers = useContext(WindowLayersContext) ?? page;
   useEffect(() => {
-    if (!active) return;
-    const layer = { leave: () => handle(), windowsBelow: new Set(modalWindows()) };
-    if (layers.push(layer) === 1) document.addEventListener('keydown', hearKey, true);
-    return () => {
-      layers.splice(layers.indexOf(layer), 1);
-      if (layers.length === 0) document.removeEventListener('keydown', hearKey, true);
-    };
-  }, [active]);
+    if (active) return open(layers, () => handle());
+  }, [active, layers]);
 }
 
-/** The layers have heard the key themselves. */
-export function passBackPress() {}
+/** For a modal window while it is open. The focus cannot go below it. */
+export function useWindow(layers: WindowLayers, window: LayerRef) {
+  useEffect(() => {
+    windows.push(layers);
+    const element = window.current as unknown as HTMLElement | null;
+    const hold = ({ target }: FocusEvent) => {
+      if (windows.at(-1) === layers && !element?.contains(target as Node)) element?.focus();
+    };
+    document.addEventListener('focusin', hold);
+    return () => {
+      document.removeEventListener('focusin', hold);
+      windows.splice(windows.indexOf(layers), 1);
+      watchWayBack();
+    };
+  }, [layers, window]);
+}
 
 export function useBackHaptics() {}
 
 export const useEscapeKey = useBackPress;
 
-export function useLayerFocus(layer: RefObject<ComponentRef<typeof View> | null>, openerId?: string) {
+export function useLayerFocus(layer: LayerRef, openerId?: string) {
   useEffect(() => {
     const before = document.activeElement;
     const element = layer.current as unknown as HTMLElement | null;
     if (!element?.contains(before)) element?.focus({ preventScroll: true }); // or a field of its own has it
     return () => {
-      // Later, because a modal window around the layer still holds the focus. Whoever took it meanwhile keeps it.
+      // Later, because what has the focus may still be leaving the page. Whoever took it meanwhile keeps it.
       setTimeout(() => {
-        if (document.activeElement !== document.body) return;
+        const active = document.activeElement;
+        if (active !== document.body && !element?.contains(active)) return;
         const opener = before?.isConnected ? before : openerId && document.getElementById(openerId);
         if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
       });
@@ -66,21 +89,41 @@ export function useLayerFocus(layer: RefObject<ComponentRef<typeof View> | null>
   }, [layer, openerId]);
 }
 
-const STEPS: Record<string, 1 | -1> = { Tab: 1, ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
+const STEPS: Record<string, 1 | -1> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
+const FIELDS = 'input, textarea, [contenteditable="true"]';
+const FOCUSABLE = `a[href], button, iframe, [tabindex], ${FIELDS}`;
 
-export function useLayerKeys(layer: RefObject<ComponentRef<typeof View> | null>) {
+const canHaveFocus = (element: HTMLElement) =>
+  element.tabIndex >= 0 &&
+  !element.matches(':disabled') &&
+  !element.closest('[inert]') &&
+  (!element.checkVisibility || element.checkVisibility()); // some browsers do without
+
+/** From a stop, or from an element that is none, as the layer itself is at first. May be one beyond either end. */
+function nextStop(stops: HTMLElement[], from: Element, step: 1 | -1): number {
+  const isAhead = (stop: Element) =>
+    Boolean(from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING);
+  const ahead = stops.findIndex(isAhead);
+  const before = (ahead < 0 ? stops.length : ahead) - 1;
+  if (step > 0) return before + 1;
+  return stops[before] === from ? before - 1 : before;
+}
+
+export function useLayerKeys(layer: LayerRef, byArrows: boolean) {
   useEffect(() => {
     const element = layer.current as unknown as HTMLElement | null;
     const move = (event: KeyboardEvent) => {
-      const step = event.key === 'Tab' && event.shiftKey ? -1 : STEPS[event.key];
-      if (!element || !step) return;
+      const isTab = event.key === 'Tab';
+      const step = isTab ? (event.shiftKey ? -1 : 1) : STEPS[event.key];
+      if (!element || !step || event.defaultPrevented) return;
+      if (!isTab && (!byArrows || (event.target as Element).matches(FIELDS))) return;
+      const stops = [...element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(canHaveFocus);
+      const next = nextStop(stops, document.activeElement!, step);
+      if (isTab && stops[next]) return; // the browser knows the way
       event.preventDefault();
-      const buttons = [...element.querySelectorAll<HTMLElement>('[tabindex="0"]')];
-      const current = buttons.indexOf(document.activeElement as HTMLElement);
-      const from = current < 0 && step < 0 ? 0 : current; // the layer itself has the focus at first
-      buttons.at((from + step) % buttons.length)?.focus();
+      stops.at(next % stops.length)?.focus();
     };
     element?.addEventListener('keydown', move);
     return () => element?.removeEventListener('keydown', move);
-  }, [layer]);
+  }, [layer, byArrows]);
 }

@@ -1,10 +1,11 @@
 import { LinearGradient } from 'expo-linear-gradient';
 import { type ReactNode, useEffect, useState } from 'react';
-import { Modal, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
+import { ModalWindow } from './modal-window';
 import { translucent } from './theme/palettes';
 import { useTheme } from './theme/use-theme';
 import { useWideLayout } from './wide-layout';
@@ -44,19 +45,12 @@ export function SheetModal({ visible, onRequestClose, children }: SheetModalProp
 
   if (!mounted) return null;
   return (
-    <Modal
-      visible
-      transparent
-      animationType="none"
-      statusBarTranslucent
-      navigationBarTranslucent
-      onRequestClose={onRequestClose}
-    >
+    <ModalWindow onRequestClose={onRequestClose}>
       <GestureHandlerRootView style={styles.fill}>
         <Animated.View style={[styles.dim, dim]} />
         <Animated.View style={[styles.fill, slide]}>{children}</Animated.View>
       </GestureHandlerRootView>
-    </Modal>
+    </ModalWindow>
   );
 }
 

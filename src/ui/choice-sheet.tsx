@@ -1,7 +1,6 @@
-import { type ComponentRef, useRef } from 'react';
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useBackPress, useLayerFocus, useLayerKeys } from './back-press';
+import { Layer } from './layer';
 import { PopIn } from './pop-in';
 import { SettingsRow } from './settings-row';
 import { makeStyles } from './theme/make-styles';
@@ -21,19 +20,8 @@ export function ChoiceSheet<Value extends string>(props: ChoiceSheetProps<Value>
   const { title, explanation, choices, chosen, onChoose, onClose } = props;
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
-  const layer = useRef<ComponentRef<typeof View>>(null);
-  useBackPress(true, onClose);
-  useLayerFocus(layer);
-  useLayerKeys(layer);
   return (
-    <View ref={layer} style={styles.layer} aria-modal tabIndex={-1}>
-      <Pressable
-        style={styles.backdrop}
-        accessibilityLabel="Закрыть"
-        accessible={false}
-        tabIndex={-1}
-        onPress={onClose}
-      />
+    <Layer style={styles.layer} onLeave={onClose}>
       <PopIn style={styles.sheet}>
         <View role="dialog" aria-label={title} style={styles.content}>
           <Text style={styles.title}>{title}</Text>
@@ -51,19 +39,12 @@ export function ChoiceSheet<Value extends string>(props: ChoiceSheetProps<Value>
           </ScrollView>
         </View>
       </PopIn>
-    </View>
+    </Layer>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  layer: {
-    ...StyleSheet.absoluteFill,
-    zIndex: 40,
-    justifyContent: 'flex-end',
-    backgroundColor: 'rgba(0,0,0,0.5)',
-    outlineWidth: 0,
-  },
-  backdrop: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+  layer: { zIndex: 40, justifyContent: 'flex-end' },
   sheet: {
     width: '100%',
     maxWidth: 640,

@@ -1,6 +1,5 @@
-import { type ComponentRef, useRef } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { useEscapeKey, useLayerFocus, useLayerKeys } from './back-press';
+import { Pressable, Text, View } from 'react-native';
+import { Layer } from './layer';
 import { PopIn } from './pop-in';
 import { pressFill } from './press-fill';
 import { makeStyles } from './theme/make-styles';
@@ -17,25 +16,14 @@ export interface ConfirmDialogProps {
   onConfirm: () => void;
 }
 
-/** A question over its parent. Its owner draws it while it waits for the answer, and handles a phone's back button. */
+/** A question over its parent. Its owner draws it while it waits for the answer. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { title, message, cancelLabel, confirmLabel, destructive, dismissOnBackdrop, onCancel, onConfirm } =
     props;
   const styles = useStyles();
   const { colors } = useTheme();
-  const layer = useRef<ComponentRef<typeof View>>(null);
-  useEscapeKey(true, onCancel);
-  useLayerFocus(layer);
-  useLayerKeys(layer);
-
   return (
-    <View ref={layer} style={styles.layer} aria-modal tabIndex={-1}>
-      <Pressable
-        style={styles.backdrop}
-        onPress={dismissOnBackdrop ? onCancel : undefined}
-        tabIndex={-1}
-        accessible={false}
-      />
+    <Layer style={styles.layer} onLeave={onCancel} onPressOutside={dismissOnBackdrop ? onCancel : null}>
       <PopIn style={styles.card}>
         <View role="alertdialog" aria-label={title}>
           <Text style={styles.title}>{title}</Text>
@@ -58,20 +46,12 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
           </View>
         </View>
       </PopIn>
-    </View>
+    </Layer>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  layer: {
-    ...StyleSheet.absoluteFill,
-    zIndex: 40,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: 'rgba(0,0,0,0.5)',
-    outlineWidth: 0,
-  },
-  backdrop: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+  layer: { zIndex: 40, alignItems: 'center', justifyContent: 'center' },
   card: {
     width: 300,
     maxWidth: '92%',

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
-import { Modal, Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ModalWindow } from './modal-window';
 import { useSheetDismiss } from './sheet-dismiss';
 import { makeStyles } from './theme/make-styles';
 
@@ -44,13 +45,7 @@ export function DraggedLayer({ style, heading, onClosed, children }: DraggedLaye
   const styles = useStyles();
   const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(true, onClosed);
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="none"
-      onRequestClose={close}
-    >
+    <ModalWindow onRequestClose={close}>
       <Animated.View style={[styles.dim, backdropStyle]} />
       <Pressable style={styles.outside} onPress={close} accessibilityLabel="Закрыть" />
       <Animated.View style={[styles.sheet, style, sheetStyle]} accessibilityViewIsModal>
@@ -60,7 +55,7 @@ export function DraggedLayer({ style, heading, onClosed, children }: DraggedLaye
         </View>
         {children}
       </Animated.View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

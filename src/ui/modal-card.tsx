@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { Modal, Pressable, type StyleProp, type ViewStyle } from 'react-native';
+import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { ModalWindow } from './modal-window';
 import { makeStyles } from './theme/make-styles';
 
 interface ModalCardProps {
@@ -20,15 +21,7 @@ export function ModalCard(props: ModalCardProps) {
   const { visible = true, onRequestClose, onShow, onPressOutside, style, children } = props;
   const styles = useStyles();
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      visible={visible}
-      onRequestClose={onRequestClose}
-      onShow={onShow}
-    >
+    <ModalWindow animationType="fade" visible={visible} onRequestClose={onRequestClose} onShow={onShow}>
       {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
       <KeyboardAvoidingView behavior="padding" style={styles.dim}>
         <Pressable style={styles.place} accessible={false} tabIndex={-1} onPress={onPressOutside}>
@@ -37,7 +30,7 @@ export function ModalCard(props: ModalCardProps) {
           </Pressable>
         </Pressable>
       </KeyboardAvoidingView>
-    </Modal>
+    </ModalWindow>
   );
 }
 

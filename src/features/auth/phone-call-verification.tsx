@@ -1,6 +1,7 @@
-import { ActivityIndicator, Modal, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { openUrl } from '@/platform/links';
 import { hitArea } from '@/ui/hit-area';
+import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type PhoneCallOptions, usePhoneCall } from './use-phone-call';
@@ -46,13 +47,7 @@ function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType
   const { colors } = useTheme();
   const dial = () => openUrl(`tel:+${phoneCall.call?.callPhone}`).catch(() => {}); // a device without a dialer
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={phoneCall.cancel}
-    >
+    <ModalWindow animationType="fade" onRequestClose={phoneCall.cancel}>
       <View style={styles.backdrop}>
         <View style={styles.dialog} accessibilityViewIsModal>
           <Text style={styles.title} accessibilityRole="header">
@@ -99,7 +94,7 @@ function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType
           </Pressable>
         </View>
       </View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

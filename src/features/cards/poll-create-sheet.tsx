@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ReactNode, useState } from 'react';
-import { Modal, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -8,6 +8,7 @@ import type { StagedAttachment } from '@/features/media/picking/staged';
 import { POLL_MAX_OPTIONS, POLL_MIN_OPTIONS, type Poll } from '@/model/contents/poll';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
+import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -40,7 +41,7 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
   const change = (changes: Partial<PollDraft>) => setDraft((now) => ({ ...now, ...changes }));
   const finished = finishedPoll(draft);
   return (
-    <Modal statusBarTranslucent navigationBarTranslucent animationType="slide" onRequestClose={onClose}>
+    <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
       <GestureHandlerRootView style={styles.page}>
         <KeyboardAvoidingView behavior="padding" style={styles.page}>
           <Header onClose={onClose} onCreate={finished && (() => onCreate(finished.poll, finished.images))} />
@@ -99,7 +100,7 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
           </ScrollView>
         </KeyboardAvoidingView>
       </GestureHandlerRootView>
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -25,12 +25,20 @@ export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
   const [isChoosing, setChoosing] = useState(false);
 
   const choose = (seconds: number | null) => {
-    onClose();
     if (seconds) askAboutHistory(props, seconds);
     else void apply(props, null, false);
   };
   if (isChoosing) {
-    return <AutoDeleteSheet current={current} onCancel={() => setChoosing(false)} onConfirm={choose} />;
+    return (
+      <AutoDeleteSheet
+        current={current}
+        onCancel={() => setChoosing(false)}
+        onConfirm={(seconds) => {
+          onClose();
+          choose(seconds);
+        }}
+      />
+    );
   }
   const off: ActionMenuItem = {
     icon: 'slash',
@@ -45,12 +53,12 @@ export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
       topOffset={topOffset}
       onClose={onClose}
       items={[
-        { icon: 'arrow-left', label: 'Назад', onPress: onBack ?? onClose },
+        { icon: 'arrow-left', label: 'Назад', stays: true, onPress: onBack ?? onClose },
         ...AUTO_DELETE_PRESETS.map(
           ({ seconds, label }): ActionMenuItem => ({ icon: 'clock', label, onPress: () => choose(seconds) }),
         ),
-        { icon: 'sliders', label: 'Настроить', onPress: () => setChoosing(true) },
-        ...(current ? [off] : []),
+        { icon: 'sliders', label: 'Настроить', stays: true, onPress: () => setChoosing(true) },
+        current !== null && off,
       ]}
     />
   );

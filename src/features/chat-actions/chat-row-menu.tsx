@@ -6,7 +6,6 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { ConfirmDialog } from '@/ui/confirm-dialog';
 import {
   askForSecretPhrase,
   clearHistory,
@@ -52,18 +51,7 @@ export function ChatRowMenuLayer({ menu, folder }: { menu: ChatRowMenu; folder: 
           onChangeSchedule={menu.changeSchedule}
         />
       ) : null}
-      {question ? (
-        <ConfirmDialog
-          title={question.title}
-          message={question.message}
-          cancelLabel="Отмена"
-          confirmLabel={question.confirmLabel}
-          destructive
-          dismissOnBackdrop
-          onCancel={() => menu.answer(false)}
-          onConfirm={() => menu.answer(true)}
-        />
-      ) : null}
+      {question}
     </>
   );
 }
@@ -101,6 +89,7 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
     {
       icon: 'bookmark',
       label: pinned ? 'Открепить чат' : 'Закрепить чат',
+      stays: true,
       onPress: () => menu.runThenClose(({ conversationId }) => list.setPinned(conversationId, !pinned)),
     },
     !isSystem && {
@@ -112,17 +101,20 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       !participantIsBot && {
         icon: isContact ? 'user-minus' : 'user-plus',
         label: isContact ? 'Удалить из контактов' : 'Добавить в контакты',
+        stays: true,
         onPress: () => menu.runThenClose(toggleContact),
       },
     folder === 'main' &&
       !isSystem && {
         icon: 'archive',
         label: 'Архивировать чат',
+        stays: true,
         onPress: () => menu.runThenClose(({ conversationId }) => list.archiveConversation(conversationId)),
       },
     folder === 'archived' && {
       icon: 'archive',
       label: 'Разархивировать чат',
+      stays: true,
       onPress: () => menu.runThenClose(unarchive),
     },
     folder === 'main' &&
@@ -130,17 +122,20 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       !isSaved && {
         icon: 'lock',
         label: 'В скрытые чаты',
+        stays: true,
         onPress: () =>
           hasSecretFolder ? menu.runThenClose(moveToSecret) : menu.closeThenRun(askForSecretPhrase),
       },
     folder === 'secret' && {
       icon: 'unlock',
       label: 'Убрать из скрытых',
+      stays: true,
       onPress: () => menu.runThenClose(returnFromSecret),
     },
     {
       icon: 'eye-off',
       label: 'Скрыть чат',
+      stays: true,
       onPress: () => menu.runThenClose(({ conversationId }) => list.hideConversation(conversationId)),
     },
     isPerson &&
@@ -164,7 +159,7 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
         onPress: () => menu.closeThenRun((doomed) => askToDelete(menu, doomed)),
       },
   ];
-  return items.filter((item) => item !== false);
+  return items.filter((item) => item !== false); // the place depends on how many there are
 }
 
 function askToClear(menu: ChatRowMenu, chat: LocalConversationRecord) {
@@ -172,6 +167,8 @@ function askToClear(menu: ChatRowMenu, chat: LocalConversationRecord) {
     title: 'Очистить историю?',
     message: 'Уведомления будут удалены. Сам чат останется в списке.',
     confirmLabel: 'Очистить',
+    destructive: true,
+    dismissOnBackdrop: true,
     onConfirm: () => void orTell(clearHistory(chat)),
   });
 }
@@ -187,6 +184,8 @@ function askToDelete(menu: ChatRowMenu, chat: LocalConversationRecord) {
       ? 'Вы выйдете из группы и перестанете получать её сообщения.'
       : 'Переписка исчезнет только у вас — у собеседника она останется. Чат появится снова, если кто-то из вас напишет.',
     confirmLabel: 'Удалить',
+    destructive: true,
+    dismissOnBackdrop: true,
     onConfirm: () => void orTell(leaveOrDeleteGroup(chat)),
   });
 }

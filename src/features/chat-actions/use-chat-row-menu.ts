@@ -3,16 +3,10 @@ import type { NotificationSchedule } from '@/model/types/chats';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useQuestion } from '@/ui/question';
 import { orTell } from './chat-actions';
 
 type Chat = LocalConversationRecord;
-
-interface Question {
-  title: string;
-  message: string;
-  confirmLabel: string;
-  onConfirm(): void;
-}
 
 export type ChatRowMenu = ReturnType<typeof useChatRowMenu>;
 
@@ -20,13 +14,13 @@ export type ChatRowMenu = ReturnType<typeof useChatRowMenu>;
 export function useChatRowMenu() {
   const [target, setTarget] = useState<{ chat: Chat; pageY: number } | null>(null);
   const [busy, setBusy] = useState(false);
-  const [question, setQuestion] = useState<Question | null>(null);
+  const question = useQuestion();
   const [notificationsOf, setNotificationsOf] = useState<Chat | null>(null);
   useEffect(() => useBlockedUsersStore.getState().ensureLoaded(), []);
 
   return {
     target,
-    question,
+    question: question.element,
     notificationsOf,
     open: (chat: Chat, pageY: number) => setTarget({ chat, pageY }),
     close: () => setTarget(null),
@@ -44,11 +38,7 @@ export function useChatRowMenu() {
       if (target) action(target.chat);
     },
 
-    ask: setQuestion,
-    answer: (confirmed: boolean) => {
-      setQuestion(null);
-      if (confirmed) question?.onConfirm();
-    },
+    ask: question.ask,
 
     openNotifications: setNotificationsOf,
     closeNotifications: () => setNotificationsOf(null),

@@ -94,10 +94,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
             {
               icon: 'help-circle',
               label: 'Как это работает?',
-              onPress: () => {
-                setHelpOpen(false);
-                appAlert('Архив', HELP);
-              },
+              onPress: () => appAlert('Архив', HELP),
             },
           ]}
         />

@@ -36,7 +36,6 @@ export function BotChoiceMenu({ chat, onClose, onOpenHere, onOpenChat }: BotChoi
           icon: 'clock',
           label: 'К истории',
           onPress: () => {
-            onClose();
             useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
             onOpenChat(chat);
           },
@@ -45,7 +44,6 @@ export function BotChoiceMenu({ chat, onClose, onOpenHere, onOpenChat }: BotChoi
           icon: 'message-circle',
           label: 'Открыть здесь',
           onPress: () => {
-            onClose();
             onOpenHere();
             void openHere();
           },

@@ -16,9 +16,8 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
   const router = useRouter();
   const { top } = useSafeAreaInsets();
   const [isCreatingSpace, setCreatingSpace] = useState(false);
-  const assistantSwitch = useAssistantSwitch(onClose);
+  const assistantSwitch = useAssistantSwitch();
   const openSaved = async () => {
-    onClose();
     try {
       if (isDecoyMode()) throw new Error('The decoy account is offline');
       const { activeSpaceId } = useSpacesStore.getState();
@@ -28,19 +27,20 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
       appAlert('Не удалось открыть «Избранное»', 'Проверьте подключение и попробуйте ещё раз.');
     }
   };
-  const open = (path: string) => {
-    onClose();
-    router.push(path);
-  };
   if (isCreatingSpace) {
     return <CreateSpaceModal visible onClose={onClose} onCreate={useSpacesStore.getState().createSpace} />;
   }
   return (
     <ActionMenu
       items={[
-        { icon: 'users', label: 'Создать группу', onPress: () => open('/chats/new-group') },
-        { icon: 'radio', label: 'Создать канал', onPress: () => open('/channel/new') },
-        { icon: 'layers', label: 'Создать пространство', onPress: () => setCreatingSpace(true) },
+        { icon: 'users', label: 'Создать группу', onPress: () => router.push('/chats/new-group') },
+        { icon: 'radio', label: 'Создать канал', onPress: () => router.push('/channel/new') },
+        {
+          icon: 'layers',
+          label: 'Создать пространство',
+          stays: true,
+          onPress: () => setCreatingSpace(true),
+        },
         { icon: 'bookmark', label: 'Избранное', onPress: () => void openSaved() },
         assistantSwitch,
       ]}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Modal, Pressable, Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { appAlert } from '@/store/alert-store';
 import { toast } from '@/store/toast';
 import { ActionMenu } from '@/ui/action-menu';
@@ -8,6 +8,7 @@ import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { DraggedSheet } from '@/ui/dragged-sheet';
 import { ModalCard } from '@/ui/modal-card';
+import { ModalWindow } from '@/ui/modal-window';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -53,9 +54,8 @@ export function OverlaySamples() {
         }
       />
 
-      <Modal
+      <ModalWindow
         visible={open === 'menu' || open === 'corner' || open === 'confirm' || open === 'popup'}
-        transparent
         onRequestClose={close}
       >
         {open === 'menu' ? (
@@ -96,7 +96,7 @@ export function OverlaySamples() {
             <Opener label="Закрыть" onPress={close} />
           </DetailPopupFrame>
         ) : null}
-      </Modal>
+      </ModalWindow>
 
       <SheetModal visible={open === 'sheet'} onRequestClose={close}>
         <Pressable style={styles.outside} onPress={close} accessibilityLabel="Закрыть" />

@@ -145,14 +145,7 @@ function PackMenu({ pack, onClose, onReorder, onRemove }: PackMenuProps) {
     { icon: 'trash-2', label: 'Удалить', destructive: true, onPress: onRemove },
   ];
   if (onReorder) items.splice(1, 0, { icon: 'menu', label: 'Изменить порядок', onPress: onReorder });
-  const closing = items.map((item) => ({
-    ...item,
-    onPress() {
-      onClose();
-      item.onPress();
-    },
-  }));
-  return <ActionMenu title={pack.title} items={closing} onClose={onClose} />;
+  return <ActionMenu title={pack.title} items={items} onClose={onClose} />;
 }
 
 function DoneButton({ onPress }: { onPress(): void }) {

@@ -50,19 +50,17 @@ export function NotificationSettingsMenu(props: NotificationSettingsMenuProps) {
       />
     );
   }
-  const switchTo = (nextMuted: boolean) => () => {
-    onChangeMute(nextMuted, null);
-    onClose();
-  };
+  const switchTo = (nextMuted: boolean) => () => onChangeMute(nextMuted, null);
   return (
     <ActionMenu
       title={menuTitle(props)}
       onClose={onClose}
       items={[
-        { icon: 'clock', label: 'Выключить на время…', onPress: () => setSheet('duration') },
+        { icon: 'clock', label: 'Выключить на время…', stays: true, onPress: () => setSheet('duration') },
         {
           icon: 'sliders',
           label: isScheduleEnabled(schedule) ? 'Настроить расписание' : 'Настроить',
+          stays: true,
           onPress: () => setSheet('schedule'),
         },
         muted

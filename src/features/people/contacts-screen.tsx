@@ -7,10 +7,10 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useDeviceContactsStore } from '@/store/device-contacts-store';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 import { useSpacesStore } from '@/store/spaces-store';
-import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
+import { useQuestion } from '@/ui/question';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { SwipePages } from '@/ui/swipe-pages';
@@ -44,7 +44,7 @@ export function ContactsScreen() {
   const { ref: field, focusSoon } = useSearchFieldFocus();
   const list = useRef<FlatList<ContactsPaneRow>>(null);
   const [query, setQuery] = useState('');
-  const [invited, setInvited] = useState<DeviceContactEntry | null>(null);
+  const question = useQuestion();
   const { putsTalksFirst } = useContactsLoading();
   const found = useFoundContacts(query, putsTalksFirst);
   const panes = usePanes();
@@ -52,6 +52,15 @@ export function ContactsScreen() {
   const hasContacts = useContactsStore((state) => state.contacts.length > 0);
   const hasPeopleToInvite = useDeviceContactsStore((state) => state.entries.length > 0);
 
+  const askToInvite = ({ name, phone }: DeviceContactEntry) =>
+    question.ask({
+      title: 'Контакт не в приложении',
+      message: `${name} ещё не пользуется Kestrup. Отправить приглашение?`,
+      cancelLabel: 'Отменить',
+      confirmLabel: 'Пригласить',
+      dismissOnBackdrop: true,
+      onConfirm: () => void inviteContactToApp(phone),
+    });
   const search = () => {
     list.current?.scrollToOffset({ offset: 0, animated: true });
     header.reset();
@@ -103,26 +112,13 @@ export function ContactsScreen() {
                 query={query}
                 topInset={header.height}
                 scrollHandler={isShown ? header.scrollHandler : undefined}
-                onAskToInvite={setInvited}
+                onAskToInvite={askToInvite}
               />
             )}
           </Panes>
         )}
       </ScrollAwayHeaderArea>
-      {invited ? (
-        <ConfirmDialog
-          title="Контакт не в приложении"
-          message={`${invited.name} ещё не пользуется Kestrup. Отправить приглашение?`}
-          cancelLabel="Отменить"
-          confirmLabel="Пригласить"
-          dismissOnBackdrop
-          onCancel={() => setInvited(null)}
-          onConfirm={() => {
-            setInvited(null);
-            void inviteContactToApp(invited.phone);
-          }}
-        />
-      ) : null}
+      {question.element}
     </View>
   );
 }

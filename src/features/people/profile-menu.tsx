@@ -4,7 +4,6 @@ import type { PublicProfile } from '@/model/types/people';
 import { useIsBlocked } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { closingItems } from '@/ui/closing-items';
 import { confirmBlockUser, unblockUserWithToast } from './block-actions';
 import { openReportSheet } from './report-store';
 
@@ -50,12 +49,5 @@ export function ProfileMenu({ person, name, onToggleContact, onClose }: ProfileM
           onPress: () => confirmBlockUser(person, name),
         },
   ];
-  return (
-    <ActionMenu
-      items={closingItems(items, onClose)}
-      topOffset={top + 48}
-      rightOffset={12}
-      onClose={onClose}
-    />
-  );
+  return <ActionMenu items={items} topOffset={top + 48} rightOffset={12} onClose={onClose} />;
 }

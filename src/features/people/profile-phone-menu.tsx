@@ -9,10 +9,6 @@ interface ProfilePhoneMenuProps {
 
 export function ProfilePhoneMenu({ phone, onCallOutside, onClose }: ProfilePhoneMenuProps) {
   const router = useRouter();
-  const closeFirst = (act: () => void) => () => {
-    onClose();
-    act();
-  };
   return (
     <ActionMenu
       title={phone}
@@ -20,12 +16,12 @@ export function ProfilePhoneMenu({ phone, onCallOutside, onClose }: ProfilePhone
         {
           icon: 'phone',
           label: 'Позвонить в приложении',
-          onPress: closeFirst(() => router.push({ pathname: '/calls/new', params: { number: phone } })),
+          onPress: () => router.push({ pathname: '/calls/new', params: { number: phone } }),
         },
         {
           icon: 'phone-call',
           label: 'Позвонить через телефон',
-          onPress: closeFirst(() => onCallOutside(phone)),
+          onPress: () => onCallOutside(phone),
         },
       ]}
       onClose={onClose}

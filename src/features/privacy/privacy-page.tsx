@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { toast } from '@/store/toast';
-import { useBackPress } from '@/ui/back-press';
 import { ChoiceSheet } from '@/ui/choice-sheet';
-import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { useQuestion } from '@/ui/question';
 import { SettingsPage } from '@/ui/settings-page';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AudienceSection } from './audience-section';
@@ -43,7 +42,7 @@ export function PrivacyPage() {
             onClose={() => setOpenRule(null)}
           />
         ) : (
-          deletion.question
+          deletion.question.element
         )
       }
     >
@@ -68,31 +67,26 @@ export function PrivacyPage() {
 
 /** The question stays until everything is deleted. */
 function useDeletion() {
-  const [isAsking, setAsking] = useState(false);
+  const question = useQuestion();
   const [isRunning, setRunning] = useState(false);
   const [count, setCount] = useState(0);
-  const cancel = () => !isRunning && setAsking(false);
-  useBackPress(isAsking, cancel);
   const run = async () => {
-    if (isRunning) return;
     setRunning(true);
     toast(await deleteImported());
     setRunning(false);
-    setAsking(false);
     setCount((before) => before + 1);
   };
-  const question = isAsking ? (
-    <ConfirmDialog
-      destructive
-      title="Удалить импортированные контакты?"
-      message="Контакты, добавленные вручную, останутся — удалятся только те, что появились из импорта телефонной книги."
-      cancelLabel="Отменить"
-      confirmLabel="Удалить"
-      onCancel={cancel}
-      onConfirm={() => void run()}
-    />
-  ) : null;
-  return { isRunning, count, question, ask: () => setAsking(true) };
+  const ask = () =>
+    question.ask({
+      title: 'Удалить импортированные контакты?',
+      message:
+        'Контакты, добавленные вручную, останутся — удалятся только те, что появились из импорта телефонной книги.',
+      cancelLabel: 'Отменить',
+      confirmLabel: 'Удалить',
+      destructive: true,
+      onConfirm: run,
+    });
+  return { isRunning, count, question, ask };
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -3,9 +3,8 @@ import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Pressable, RefreshControl, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useBackPress } from '@/ui/back-press';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { useQuestion } from '@/ui/question';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -16,10 +15,17 @@ import { useDevices } from './use-devices';
 export function DevicesPage() {
   const styles = useStyles();
   const devices = useDevices();
-  const [confirming, setConfirming] = useState(false);
+  const question = useQuestion();
   const [scanning, setScanning] = useState(false);
 
-  useBackPress(confirming, () => setConfirming(false));
+  const askToEndOthers = () =>
+    question.ask({
+      title: 'Завершить все другие сеансы?',
+      message: 'Все устройства, кроме этого, будут разлогинены.',
+      confirmLabel: 'Завершить',
+      destructive: true,
+      onConfirm: () => void devices.revokeOthers(),
+    });
 
   const closeScanner = () => {
     setScanning(false);
@@ -30,11 +36,7 @@ export function DevicesPage() {
     <View style={styles.page}>
       <PhoneScreenHeader title="Устройства" />
       {devices.isLoaded ? (
-        <DeviceList
-          devices={devices}
-          onConnect={() => setScanning(true)}
-          onEndOthers={() => setConfirming(true)}
-        />
+        <DeviceList devices={devices} onConnect={() => setScanning(true)} onEndOthers={askToEndOthers} />
       ) : (
         <Skeleton error={devices.error} />
       )}
@@ -45,20 +47,7 @@ export function DevicesPage() {
       {scanning ? (
         <QrScannerModal onConnected={devices.reloadAfterConnecting} onClose={closeScanner} />
       ) : null}
-      {confirming ? (
-        <ConfirmDialog
-          title="Завершить все другие сеансы?"
-          message="Все устройства, кроме этого, будут разлогинены."
-          cancelLabel="Отмена"
-          confirmLabel="Завершить"
-          destructive
-          onCancel={() => setConfirming(false)}
-          onConfirm={() => {
-            setConfirming(false);
-            void devices.revokeOthers();
-          }}
-        />
-      ) : null}
+      {question.element}
     </View>
   );
 }

@@ -1,11 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRef, useState } from 'react';
-import { ActivityIndicator, Modal, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { authService } from '@/api/auth-service';
 import { parseQrLoginPayload } from '@/model/qr-login-payload';
 import { QrCamera } from '@/platform/qr-camera';
 import { ApiError } from '@/session/api-client';
+import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 
 interface QrScannerModalProps {
@@ -51,7 +52,7 @@ export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
   };
 
   return (
-    <Modal animationType="slide" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
+    <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
       <View style={styles.screen} accessibilityViewIsModal>
         {sending ? null : <QrCamera style={styles.camera} onAccess={setAccess} onRead={read} />}
         {access && !sending ? <View pointerEvents="none" style={styles.frame} /> : null}
@@ -67,7 +68,7 @@ export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
           <PanelText access={access} sending={sending} error={error} />
         </View>
       </View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

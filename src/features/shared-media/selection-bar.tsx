@@ -1,11 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
-import { Modal, Pressable, Text, useWindowDimensions, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { forwardSharedItems, goToSharedMessage } from '@/features/navigation/shared-message';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { closingItems } from '@/ui/closing-items';
 import { hitArea } from '@/ui/hit-area';
+import { ModalWindow } from '@/ui/modal-window';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -54,37 +54,27 @@ function BarButton({ icon, label, onPress }: BarButtonProps) {
   );
 }
 
-const MENU_WIDTH = 280;
-const ITEM_HEIGHT = 48;
-const MARGIN = 8;
-
 /** Of the entry that was clicked with the right button. Over the whole screen. */
 export function SharedMediaContextMenu({ wide }: { wide: boolean }) {
   const menu = useSharedMediaSelection((state) => state.menu);
-  const window = useWindowDimensions();
   if (!menu) return null;
   const { item, x, y } = menu;
   const close = () => useSharedMediaSelection.setState({ menu: null });
-  const items: ActionMenuItem[] = [
+  const items: (ActionMenuItem | false)[] = [
     { icon: 'eye', label: 'Перейти к сообщению', onPress: () => goToSharedMessage(item, wide) },
-    ...(item.attachment
-      ? [{ icon: 'download' as const, label: 'Сохранить как…', onPress: () => void saveSharedItem(item) }]
-      : []),
+    Boolean(item.attachment) && {
+      icon: 'download',
+      label: 'Сохранить как…',
+      onPress: () => void saveSharedItem(item),
+    },
     { icon: 'corner-up-right', label: 'Переслать', onPress: () => forwardSharedItems([item]) },
     { icon: 'trash-2', label: 'Удалить', destructive: true, onPress: () => deleteSharedItems([item]) },
   ];
-  const height = items.length * ITEM_HEIGHT + 12;
   return (
     // The page may be a card that would cut the menu off.
-    <Modal transparent onRequestClose={close}>
-      <ActionMenu
-        items={closingItems(items, close)}
-        topOffset={Math.max(MARGIN, Math.min(y, window.height - height - MARGIN))}
-        rightOffset={Math.max(MARGIN, window.width - Math.max(MARGIN, x) - MENU_WIDTH)}
-        transparentBackdrop
-        onClose={close}
-      />
-    </Modal>
+    <ModalWindow onRequestClose={close}>
+      <ActionMenu items={items} at={{ x, y }} transparentBackdrop onClose={close} />
+    </ModalWindow>
   );
 }
 

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
-import { ActivityIndicator, Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ModalWindow } from '@/ui/modal-window';
 import { pressFade } from '@/ui/press-fill';
 
 /** The sheets that speak for the app as a whole look the same in every theme. */
@@ -23,13 +24,7 @@ interface LightSheetProps {
 export function LightSheet({ onBack, onPressOutside, children }: LightSheetProps) {
   const { bottom } = useSafeAreaInsets();
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="slide"
-      onRequestClose={onBack}
-    >
+    <ModalWindow animationType="slide" onRequestClose={onBack}>
       {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
       <KeyboardAvoidingView behavior="padding" style={styles.window}>
         <Pressable style={styles.outside} accessible={false} tabIndex={-1} onPress={onPressOutside} />
@@ -38,7 +33,7 @@ export function LightSheet({ onBack, onPressOutside, children }: LightSheetProps
           {children}
         </View>
       </KeyboardAvoidingView>
-    </Modal>
+    </ModalWindow>
   );
 }
 

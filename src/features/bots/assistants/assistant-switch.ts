@@ -3,7 +3,7 @@ import type { ActionMenuItem } from '@/ui/action-menu';
 import { openSecretaries, saveOrTell, useSecretariesLoaded } from './assistant-chats';
 
 /** The row of a menu that stops all assistants and lets them go on, or leads to where the first one is chosen. */
-export function useAssistantSwitch(onClose: () => void): ActionMenuItem {
+export function useAssistantSwitch(): ActionMenuItem {
   useSecretariesLoaded();
   const paused = useSecretariesStore((state) => state.paused);
   const isConnected = useSecretariesStore(({ rules }) => rules.some(({ botUserId }) => botUserId));
@@ -14,7 +14,6 @@ export function useAssistantSwitch(onClose: () => void): ActionMenuItem {
     isOn,
     label: isOn ? 'Выключить ассистента' : isConnected ? 'Включить ассистента' : 'Подключить ассистента',
     onPress() {
-      onClose();
       if (!isConnected) return openSecretaries();
       void saveOrTell(
         useSecretariesStore.getState().setPaused(!paused),

@@ -34,7 +34,6 @@ export function ChatAssistantMenu({ chat, onClose }: { chat: AssistantChat; onCl
     id: botUserId ?? label,
     label: loaded && botUserId === inForce ? `✓ ${label}` : label,
     onPress() {
-      onClose();
       void saveOrTell(
         useSecretariesStore.getState().setRule(scope, botUserId),
         'Не удалось сохранить',
@@ -52,10 +51,7 @@ export function ChatAssistantMenu({ chat, onClose }: { chat: AssistantChat; onCl
         {
           icon: 'settings',
           label: 'Все настройки ассистента',
-          onPress() {
-            onClose();
-            openSecretaries();
-          },
+          onPress: openSecretaries,
         },
       ]}
       footer={

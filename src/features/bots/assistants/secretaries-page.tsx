@@ -176,10 +176,8 @@ const spaceTitle = ({ id, isLegacy }: Space, name: string | undefined) =>
 function ChoiceMenu({ scope, title, allowInherit, onClose }: SecretaryChoice & { onClose(): void }) {
   const botUserIds = useSecretariesStore((state) => state.botUserIds);
   const labelOf = useBotLabel();
-  const choose = (botUserId: string | null | undefined) => () => {
-    onClose();
+  const choose = (botUserId: string | null | undefined) => () =>
     save(useSecretariesStore.getState().setRule(scope, botUserId));
-  };
   const inherit: ActionMenuItem = {
     icon: 'corner-up-left',
     label: scope.kind === 'space' ? 'Как общий ассистент' : 'Как в пространстве',

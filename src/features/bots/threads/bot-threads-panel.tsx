@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ReactNode, useState } from 'react';
-import { FlatList, Modal, Pressable, Text, useWindowDimensions, View } from 'react-native';
+import { FlatList, Pressable, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
 import type { ByThread } from '@/features/groups/topics/topic-order';
@@ -9,6 +9,7 @@ import { CountBadge } from '@/ui/count-badge';
 import { hitArea } from '@/ui/hit-area';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { menuPress } from '@/ui/menu-press';
+import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -46,14 +47,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
     act();
   };
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      visible={visible}
-      onRequestClose={onClose}
-    >
+    <ModalWindow animationType="fade" visible={visible} onRequestClose={onClose}>
       <Pressable style={styles.backdrop} accessible={false} tabIndex={-1} onPress={onClose} />
       <View
         style={[
@@ -98,7 +92,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
         ) : null}
       </View>
       {overlay}
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -1,10 +1,10 @@
-import Feather from '@expo/vector-icons/Feather';
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
-import { Modal, Pressable, Text, TextInput, useWindowDimensions, View } from 'react-native';
+import { Pressable, Text, TextInput, View } from 'react-native';
 import type { BotThread } from '@/model/types/bots';
 import { appAlert, askBefore } from '@/store/alert-store';
-import type { GlyphName } from '@/ui/glyphs';
+import { ActionMenu } from '@/ui/action-menu';
 import { ModalCard } from '@/ui/modal-card';
+import { ModalWindow } from '@/ui/modal-window';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -12,7 +12,6 @@ import type { Point } from './press-place';
 import type { BotThreads } from './use-bot-threads';
 
 const MENU_WIDTH = 220;
-const EDGE = 8;
 const MOST_IN_TITLE = 64;
 
 /** The menu and the dialogs that change a thread. Whoever uses it draws the element. */
@@ -43,18 +42,24 @@ export function useBotThreadActions(
   const element = (
     <>
       {menu ? (
-        <ThreadMenu
-          at={menu.at}
-          onClose={close}
-          onRename={() => {
-            close();
-            setRenamed(menu.thread);
-          }}
-          onRemove={() => {
-            close();
-            askToRemove(menu.thread);
-          }}
-        />
+        <ModalWindow animationType="fade" onRequestClose={close}>
+          <ActionMenu
+            at={menu.at}
+            width={MENU_WIDTH}
+            transparentBackdrop
+            onClose={close}
+            items={[
+              { icon: 'edit-2', label: 'Переименовать', onPress: () => setRenamed(menu.thread) },
+              {
+                icon: 'trash-2',
+                label: 'Удалить',
+                destructive: true,
+                isApart: true,
+                onPress: () => askToRemove(menu.thread),
+              },
+            ]}
+          />
+        </ModalWindow>
       ) : null}
       {renamed ? (
         <RenameDialog
@@ -66,58 +71,6 @@ export function useBotThreadActions(
     </>
   );
   return { openActions: (thread: BotThread, at: Point) => setMenu({ thread, at }), element };
-}
-
-interface ThreadMenuProps {
-  at: Point;
-  onRename(): void;
-  onRemove(): void;
-  onClose(): void;
-}
-
-function ThreadMenu({ at, onRename, onRemove, onClose }: ThreadMenuProps) {
-  const styles = useStyles();
-  const { width } = useWindowDimensions();
-  const left = Math.max(EDGE, Math.min(at.x, width - MENU_WIDTH - EDGE));
-  return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={onClose}
-    >
-      <Pressable style={styles.backdrop} accessibilityLabel="Закрыть меню" tabIndex={-1} onPress={onClose} />
-      <View style={[styles.menu, { left, top: at.y }]} role="menu">
-        <MenuRow icon="edit-2" label="Переименовать" onPress={onRename} />
-        <View style={styles.divider} />
-        <MenuRow icon="trash-2" label="Удалить" destructive onPress={onRemove} />
-      </View>
-    </Modal>
-  );
-}
-
-interface MenuRowProps {
-  icon: GlyphName;
-  label: string;
-  destructive?: boolean;
-  onPress(): void;
-}
-
-function MenuRow({ icon, label, destructive, onPress }: MenuRowProps) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  const color = destructive ? colors.danger : colors.text;
-  return (
-    <Pressable
-      style={pressFill(styles.item, colors.fillSubtle)}
-      accessibilityRole="menuitem"
-      onPress={onPress}
-    >
-      <Feather name={icon} size={18} color={color} />
-      <Text style={[styles.itemText, { color }]}>{label}</Text>
-    </Pressable>
-  );
 }
 
 interface RenameDialogProps {
@@ -192,18 +145,6 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  backdrop: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, cursor: 'auto' },
-  menu: {
-    position: 'absolute',
-    width: MENU_WIDTH,
-    overflow: 'hidden',
-    borderRadius: 14,
-    backgroundColor: colors.surfaceElevated,
-    boxShadow: '0 10px 32px rgba(0,0,0,0.24)',
-  },
-  item: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 44, paddingHorizontal: 14 },
-  itemText: { fontSize: 15, lineHeight: 20, fontWeight: '500' },
-  divider: { height: 1, backgroundColor: colors.divider },
   dialog: { maxWidth: 420, gap: 14 },
   title: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
   input: {

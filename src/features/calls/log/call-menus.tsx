@@ -5,7 +5,6 @@ import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
 import { useCallsStore } from '@/store/calls-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu } from '@/ui/action-menu';
-import { closingItems } from '@/ui/closing-items';
 import { callPersonName } from './call-log';
 
 /** Of one call, where it was pressed; of the whole log; or the question whether to clear it. */
@@ -48,7 +47,7 @@ export function CallMenuLayer({ menu, ...props }: CallMenuProps & { menu: CallMe
   return (
     <ActionMenu
       title="Очистить историю звонков?"
-      items={closingItems([{ icon: 'trash-2', label: 'Очистить', destructive: true, onPress: clear }], close)}
+      items={[{ icon: 'trash-2', label: 'Очистить', destructive: true, onPress: clear }]}
       onClose={close}
     />
   );
@@ -67,30 +66,26 @@ function RowMenu({ call, pageY, screenHeight, onCall, attempt, onChange }: RowMe
   return (
     <ActionMenu
       title={callPersonName(call, alias)}
-      items={closingItems(
-        [
-          { icon: 'phone', label: 'Позвонить', onPress: () => onCall(call, 'AUDIO') },
-          { icon: 'video', label: 'Видеозвонок', onPress: () => onCall(call, 'VIDEO') },
-          {
-            icon: 'message-circle',
-            label: 'Открыть чат',
-            onPress: () => attempt('Не удалось открыть чат', () => openOrDraftDirectChat(userId)),
-          },
-          {
-            icon: 'user',
-            label: 'Профиль',
-            onPress: () => router.push({ pathname: '/profile/[userId]', params: { userId } }),
-          },
-          {
-            icon: 'trash-2',
-            label: 'Удалить из журнала',
-            destructive: true,
-            onPress: () =>
-              attempt('Не удалось удалить запись', () => useCallsStore.getState().remove(callId)),
-          },
-        ],
-        close,
-      )}
+      items={[
+        { icon: 'phone', label: 'Позвонить', onPress: () => onCall(call, 'AUDIO') },
+        { icon: 'video', label: 'Видеозвонок', onPress: () => onCall(call, 'VIDEO') },
+        {
+          icon: 'message-circle',
+          label: 'Открыть чат',
+          onPress: () => attempt('Не удалось открыть чат', () => openOrDraftDirectChat(userId)),
+        },
+        {
+          icon: 'user',
+          label: 'Профиль',
+          onPress: () => router.push({ pathname: '/profile/[userId]', params: { userId } }),
+        },
+        {
+          icon: 'trash-2',
+          label: 'Удалить из журнала',
+          destructive: true,
+          onPress: () => attempt('Не удалось удалить запись', () => useCallsStore.getState().remove(callId)),
+        },
+      ]}
       onClose={close}
       {...place}
     />

@@ -1,11 +1,11 @@
-import { Modal } from 'react-native';
+import { ModalWindow } from '@/ui/modal-window';
 import type { CallWindowProps } from './call-window-props';
 
 /** Menus, sheets and dialogs are windows of their own: a call that comes lies above them in one, too. */
 export function CallWindow({ onMinimize, children }: CallWindowProps) {
   return (
-    <Modal transparent animationType="none" aria-label="Звонок" onRequestClose={onMinimize}>
+    <ModalWindow label="Звонок" onRequestClose={onMinimize}>
       {children}
-    </Modal>
+    </ModalWindow>
   );
 }

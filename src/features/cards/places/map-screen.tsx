@@ -1,9 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ComponentProps, ReactNode } from 'react';
-import { Modal, Pressable, Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useBackPress } from '@/ui/back-press';
+import { ModalWindow } from '@/ui/modal-window';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -22,11 +22,10 @@ export function MapScreen({ title, onPressTitle, onClose, map, children }: MapSc
   const styles = useStyles();
   const { colors } = useTheme();
   const { top, bottom } = useSafeAreaInsets();
-  useBackPress(true, onClose); // a modal window of browsers hears no key before it has slid in
   return (
-    <Modal animationType="slide" statusBarTranslucent navigationBarTranslucent onRequestClose={onClose}>
+    <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
       <View style={styles.screen} accessibilityViewIsModal>
-        {/* First, because browsers focus what comes first: from within the map's page no key would reach us. */}
+        {/* First for the keys: from within the map's page none would reach us. */}
         <View style={[styles.bar, { top: top + 8 }]} pointerEvents="box-none">
           <Pressable
             accessibilityRole="button"
@@ -53,7 +52,7 @@ export function MapScreen({ title, onPressTitle, onClose, map, children }: MapSc
           <View style={styles.content}>{children}</View>
         </View>
       </View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -33,36 +33,32 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
     conversationId: detail.id,
     spaceId: detail.spaceId ?? null,
   });
-  const closeFirst = ({ onPress, ...item }: ActionMenuItem): ActionMenuItem => ({
-    ...item,
-    onPress: () => {
-      onClose();
-      onPress();
-    },
-  });
   const items: (ActionMenuItem | false)[] = [
-    ...useTopicMenuItems().map(closeFirst),
-    closeFirst({ icon: 'search', label: 'Поиск', onPress: () => openChatSearch(view) }),
-    isWithPerson(detail) &&
-      closeFirst({ icon: 'video', label: 'Видеозвонок', onPress: () => placeCall(view, 'VIDEO') }),
+    ...useTopicMenuItems(),
+    { icon: 'search', label: 'Поиск', onPress: () => openChatSearch(view) },
+    isWithPerson(detail) && {
+      icon: 'video',
+      label: 'Видеозвонок',
+      onPress: () => placeCall(view, 'VIDEO'),
+    },
     // Comments belong to everybody who sees their post: nobody has settings of his own there.
     !detail.isDiscussionThread && {
       icon: detail.muted ? 'bell-off' : 'bell',
       label: 'Уведомления',
+      stays: true,
       onPress: onNotifications,
     },
-    maySetAutoDelete(detail) && { icon: 'watch', label: 'Автоудаление', onPress: onAutoDelete },
-    mayHaveAssistant(detail) && { icon: 'cpu', id: 'assistant', label: assistantLabel, onPress: onAssistant },
-    ...(ofPerson ?? groupItems(view, detail)).map(closeFirst),
+    maySetAutoDelete(detail) && { icon: 'watch', label: 'Автоудаление', stays: true, onPress: onAutoDelete },
+    mayHaveAssistant(detail) && {
+      icon: 'cpu',
+      id: 'assistant',
+      label: assistantLabel,
+      stays: true,
+      onPress: onAssistant,
+    },
+    ...(ofPerson ?? groupItems(view, detail)),
   ];
-  return (
-    <ActionMenu
-      items={items.filter((item) => item !== false)}
-      onClose={onClose}
-      topOffset={topOffset}
-      rightOffset={12}
-    />
-  );
+  return <ActionMenu items={items} onClose={onClose} topOffset={topOffset} rightOffset={12} />;
 }
 
 const leads = ({ myRole }: ConversationDetail) => myRole === 'OWNER' || myRole === 'ADMIN';

@@ -1,14 +1,13 @@
-import Feather from '@expo/vector-icons/Feather';
-import { useState } from 'react';
-import { Animated, Pressable, ScrollView, Text } from 'react-native';
+import { type ComponentRef, useRef, useState } from 'react';
+import { Animated, ScrollView, type View } from 'react-native';
+import { ActionMenuRow } from '@/ui/action-menu';
+import { useLayerFocus } from '@/ui/back-press';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { type MenuItem, READERS_ITEM } from './menu-items';
 import type { MenuLayout } from './menu-layout';
 import { ReadTime } from './read-time';
 import type { Reader } from './readers';
 import { ReadersPanel } from './readers-panel';
-import { useMenuKeys } from './use-menu-keys';
 
 const OPENING_MS = 240;
 
@@ -21,7 +20,8 @@ interface MenuCardProps {
 
 export function MenuCard({ items, readers, readTime, layout }: MenuCardProps) {
   const styles = useStyles();
-  const menu = useMenuKeys();
+  const menu = useRef<ComponentRef<typeof View>>(null);
+  useLayerFocus(menu); // the arrows begin here, not with the reactions above
   const [showsReaders, setShowsReaders] = useState(false);
   const [progress] = useState(() => new Animated.Value(0));
   const { card, wideCard } = layout;
@@ -37,10 +37,12 @@ export function MenuCard({ items, readers, readTime, layout }: MenuCardProps) {
   const between = (from: number, to: number) =>
     progress.interpolate({ inputRange: [0, 1], outputRange: [from, to] });
 
+  const look = { style: styles.item, labelStyle: styles.label };
   return (
     <Animated.View
       ref={menu}
       accessibilityRole="menu"
+      tabIndex={-1}
       style={[
         styles.card,
         {
@@ -55,36 +57,20 @@ export function MenuCard({ items, readers, readTime, layout }: MenuCardProps) {
         {readTime ? <ReadTime time={readTime} /> : null}
         {items.map((item) =>
           item === READERS_ITEM ? (
-            <MenuRow
+            <ActionMenuRow
               key={item.label}
               {...item}
+              {...look}
               icon={showsReaders ? 'eye-off' : 'eye'}
               onPress={toggleReaders}
             />
           ) : (
-            <MenuRow key={item.label} {...item} />
+            <ActionMenuRow key={item.label} {...item} {...look} />
           ),
         )}
       </ScrollView>
       {showsReaders ? <ReadersPanel readers={readers} width={wideCard.width - card.width} /> : null}
     </Animated.View>
-  );
-}
-
-function MenuRow({ icon, label, destructive, onPress }: MenuItem) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  const color = destructive ? colors.danger : colors.text;
-  return (
-    <Pressable
-      accessibilityRole="menuitem"
-      accessibilityLabel={label}
-      style={({ pressed }) => [styles.item, pressed && styles.pressed]}
-      onPress={onPress}
-    >
-      <Feather name={icon} size={20} color={color} />
-      <Text style={[styles.label, { color }]}>{label}</Text>
-    </Pressable>
   );
 }
 
@@ -100,14 +86,6 @@ const useStyles = makeStyles((colors) => ({
     outlineWidth: 0, // the items show where the focus is
   },
   items: { flexGrow: 0, flexShrink: 0 },
-  item: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    minHeight: 48,
-    paddingHorizontal: 20,
-    outlineOffset: -3,
-  },
-  pressed: { backgroundColor: colors.fillSubtle },
-  label: { flex: 1, fontSize: 16 },
+  item: { paddingHorizontal: 20 },
+  label: { fontSize: 16, fontWeight: '400' },
 }));

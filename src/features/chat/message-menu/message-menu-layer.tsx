@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react';
-import { Keyboard, Pressable, StyleSheet, View } from 'react-native';
+import { Keyboard, StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { GrowingReactions } from '@/features/emoji/reactions/growing-reactions';
 import { type PickerGrowth, usePickerGrowth } from '@/features/emoji/reactions/use-picker-growth';
-import { rightClick } from '@/ui/pointer';
-import { makeStyles } from '@/ui/theme/make-styles';
+import { Layer } from '@/ui/layer';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { messageRights } from '../actions/message-rights';
 import { closeMessageMenu } from '../actions/open-menu';
@@ -35,7 +34,6 @@ export function MessageMenuLayer() {
 }
 
 function OpenMenu({ target }: { target: MessageMenuTarget }) {
-  const styles = useStyles();
   const view = useChatView();
   const [frame, setFrame] = useState<Frame | null>(null);
   const growth = usePickerGrowth();
@@ -49,14 +47,9 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
           layer.measureInWindow((x, y, width, height) => setFrame({ x, y, width, height }));
       }}
     >
-      <Pressable
-        style={styles.outside}
-        accessibilityRole="button"
-        accessibilityLabel="Закрыть меню"
-        onPress={leave}
-        {...rightClick(leave)}
-      />
-      {frame ? <PlacedMenu target={target} frame={frame} growth={growth} /> : null}
+      <Layer onLeave={leave} outsideLabel="Закрыть меню" dims={0.22}>
+        {frame ? <PlacedMenu target={target} frame={frame} growth={growth} /> : null}
+      </Layer>
     </View>
   );
 }
@@ -121,14 +114,4 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
   );
 }
 
-const useStyles = makeStyles(() => ({
-  layer: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, zIndex: 30 },
-  outside: {
-    position: 'absolute',
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
-    backgroundColor: 'rgba(0,0,0,0.22)',
-  },
-}));
+const styles = StyleSheet.create({ layer: { ...StyleSheet.absoluteFill, zIndex: 30 } });

@@ -48,10 +48,10 @@ export function ScheduledMessagesScreen() {
   const saveEdit = async () => {
     if (edit && (await run(actions().editText(chat, edit.id, edit.text)))) setEdit(null);
   };
-  const menuItems = (message: ScheduledMessage): ActionMenuItem[] => {
+  const menuItems = (message: ScheduledMessage): (ActionMenuItem | false)[] => {
     const { id, enableDiscussion } = message;
     const isReadable = message.decodeStatus === 'decoded';
-    const items: (ActionMenuItem | false)[] = [
+    return [
       { icon: 'send', label: 'Отправить сейчас', onPress: () => void run(actions().sendNow(chatId, id)) },
       {
         icon: 'edit-2',
@@ -71,15 +71,6 @@ export function ScheduledMessagesScreen() {
         onPress: () => void run(actions().cancel(chatId, id)),
       },
     ];
-    return items
-      .filter((item) => item !== false)
-      .map((item) => ({
-        ...item,
-        onPress: () => {
-          setMenuOf(null);
-          item.onPress();
-        },
-      }));
   };
 
   return (

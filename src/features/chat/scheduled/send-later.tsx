@@ -55,18 +55,16 @@ export function SendLater(props: SendLaterProps) {
       />
     );
   }
-  const whenOnline = () => {
-    close();
-    void schedule({ trigger: 'WHEN_ONLINE' });
-  };
   return (
     <ActionMenu
       title={title}
       items={[
-        { icon: 'clock', label: 'Отправить позже', onPress: () => setStep('time') },
-        ...(chat.conversationType === 'direct'
-          ? [{ icon: 'user-check' as const, label: 'Когда будет в сети', onPress: whenOnline }]
-          : []),
+        { icon: 'clock', label: 'Отправить позже', stays: true, onPress: () => setStep('time') },
+        chat.conversationType === 'direct' && {
+          icon: 'user-check',
+          label: 'Когда будет в сети',
+          onPress: () => void schedule({ trigger: 'WHEN_ONLINE' }),
+        },
       ]}
       bottomOffset={bottomOffset}
       onClose={close}

@@ -23,8 +23,7 @@ export function SearchHeader() {
   const placeholder = isChannel ? 'Поиск по каналу' : 'Поиск по чату';
   const setQuery = (text: string) => changeSearch(view, () => ({ query: text }));
   useEffect(() => runSearch(view, query), [view, query]);
-  const isOnTop = useChatState(({ menu, sheet }) => menu === null && sheet === null);
-  useEscapeKey(isOnTop, () => closeChatSearch(view));
+  useEscapeKey(true, () => closeChatSearch(view));
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <Pressable

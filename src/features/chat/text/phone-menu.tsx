@@ -1,7 +1,6 @@
-import Feather from '@expo/vector-icons/Feather';
 import { BlurView } from 'expo-blur';
-import type { ComponentProps, ComponentRef, RefObject } from 'react';
-import { Modal, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import type { ComponentRef, RefObject } from 'react';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import {
@@ -11,9 +10,12 @@ import {
   usePhoneMenuStore,
 } from '@/store/phone-menu-store';
 import { toast } from '@/store/toast';
+import { ActionMenuRow } from '@/ui/action-menu';
+import type { GlyphName } from '@/ui/glyphs';
 import { hapticTap } from '@/ui/haptics';
+import { Layer } from '@/ui/layer';
+import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import {
   addressOf,
   CARD_PADDING,
@@ -24,10 +26,8 @@ import {
   MARGIN,
 } from './phone-menu-rules';
 
-type IconName = ComponentProps<typeof Feather>['name'];
-
 interface KindTexts {
-  icon: IconName;
+  icon: GlyphName;
   open: string;
   copied: string;
   notOpened: string;
@@ -67,54 +67,34 @@ function OpenMenu({ menu }: { menu: PhoneMenuTarget }) {
   const { close } = usePhoneMenuStore.getState();
   const { icon, open } = TEXTS[menu.kind];
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={close}
-    >
-      <Pressable
-        style={StyleSheet.absoluteFill}
-        accessibilityRole="button"
-        accessibilityLabel="Закрыть меню"
-        onPress={close}
-      />
-      {blurTarget ? (
-        <BlurView
-          style={styles.cover}
-          blurTarget={blurTarget}
-          blurMethod="dimezisBlurView"
-          intensity={80}
-          tint="dark"
-        />
-      ) : null}
-      <View style={[styles.cover, { backgroundColor: `rgba(0,0,0,${blurTarget ? 0.35 : 0.6})` }]} />
-      <View style={[styles.chip, { top: chipTop }]}>
-        <Text style={styles.value} numberOfLines={1}>
-          {menu.phone.trim()}
-        </Text>
-      </View>
-      <View style={[styles.card, { left: cardLeft, top: cardTop }]} accessibilityRole="menu">
-        <MenuRow icon="copy" label="Скопировать" onPress={() => void copy(menu)} />
-        <MenuRow icon={icon} label={open} onPress={() => void follow(menu)} />
-      </View>
-    </Modal>
-  );
-}
-
-function MenuRow({ icon, label, onPress }: { icon: IconName; label: string; onPress(): void }) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      accessibilityRole="menuitem"
-      style={({ pressed }) => [styles.item, pressed && styles.pressed]}
-      onPress={onPress}
-    >
-      <Feather name={icon} size={20} color={colors.text} />
-      <Text style={styles.label}>{label}</Text>
-    </Pressable>
+    <ModalWindow animationType="fade" onRequestClose={close}>
+      <Layer onLeave={close} outsideLabel="Закрыть меню" dims={0}>
+        {blurTarget ? (
+          <BlurView
+            style={styles.cover}
+            blurTarget={blurTarget}
+            blurMethod="dimezisBlurView"
+            intensity={80}
+            tint="dark"
+          />
+        ) : null}
+        <View style={[styles.cover, { backgroundColor: `rgba(0,0,0,${blurTarget ? 0.35 : 0.6})` }]} />
+        <View style={[styles.chip, { top: chipTop }]}>
+          <Text style={styles.value} numberOfLines={1}>
+            {menu.phone.trim()}
+          </Text>
+        </View>
+        <View style={[styles.card, { left: cardLeft, top: cardTop }]} accessibilityRole="menu">
+          <ActionMenuRow
+            style={styles.item}
+            icon="copy"
+            label="Скопировать"
+            onPress={() => void copy(menu)}
+          />
+          <ActionMenuRow style={styles.item} icon={icon} label={open} onPress={() => void follow(menu)} />
+        </View>
+      </Layer>
+    </ModalWindow>
   );
 }
 
@@ -165,7 +145,5 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 14,
     backgroundColor: colors.surfaceElevated,
   },
-  item: { height: ITEM_HEIGHT, flexDirection: 'row', alignItems: 'center', gap: 14, paddingHorizontal: 16 },
-  pressed: { backgroundColor: colors.surface },
-  label: { color: colors.text, fontSize: 15, fontWeight: '500' },
+  item: { height: ITEM_HEIGHT },
 }));

@@ -4,7 +4,6 @@ import { GroupTopicBar } from '@/features/groups/topics/group-topic-bar';
 import { GroupTopicList } from '@/features/groups/topics/group-topic-list';
 import type { GroupTopic } from '@/model/types/groups';
 import { ActionMenu } from '@/ui/action-menu';
-import { closingItems } from '@/ui/closing-items';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { chooseTopic } from './choose-topic';
@@ -26,11 +25,7 @@ function openTopicMenu(view: ChatView, topic: GroupTopic) {
   const close = () => view.store.setState({ sheet: null });
   view.store.setState({
     sheet: (
-      <ActionMenu
-        title={topic.title}
-        items={closingItems(topicItems(view.chatId, topic, TOPIC_LABELS), close)}
-        onClose={close}
-      />
+      <ActionMenu title={topic.title} items={topicItems(view.chatId, topic, TOPIC_LABELS)} onClose={close} />
     ),
   });
 }

@@ -8,18 +8,15 @@ import { closeChatSearch } from '../search/open-search';
 import { useReturnToTopics } from '../threads/use-topics';
 import { useChatEscape } from './use-chat-escape';
 
-/** Closes what lies over the chat, one thing a press, and leaves the chat last. */
+/** Ends what is under way in the chat, one thing a press, and leaves it last. Menus and sheets close themselves. */
 export function useHardwareBack(origin: ChatOrigin) {
   const view = useChatView();
   const focused = useIsFocused();
   const returnToTopics = useReturnToTopics();
 
   const closeOne = useEffectEvent((): boolean => {
-    const { search, selectedIds, menu, emojiPanelOpen, discardRequest, sheet } = view.store.getState();
-    if (discardRequest) view.store.setState({ discardRequest: null });
-    else if (sheet) view.store.setState({ sheet: null });
-    else if (menu) view.store.setState({ menu: null });
-    else if (search) closeChatSearch(view);
+    const { search, selectedIds, emojiPanelOpen } = view.store.getState();
+    if (search) closeChatSearch(view);
     else if (selectedIds) view.store.setState({ selectedIds: null });
     else if (emojiPanelOpen) view.store.setState({ emojiPanelOpen: false });
     else return false;

@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Modal, Pressable, Text, useWindowDimensions } from 'react-native';
+import { Pressable, Text, useWindowDimensions } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
+import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { StickerImage } from '../stickers/sticker-image';
@@ -18,13 +19,7 @@ export function StickerPreview({ sticker, onClose, onSend }: StickerPreviewProps
   const { width } = useWindowDimensions();
   const side = Math.min(0.7 * width, 320);
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      animationType="fade"
-      visible={sticker !== null}
-      onRequestClose={onClose}
-    >
+    <ModalWindow animationType="fade" visible={sticker !== null} onRequestClose={onClose}>
       <Pressable accessibilityLabel="Закрыть" style={styles.backdrop} onPress={onClose}>
         {sticker?.emojis ? <Text style={styles.emojis}>{sticker.emojis}</Text> : null}
         {sticker ? (
@@ -47,7 +42,7 @@ export function StickerPreview({ sticker, onClose, onSend }: StickerPreviewProps
           <Text style={styles.label}>Отправить стикер</Text>
         </Pressable>
       </Pressable>
-    </Modal>
+    </ModalWindow>
   );
 }
 

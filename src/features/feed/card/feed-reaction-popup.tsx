@@ -1,8 +1,9 @@
-import { Modal, Pressable, useWindowDimensions } from 'react-native';
+import { Pressable, useWindowDimensions } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { GrowingReactions } from '@/features/emoji/reactions/growing-reactions';
 import { usePickerGrowth } from '@/features/emoji/reactions/use-picker-growth';
 import type { FeedItem } from '@/model/types/feed';
+import { ModalWindow } from '@/ui/modal-window';
 import { placeReactions } from './reaction-place';
 
 interface FeedReactionPopupProps {
@@ -35,13 +36,7 @@ function OpenPopup({
     onClose();
   };
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={leave}
-    >
+    <ModalWindow animationType="fade" onRequestClose={leave}>
       <Pressable
         style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }}
         onPress={leave}
@@ -53,6 +48,6 @@ function OpenPopup({
         ownEmoji={ownEmoji}
         onReact={react}
       />
-    </Modal>
+    </ModalWindow>
   );
 }

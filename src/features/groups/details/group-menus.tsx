@@ -8,7 +8,6 @@ import { isScheduleEnabled } from '@/model/quiet-time';
 import type { ConversationDetail, NotificationSchedule } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { closingItems } from '@/ui/closing-items';
 import { isManager } from './member-list-rules';
 import type { useLeaving } from './use-leaving';
 
@@ -109,12 +108,5 @@ export function GroupMenus({ menu, setMenu, detail, silence, leaving, onChanged 
       onPress: leaving.confirmDelete,
     },
   ];
-  return (
-    <ActionMenu
-      items={closingItems(items, close)}
-      topOffset={topOffset}
-      transparentBackdrop
-      onClose={close}
-    />
-  );
+  return <ActionMenu items={items} topOffset={topOffset} transparentBackdrop onClose={close} />;
 }

@@ -5,7 +5,6 @@ import type { ConversationDetail, ConversationMember } from '@/model/types/chats
 import { askBefore } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { closingItems } from '@/ui/closing-items';
 import { MemberTagSheet } from '../member-tag-sheet';
 import { BotChatRightsSheet } from './bot-chat-rights-sheet';
 import { isManager } from './member-list-rules';
@@ -128,5 +127,5 @@ function MemberMenu({ detail, actions, member, setTarget }: MemberMenuProps) {
       },
   ];
   const close = () => setTarget(null);
-  return <ActionMenu title={label} items={closingItems(items, close)} onClose={close} />;
+  return <ActionMenu title={label} items={items} onClose={close} />;
 }

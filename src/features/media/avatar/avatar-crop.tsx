@@ -8,7 +8,7 @@ import { encodePartAsTexts, getImageSize } from '@/platform/pictures';
 import type { PictureArea, PictureSize } from '@/platform/pictures-types';
 import { appAlert } from '@/store/alert-store';
 import { useAvatarCropStore } from '@/store/viewer-stores';
-import { useBackPress, useLayerFocus } from '@/ui/back-press';
+import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { hitArea } from '@/ui/hit-area';
 import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
@@ -43,6 +43,7 @@ function CropView({ imageUri }: { imageUri: string }) {
   const cancel = () => useAvatarCropStore.getState().close();
   useBackPress(true, cancel);
   useLayerFocus(layer);
+  useLayerKeys(layer, false);
   return (
     <View ref={layer} style={styles.layer} role="dialog" aria-modal aria-label="Обрежьте фото" tabIndex={-1}>
       <Text style={styles.title}>Обрежьте фото</Text>

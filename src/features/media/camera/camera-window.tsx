@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { Modal, type StyleProp, type ViewStyle } from 'react-native';
+import type { StyleProp, ViewStyle } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { appAlert } from '@/store/alert-store';
-import { passBackPress, useBackPress } from '@/ui/back-press';
+import { ModalWindow } from '@/ui/modal-window';
 
 interface CameraWindowProps {
   style?: StyleProp<ViewStyle>;
@@ -14,19 +14,12 @@ interface CameraWindowProps {
 /** Fills the whole window. Layers inside may take the way back for themselves. */
 export function CameraWindow({ style, onLeave, children }: CameraWindowProps) {
   return (
-    <Modal animationType="slide" statusBarTranslucent navigationBarTranslucent onRequestClose={passBackPress}>
+    <ModalWindow opaque animationType="slide" onRequestClose={onLeave}>
       <GestureHandlerRootView style={style} accessibilityViewIsModal>
-        <WayBack onLeave={onLeave} />
         {children}
       </GestureHandlerRootView>
-    </Modal>
+    </ModalWindow>
   );
-}
-
-/** Inside the window: a browser's key goes by the windows that are open when its layer appears. */
-function WayBack({ onLeave }: Pick<CameraWindowProps, 'onLeave'>) {
-  useBackPress(true, onLeave);
-  return null;
 }
 
 export const tellCameraError = ({ message }: Error) => appAlert('Ошибка камеры', message);

@@ -6,7 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import type { PictureFile } from '@/model/types/media';
 import type { PictureSize } from '@/platform/pictures-types';
-import { useBackPress, useLayerFocus } from '@/ui/back-press';
+import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -40,6 +40,7 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
   const brush = useBrush();
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
+  useLayerKeys(layer, false);
   useEffect(() => {
     void editing.load();
     return editing.end;

@@ -6,7 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import type { PictureFile } from '@/model/types/media';
 import type { PictureSize } from '@/platform/pictures-types';
-import { useBackPress, useLayerFocus } from '@/ui/back-press';
+import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { pressFade } from '@/ui/press-fill';
 import { FilterStrip } from './filter-strip';
 import { FilteredImage } from './filtered-image';
@@ -34,6 +34,7 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
   const { picture, isPanelOpen } = useStore(review.store);
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
+  useLayerKeys(layer, false);
   useEffect(() => {
     void review.measure();
     return review.end;

@@ -1,10 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
-import { FlatList, Modal, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideLayout } from '@/ui/wide-layout';
@@ -34,13 +35,7 @@ export function AudioPlaylistSheet() {
     ? { maxHeight: Math.max(240, height - 120) }
     : { maxHeight: height * 0.7, paddingBottom: bottom + 8 };
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="none"
-      onRequestClose={slideOut}
-    >
+    <ModalWindow onRequestClose={slideOut}>
       <Animated.View style={[styles.dim, dimStyle]} />
       <View style={[styles.place, wide && styles.widePlace]}>
         <Pressable style={styles.outside} onPress={slideOut} tabIndex={-1} accessibilityLabel="Закрыть" />
@@ -74,7 +69,7 @@ export function AudioPlaylistSheet() {
           <PlayerPanel />
         </Animated.View>
       </View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -4,7 +4,7 @@ import { GestureDetector } from 'react-native-gesture-handler';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useImageViewerStore } from '@/store/viewer-stores';
-import { useBackPress, useLayerFocus } from '@/ui/back-press';
+import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { fetchedLater } from '@/ui/fetched-later';
 import { hapticTap } from '@/ui/haptics';
 import { useKeyboardShown } from '@/ui/keyboard-shown';
@@ -16,14 +16,11 @@ import { PictureControls } from './picture-controls';
 import { copyPicture, PictureMenu } from './picture-menu';
 import { PicturePage } from './picture-page';
 import { useViewerGestures } from './viewer-gestures';
-import { VIEWER_MENU_WIDTH } from './viewer-menu';
 
 const ImageEditor = fetchedLater(() => import('../editor/image-editor').then((file) => file.ImageEditor));
 
 /** The tap that asks for a picture again is heard by the gestures, too, within this time. */
 const SAME_TAP_MS = 600;
-const MENU_MARGIN = 8;
-const MENU_HEIGHT = 252;
 
 /** The app's one viewer of pictures: empty until somebody opens it. */
 export function ImageViewerModal() {
@@ -65,6 +62,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useAllowLandscapeWhileMounted();
   useLayerFocus(layer);
+  useLayerKeys(layer, false);
   useCopyKey(layer, () => uri && void copyPicture(uri));
   useBackPress(true, () => {
     if (isKeyboardVisible) return Keyboard.dismiss();
@@ -94,11 +92,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const hasRest = useIsSeen();
   const drawn = hasRest ? pagesToDraw(index, wanted, attachments.length) : [index];
 
-  const openMenuAt = ({ pageX, pageY }: PointerPlace) => {
-    const x = Math.min(pageX, window.width - VIEWER_MENU_WIDTH - MENU_MARGIN);
-    const y = Math.min(pageY, window.height - MENU_HEIGHT - MENU_MARGIN);
-    setMenu({ at: { x: Math.max(MENU_MARGIN, x), y: Math.max(MENU_MARGIN, y) } });
-  };
+  const openMenuAt = ({ pageX: x, pageY: y }: PointerPlace) => setMenu({ at: { x, y } });
   const leaveAnd = (act: (() => void) | undefined) =>
     act &&
     (() => {

@@ -29,24 +29,16 @@ interface PictureMenuProps {
   onClose(): void;
 }
 
-/** Whatever is chosen, the menu closes first. */
-export function PictureMenu({ attachment, uri, onReply, onDelete, onClose, ...props }: PictureMenuProps) {
+export function PictureMenu({ attachment, uri, ...props }: PictureMenuProps) {
   const { top } = useSafeAreaInsets();
-  const then = (act: () => unknown) => () => {
-    onClose();
-    act();
-  };
   return (
     <MediaViewerMenu
       {...props}
       topOffset={top + MENU_TOP}
       canDownload={uri !== null}
-      onCopy={isCopyImageAvailable() ? then(() => uri && copyPicture(uri)) : undefined}
-      onDownload={then(() => uri && savePicture(uri, attachment))}
-      onShare={then(() => uri && shareFile(uri, attachment.name, attachment.mime))}
-      onReply={onReply && then(onReply)}
-      onDelete={onDelete && then(onDelete)}
-      onClose={onClose}
+      onCopy={isCopyImageAvailable() ? () => uri && void copyPicture(uri) : undefined}
+      onDownload={() => uri && void savePicture(uri, attachment)}
+      onShare={() => uri && void shareFile(uri, attachment.name, attachment.mime)}
     />
   );
 }

@@ -1,7 +1,8 @@
-import { Modal, Pressable, StyleSheet } from 'react-native';
+import { Pressable, StyleSheet } from 'react-native';
 import { KeyboardAvoidingView, useKeyboardState } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { fetchedLater } from '@/ui/fetched-later';
+import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 
 const ReactionEmojiPicker = fetchedLater(() =>
@@ -19,14 +20,7 @@ export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
   const { bottom } = useSafeAreaInsets();
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
   return (
-    <Modal
-      visible
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={onClose}
-    >
+    <ModalWindow animationType="fade" onRequestClose={onClose}>
       <KeyboardAvoidingView behavior="padding" style={styles.window}>
         <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
         <Pressable
@@ -38,7 +32,7 @@ export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
           <ReactionEmojiPicker onSelect={onSelect} />
         </Pressable>
       </KeyboardAvoidingView>
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -10,7 +10,7 @@ import { shareFile } from '@/platform/share-file';
 import { toast } from '@/store/toast';
 import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { useVideoViewerStore } from '@/store/viewer-stores';
-import { useBackPress, useLayerFocus } from '@/ui/back-press';
+import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { hapticTap } from '@/ui/haptics';
 import { useKeyboardShown } from '@/ui/keyboard-shown';
 import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
@@ -63,6 +63,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
   useAllowLandscapeWhileMounted();
   useVideoNotePlace(video.attachmentId);
   useLayerFocus(layer);
+  useLayerKeys(layer, false);
   useBackPress(true, () => {
     hapticTap();
     onClose();
@@ -72,7 +73,6 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
   const leaveFor = (action: (() => void) | undefined) =>
     action &&
     (() => {
-      setMenuOpen(false);
       onClose();
       action();
     });
@@ -106,14 +106,8 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
         <MediaViewerMenu
           topOffset={top + 60}
           canDownload
-          onDownload={() => {
-            setMenuOpen(false);
-            save();
-          }}
-          onShare={() => {
-            setMenuOpen(false);
-            void share(video);
-          }}
+          onDownload={save}
+          onShare={() => void share(video)}
           onReply={leaveFor(onReply)}
           canDelete={canDelete}
           onDelete={leaveFor(onDelete)}

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { router } from 'expo-router';
 import { type ComponentProps, useRef, useState } from 'react';
-import { ActivityIndicator, Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { authService } from '@/api/auth-service';
 import { setClipboard } from '@/platform/clipboard';
@@ -11,6 +11,7 @@ import { QrCamera } from '@/platform/qr-camera';
 import { readQrPicture } from '@/platform/qr-pictures';
 import { ApiError } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
+import { ModalWindow } from '@/ui/modal-window';
 import { pressFade } from '@/ui/press-fill';
 import { readScannedCode } from './scanned-code';
 
@@ -114,7 +115,7 @@ export function QrLinkScannerModal(props: QrLinkScannerModalProps) {
   const [hasAccess, setAccess] = useState(false);
   const { isBusy, notice, read, readFromGallery } = useScanner(props);
   return (
-    <Modal animationType="slide" statusBarTranslucent navigationBarTranslucent onRequestClose={props.onClose}>
+    <ModalWindow opaque animationType="slide" onRequestClose={props.onClose}>
       <View style={styles.screen} accessibilityViewIsModal>
         <QrCamera style={styles.camera} onAccess={setAccess} onRead={read} />
         {hasAccess ? <View style={styles.frame} /> : null}
@@ -133,7 +134,7 @@ export function QrLinkScannerModal(props: QrLinkScannerModalProps) {
           </Text>
         </View>
       </View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { LinearGradient } from 'expo-linear-gradient';
 import { type ComponentProps, useEffect, useMemo, useRef, useState } from 'react';
-import { ActivityIndicator, Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import {
   GestureDetector,
   GestureHandlerRootView,
@@ -13,6 +13,7 @@ import { useSharedValue, withDecay } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import Svg from 'react-native-svg';
 import { scheduleOnRN } from 'react-native-worklets';
+import { ModalWindow } from '@/ui/modal-window';
 import { pressFade } from '@/ui/press-fill';
 import { shareLink } from '../share-link';
 import { cardFrame } from './card-frame';
@@ -107,12 +108,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
   const gesture = useWallpaperGesture(look, () => setPanel(null));
   const card = size && cardFrame(size, insets, panel !== null);
   return (
-    <Modal
-      animationType="slide"
-      statusBarTranslucent
-      navigationBarTranslucent
-      onRequestClose={panel ? () => setPanel(null) : close}
-    >
+    <ModalWindow opaque animationType="slide" onRequestClose={panel ? () => setPanel(null) : close}>
       <GestureHandlerRootView
         style={styles.screen}
         onLayout={({ nativeEvent: { layout } }) => setSize({ width: layout.width, height: layout.height })}
@@ -189,7 +185,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
         )}
         {isScanning ? <QrLinkScannerModal onClose={() => setScanning(false)} onNavigated={close} /> : null}
       </GestureHandlerRootView>
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -6,9 +6,8 @@ import { getAvatarColor, getDisplayName } from '@/model/people';
 import type { MiniAppUsersRequest } from '@/model/types/bots';
 import type { MessagesMode } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
-import { useBackPress } from '@/ui/back-press';
 import { ChoiceSheet } from '@/ui/choice-sheet';
-import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { SkeletonBar } from '@/ui/skeleton-bar';
@@ -28,8 +27,6 @@ const MODE_CHOICES = MODES.map((value) => ({
   hint: MESSAGES_MODE_HINT[value],
 }));
 
-type OpenLayer = 'modes' | 'ending' | null;
-
 /** Where a parent decides about one child. */
 export function ParentalChildScreen() {
   const { childId } = useLocalSearchParams<{ childId: string }>();
@@ -40,19 +37,44 @@ function ChildDetails({ childId }: { childId: string }) {
   const styles = useParentalStyles();
   const { colors } = useTheme();
   const page = useChild(childId);
-  const [layer, setLayer] = useState<OpenLayer>(null);
+  const [isChoosingMode, setChoosingMode] = useState(false);
+  const question = useQuestion();
   const [sharing, setSharing] = useState<MiniAppUsersRequest | null>(null);
   const { child } = page;
-  const close = () => setLayer(null);
+  const askToEnd = () =>
+    question.ask({
+      title: 'Снять родительский контроль?',
+      message:
+        'Вы уверены? Ограничения перестанут действовать, а ребёнок пропадёт из списка у всех родителей. Вернуть контроль можно будет только заново добавив аккаунт.',
+      cancelLabel: 'Отменить',
+      confirmLabel: 'Снять',
+      destructive: true,
+      onConfirm: page.unlink,
+    });
   return (
     <>
       <SettingsPage
         title={child ? getDisplayName(child.user) : 'Ребёнок'}
-        above={<Layers page={page} layer={layer} onClose={close} />}
+        above={
+          isChoosingMode && page.settings ? (
+            <ChoiceSheet
+              title="Кто может писать"
+              choices={MODE_CHOICES}
+              chosen={page.settings.messagesMode}
+              onChoose={(mode) => {
+                setChoosingMode(false);
+                void page.change('messagesMode', mode);
+              }}
+              onClose={() => setChoosingMode(false)}
+            />
+          ) : (
+            question.element
+          )
+        }
       >
         {page.error ? <Text style={styles.error}>{page.error}</Text> : null}
         <Person page={page} />
-        <Communication page={page} onChooseMode={() => setLayer('modes')} />
+        <Communication page={page} onChooseMode={() => setChoosingMode(true)} />
         <GlobalSpace page={page} />
         <ApprovalSections page={page} />
         <GuardiansSection
@@ -65,7 +87,7 @@ function ChildDetails({ childId }: { childId: string }) {
               title="Снять родительский контроль"
               titleColor={colors.danger}
               disabled={page.busy.has('guardians')}
-              onPress={() => setLayer('ending')}
+              onPress={askToEnd}
             />
           </SettingsSection>
         ) : null}
@@ -87,36 +109,6 @@ const sharingRequest = (childId: string, guardians: { id: string }[]): MiniAppUs
   buttonText: 'Поделиться',
   excludeUserIds: [childId, ...guardians.map(({ id }) => id)],
 });
-
-function Layers({ page, layer, onClose }: { page: ChildPage; layer: OpenLayer; onClose(): void }) {
-  useBackPress(layer === 'ending', onClose);
-  if (layer === 'modes' && page.settings) {
-    return (
-      <ChoiceSheet
-        title="Кто может писать"
-        choices={MODE_CHOICES}
-        chosen={page.settings.messagesMode}
-        onChoose={(mode) => {
-          onClose();
-          void page.change('messagesMode', mode);
-        }}
-        onClose={onClose}
-      />
-    );
-  }
-  if (layer !== 'ending') return null;
-  return (
-    <ConfirmDialog
-      destructive
-      title="Снять родительский контроль?"
-      message="Вы уверены? Ограничения перестанут действовать, а ребёнок пропадёт из списка у всех родителей. Вернуть контроль можно будет только заново добавив аккаунт."
-      cancelLabel="Отменить"
-      confirmLabel="Снять"
-      onCancel={onClose}
-      onConfirm={() => void page.unlink().then(onClose)}
-    />
-  );
-}
 
 function Person({ page: { child } }: { page: ChildPage }) {
   const name = child && getDisplayName(child.user);

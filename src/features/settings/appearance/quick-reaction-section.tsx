@@ -1,9 +1,10 @@
 import { type ComponentRef, useRef, useState } from 'react';
-import { Modal, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ReactionMenuEmoji } from '@/features/emoji/reactions/menu-emoji';
 import { ReactionEmojiPicker } from '@/features/emoji/reactions/reaction-picker';
 import { useThemeStore } from '@/store/theme-store';
+import { ModalWindow } from '@/ui/modal-window';
 import { SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -63,13 +64,7 @@ function QuickReactionPopup({ anchor, onClose, onSelect }: QuickReactionPopupPro
   const insets = useSafeAreaInsets();
   if (!anchor) return null;
   return (
-    <Modal
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={onClose}
-    >
+    <ModalWindow animationType="fade" onRequestClose={onClose}>
       <Pressable
         style={styles.outside}
         accessibilityLabel="Закрыть"
@@ -80,7 +75,7 @@ function QuickReactionPopup({ anchor, onClose, onSelect }: QuickReactionPopupPro
       <View style={[styles.panel, popupPlace(anchor, window, insets)]} accessibilityViewIsModal>
         <ReactionEmojiPicker onSelect={onSelect} />
       </View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -1,11 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useState } from 'react';
 import { Pressable } from 'react-native';
 import { formatPlaybackTime } from '@/model/playback-time';
 import type { CallRingtones } from '@/session/native-push';
-import { useBackPress } from '@/ui/back-press';
-import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { hitArea } from '@/ui/hit-area';
+import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -18,32 +16,21 @@ type CustomRingtone = CallRingtones['custom'][number];
 export function RingtoneScreen() {
   const { colors } = useTheme();
   const { selected, custom, isImporting, choose, add, remove } = useRingtones();
-  const [doomed, setDoomed] = useState<CustomRingtone | null>(null);
-  const keep = () => setDoomed(null);
-  useBackPress(doomed !== null, keep);
+  const question = useQuestion();
+  const askToRemove = ({ id, name }: CustomRingtone) =>
+    question.ask({
+      title: 'Удалить мелодию?',
+      message: name,
+      cancelLabel: 'Отменить',
+      confirmLabel: 'Удалить',
+      destructive: true,
+      onConfirm: () => remove(id),
+    });
   const choice = (ringtone: string, title: string) => (
     <SettingsRow markOnDisc title={title} chosen={selected === ringtone} onPress={() => choose(ringtone)} />
   );
   return (
-    <SettingsPage
-      title="Рингтон звонка"
-      above={
-        doomed ? (
-          <ConfirmDialog
-            destructive
-            title="Удалить мелодию?"
-            message={doomed.name}
-            cancelLabel="Отменить"
-            confirmLabel="Удалить"
-            onCancel={keep}
-            onConfirm={() => {
-              remove(doomed.id);
-              keep();
-            }}
-          />
-        ) : null
-      }
-    >
+    <SettingsPage title="Рингтон звонка" above={question.element}>
       <SettingsSection>
         {choice('brand', BRAND_RINGTONE)}
         {choice('system', SYSTEM_RINGTONE)}
@@ -65,7 +52,7 @@ export function RingtoneScreen() {
                 {...hitArea(10)}
                 accessibilityRole="button"
                 accessibilityLabel="Удалить мелодию"
-                onPress={() => setDoomed(ringtone)}
+                onPress={() => askToRemove(ringtone)}
               >
                 <Feather name="trash-2" size={18} color={colors.textSecondary} />
               </Pressable>

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { Text, View } from 'react-native';
 import {
   AUTO_DOWNLOAD_KINDS,
@@ -7,8 +6,7 @@ import {
   CACHE_SIZE_STEPS,
   MAX_AGE_STEPS,
 } from '@/messaging/attachments/storage-settings';
-import { useBackPress } from '@/ui/back-press';
-import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -23,35 +21,23 @@ import { type Storage, useStorage } from './use-storage';
 export function StoragePage() {
   const styles = useStyles();
   const storage = useStorage();
-  const [isAsking, setAsking] = useState(false);
-  const cancel = () => setAsking(false);
-  useBackPress(isAsking, cancel);
+  const question = useQuestion();
+  const askToClear = () =>
+    question.ask({
+      title: `Очистить кэш (${formatBytes(storage.selectedSize)})`,
+      message: 'Все медиа останутся на сервере, при необходимости вы сможете загрузить их снова.',
+      confirmLabel: 'Очистить кэш',
+      destructive: true,
+      onConfirm: () => void storage.clear(),
+    });
   return (
-    <SettingsPage
-      title="Память устройства"
-      above={
-        isAsking ? (
-          <ConfirmDialog
-            destructive
-            title={`Очистить кэш (${formatBytes(storage.selectedSize)})`}
-            message="Все медиа останутся на сервере, при необходимости вы сможете загрузить их снова."
-            cancelLabel="Отмена"
-            confirmLabel="Очистить кэш"
-            onCancel={cancel}
-            onConfirm={() => {
-              cancel();
-              void storage.clear();
-            }}
-          />
-        ) : null
-      }
-    >
+    <SettingsPage title="Память устройства" above={question.element}>
       <View style={styles.head}>
         <UsageDonut usage={storage.usage} categories={storage.shown} total={storage.total} />
         <Text style={styles.title}>Использование памяти</Text>
       </View>
       <View>
-        <UsageCard storage={storage} onClear={() => setAsking(true)} />
+        <UsageCard storage={storage} onClear={askToClear} />
         <Text style={styles.hint}>
           Все медиа останутся на сервере — при необходимости они загрузятся снова, когда вы откроете чат.
         </Text>

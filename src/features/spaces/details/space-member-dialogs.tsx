@@ -6,7 +6,6 @@ import type { Space, SpaceMember } from '@/model/types/spaces';
 import { askBefore } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { closingItems } from '@/ui/closing-items';
 import { BotRightsSheet } from './space-bot-rights-sheet';
 import { useSpacePagesStore } from './space-pages-store';
 import { isSpaceManager } from './space-rules';
@@ -110,7 +109,7 @@ function SpaceMemberMenu({ space, actions, member, setTarget }: SpaceMemberMenuP
   return (
     <ActionMenu
       title={formatContactLabel(member.user, contact?.displayAlias)}
-      items={closingItems(items, close)}
+      items={items}
       onClose={close}
     />
   );

@@ -2,7 +2,6 @@ import { useRouter } from 'expo-router';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import type { Space } from '@/model/types/spaces';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { closingItems } from '@/ui/closing-items';
 import { isSpaceManager } from './space-rules';
 import type { SpaceActions } from './use-space-actions';
 
@@ -55,12 +54,5 @@ export function SpaceMenus({ space, actions, menu, setMenu, onLeave }: SpaceMenu
     manages && { icon: 'user-plus', label: 'Добавить участника', onPress: open('/space/add-member') },
     { icon: 'log-out', label: 'Покинуть пространство', destructive: true, onPress: onLeave },
   ];
-  return (
-    <ActionMenu
-      items={closingItems(items, close)}
-      topOffset={menu.topOffset}
-      transparentBackdrop
-      onClose={close}
-    />
-  );
+  return <ActionMenu items={items} topOffset={menu.topOffset} transparentBackdrop onClose={close} />;
 }

@@ -31,7 +31,7 @@ export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send
   const chatId = useBotChat(botUserId);
   const bot = { id: botUserId, isBot: true };
 
-  const items: (ActionMenuItem | false | null)[] = [
+  const items: (ActionMenuItem | false)[] = [
     { icon: 'message-circle', label: 'Открыть чат с ботом', onPress: () => openBotChat(botUserId) },
     {
       icon: 'refresh-cw',
@@ -71,15 +71,7 @@ export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send
   return (
     <ActionMenu
       title={botName}
-      items={items
-        .filter((item) => item !== null && item !== false)
-        .map((item) => ({
-          ...item,
-          onPress() {
-            onClose();
-            item.onPress();
-          },
-        }))}
+      items={items}
       onClose={onClose}
       topOffset={topOffset}
       rightOffset={rightOffset}

@@ -1,0 +1,49 @@
+import { type ComponentRef, type ReactNode, useRef } from 'react';
+import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { useBackPress, useLayerFocus, useLayerKeys } from './back-press';
+import { rightClick } from './pointer';
+
+interface LayerProps {
+  /** The way back, and a press beside what it holds. */
+  onLeave(): void;
+  /** In place of `onLeave`. Null: such a press does nothing. */
+  onPressOutside?: (() => void) | null;
+  /** What screen readers call the place outside; without it they pass over it. */
+  outsideLabel?: string;
+  /** How dark it makes what it covers, from 0 to 1. */
+  dims?: number;
+  style?: StyleProp<ViewStyle>;
+  children: ReactNode;
+}
+
+/** A menu or a question over its parent. The keys stay inside while it is drawn. */
+export function Layer(props: LayerProps) {
+  const { onLeave, onPressOutside = onLeave, outsideLabel, dims = 0.5, style, children } = props;
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useBackPress(true, onLeave);
+  useLayerFocus(layer);
+  useLayerKeys(layer, true);
+  return (
+    <View
+      ref={layer}
+      style={[styles.layer, { backgroundColor: `rgba(0,0,0,${dims})` }, style]}
+      aria-modal
+      tabIndex={-1}
+    >
+      <Pressable
+        style={styles.outside}
+        tabIndex={-1}
+        accessible={outsideLabel !== undefined}
+        accessibilityLabel={outsideLabel}
+        onPress={onPressOutside ?? undefined}
+        {...rightClick(onPressOutside)}
+      />
+      {children}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  layer: { ...StyleSheet.absoluteFill, outlineWidth: 0 },
+  outside: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+});

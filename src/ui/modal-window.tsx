@@ -1,0 +1,23 @@
+import { useState } from 'react';
+import { Modal } from 'react-native';
+import type { ModalWindowProps } from './modal-window-props';
+import { createLayers, WindowLayersContext } from './window-layers';
+
+/** Above all that is open, to the edges of the screen. */
+export function ModalWindow({ label, opaque, onRequestClose, children, ...props }: ModalWindowProps) {
+  const [layers] = useState(createLayers);
+  // A phone tells only the topmost window of its back button.
+  const leave = () => (layers.leave() ?? onRequestClose)();
+  return (
+    <Modal
+      {...props}
+      transparent={!opaque}
+      statusBarTranslucent
+      navigationBarTranslucent
+      accessibilityLabel={label}
+      onRequestClose={leave}
+    >
+      <WindowLayersContext value={layers}>{children}</WindowLayersContext>
+    </Modal>
+  );
+}

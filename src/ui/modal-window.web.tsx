@@ -1,0 +1,96 @@
+import { type ComponentRef, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+// @ts-expect-error It comes without types.
+import { createPortal } from 'react-dom';
+import { StyleSheet, View } from 'react-native';
+import { useBackPress, useLayerFocus, useLayerKeys, useWindow } from './back-press.web';
+import type { ModalWindowProps } from './modal-window-props';
+import { createLayers, type WindowLayers, WindowLayersContext } from './window-layers';
+
+const MOTIONS = {
+  none: null,
+  fade: [{ opacity: 0 }, { opacity: 1 }],
+  slide: [{ transform: 'translateY(100%)' }, { transform: 'none' }],
+};
+const COMING = { duration: 250, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' };
+const GOING = { duration: 250, easing: 'cubic-bezier(0.47, 0, 0.745, 0.715)', fill: 'forwards' } as const;
+
+export function ModalWindow({ visible = true, ...props }: ModalWindowProps) {
+  const [isDrawn, setDrawn] = useState(visible);
+  if (visible && !isDrawn) setDrawn(true);
+  if (!isDrawn) return null;
+  return createPortal(
+    <DrawnWindow {...props} isOpen={visible} onGone={() => setDrawn(false)} />,
+    document.body,
+  );
+}
+
+interface DrawnWindowProps extends Omit<ModalWindowProps, 'visible'> {
+  isOpen: boolean;
+  onGone(): void;
+}
+
+function DrawnWindow(props: DrawnWindowProps) {
+  const { label, opaque, isOpen, onRequestClose, children } = props;
+  const element = useRef<ComponentRef<typeof View>>(null);
+  const [layers] = useState(createLayers);
+  useMotion(element, props);
+  return (
+    <WindowLayersContext value={layers}>
+      <View
+        ref={element}
+        style={[styles.window, opaque && styles.opaque, { pointerEvents: isOpen ? 'auto' : 'none' }]}
+        role="dialog"
+        aria-label={label}
+        aria-modal={isOpen}
+        tabIndex={-1}
+      >
+        {isOpen ? <Opened {...{ element, layers, onRequestClose }} /> : null}
+        {children}
+      </View>
+    </WindowLayersContext>
+  );
+}
+
+type OpenedProps = Pick<ModalWindowProps, 'onRequestClose'> & {
+  element: RefObject<ComponentRef<typeof View> | null>;
+  layers: WindowLayers;
+};
+
+/** First in the window: whatever opens inside at the same time lies above it. */
+function Opened({ element, layers, onRequestClose }: OpenedProps) {
+  useWindow(layers, element);
+  useBackPress(true, onRequestClose);
+  useLayerFocus(element);
+  useLayerKeys(element, false);
+  return null;
+}
+
+/** In when it opens, out when it closes; who takes it off the page does so at once. */
+function useMotion(
+  element: RefObject<ComponentRef<typeof View> | null>,
+  { animationType = 'none', isOpen, onShow, onGone }: DrawnWindowProps,
+) {
+  const end = useEffectEvent(() => (isOpen ? onShow?.() : onGone()));
+  useLayoutEffect(() => {
+    const frames = MOTIONS[animationType];
+    const page = element.current as unknown as HTMLElement | null;
+    const motion =
+      frames && page?.animate?.(isOpen ? frames : [...frames].reverse(), isOpen ? COMING : GOING);
+    if (!motion) return end();
+    motion.onfinish = () => end();
+    return () => motion.cancel();
+  }, [element, animationType, isOpen]);
+}
+
+const styles = StyleSheet.create({
+  window: {
+    position: 'fixed' as 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    zIndex: 9999,
+    outlineWidth: 0,
+  },
+  opaque: { backgroundColor: '#FFFFFF' },
+});

@@ -1,0 +1,47 @@
+import { expect, type Page } from '@playwright/test';
+import { chatRow, composer, openFriends, signIn } from './people.ts';
+import { test } from './test.ts';
+
+/**
+ * The way back of a phone's browser, which first asks what the page has open. Browsers on computers ask the same when
+ * a page leaves Escape to them.
+ */
+async function pressBack(page: Page) {
+  await page.evaluate(() =>
+    window.addEventListener('keydown', (event) => event.stopImmediatePropagation(), {
+      capture: true,
+      once: true,
+    }),
+  );
+  await page.keyboard.press('Escape');
+}
+
+test("a phone's way back closes what lies on top, not the page below", async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  const address = marina.url();
+  const menu = marina.getByRole('menu');
+  await marina.getByRole('button', { name: 'Меню чата' }).tap();
+  await expect(menu).toBeVisible();
+  await pressBack(marina);
+  await expect(menu).toHaveCount(0);
+  await expect(composer(marina)).toBeVisible();
+
+  await marina.getByRole('button', { name: 'Прикрепить' }).tap();
+  const sheet = marina.getByRole('dialog');
+  await expect(sheet).toBeVisible();
+  await pressBack(marina);
+  await expect(sheet).toHaveCount(0);
+  expect(marina.url()).toBe(address);
+});
+
+test('a menu can be scrolled to its end in a low window, and its keys stay inside', async ({ page }) => {
+  await page.setViewportSize({ width: 844, height: 300 });
+  await signIn(page, 'marina_v@example.com');
+  await chatRow(page, 'Игорь').first().click({ button: 'right' });
+  const last = page.getByRole('menuitem', { name: 'Удалить чат' });
+  await page.keyboard.press('ArrowUp');
+  await expect(last).toBeFocused();
+  await expect(last).toBeInViewport({ ratio: 1 });
+  await page.keyboard.press('Tab');
+  await expect(page.getByRole('menuitem', { name: 'Отметить прочитанным' })).toBeFocused();
+});
