@@ -12,6 +12,7 @@ export const SecureVaultKeys = {
   appLockPinHash: 'app_lock_pin_hash',
   appLockDecoyPinHash: 'app_lock_decoy_pin_hash',
   appLockBiometricEnabled: 'app_lock_biometric_enabled',
+  appLockChange: 'app_lock_change',
   decoyScenarioIds: 'decoy_scenario_ids',
   downloadsFolderUri: 'downloads_folder_uri',
   lastKnownDisplayName: 'last_known_display_name',
@@ -31,6 +32,14 @@ export const SecureVaultKeys = {
   discoverFooterHiddenUntil: 'discover_footer_hidden_until',
   trustedLinkChats: 'trusted_link_chats',
 } as const;
+
+/** What the last PIN, or the last absence, has made of the app. */
+export interface AppLockChange {
+  locked: boolean;
+  decoyMode: boolean;
+  /** Milliseconds since the epoch, and later than the change before. */
+  changedAt: number;
+}
 
 export interface VaultStorage {
   getItem(name: string): Promise<string | null>;
@@ -88,6 +97,17 @@ export function createSecureVault(storage: VaultStorage) {
         ? storage.setItem(keys.appLockBiometricEnabled, '1')
         : storage.deleteItem(keys.appLockBiometricEnabled),
 
+    async getAppLockChange(): Promise<AppLockChange | null> {
+      const change = parseJson(await storage.getItem(keys.appLockChange)) as Partial<AppLockChange> | null;
+      if (typeof change?.changedAt !== 'number') return null;
+      return {
+        locked: change.locked === true,
+        decoyMode: change.decoyMode === true,
+        changedAt: change.changedAt,
+      };
+    },
+    setAppLockChange: (change: AppLockChange) => storage.setItem(keys.appLockChange, JSON.stringify(change)),
+
     async getDecoyScenarioIds(): Promise<string[] | null> {
       const ids = parseJson(await storage.getItem(keys.decoyScenarioIds));
       return Array.isArray(ids) ? ids : null;
@@ -124,6 +144,8 @@ export const {
   clearAppLockDecoyPinHash,
   getAppLockBiometricEnabled,
   setAppLockBiometricEnabled,
+  getAppLockChange,
+  setAppLockChange,
   getDecoyScenarioIds,
   setDecoyScenarioIds,
   clearDecoyScenarioIds,

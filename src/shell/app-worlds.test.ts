@@ -1,14 +1,19 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openAccountStores } from '@/core/account-store';
 import { openReportSheet, useReportStore } from '@/features/people/report-store';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { setAppLockChange } from '@/session/secure-vault';
 import { appAlert, useAppAlertStore } from '@/store/alert-store';
+import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useWidePaneStore } from '@/store/layout-store';
-import { openDecoyWorld, openRealWorld } from './app-worlds';
+import { followOtherTabs, openDecoyWorld, openRealWorld } from './app-worlds';
 
 const router = vi.hoisted(() => ({ canDismiss: () => true, dismissAll: vi.fn(), replace: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
+
+beforeEach(() => void router.replace.mockClear());
 
 test('nothing that was open with one PIN is there with the other', async () => {
   const chats = () => useConversationListStore.getState().conversations;
@@ -32,4 +37,26 @@ test('nothing that was open with one PIN is there with the other', async () => {
   await openRealWorld();
   expect(chats()).toEqual([]);
   close();
+});
+
+test('a tab that slept catches up with what the others have opened and locked', async () => {
+  const lock = useAppLockStore.getState;
+  await lock().setPin('1234', '9876');
+  await lock().bootstrap();
+  await openRealWorld();
+  const stop = followOtherTabs();
+  router.replace.mockClear();
+  const steps = [
+    { locked: true, decoyMode: false, closed: 0 },
+    { locked: false, decoyMode: true, closed: 1 },
+    { locked: true, decoyMode: true, closed: 1 },
+    { locked: false, decoyMode: false, closed: 2 },
+  ];
+  for (const { closed, ...change } of steps) {
+    await setAppLockChange({ ...change, changedAt: lock().changedAt + 1 });
+    setAppStateForTest('active');
+    await vi.waitFor(() => expect(lock()).toMatchObject(change));
+    expect(router.replace).toHaveBeenCalledTimes(closed);
+  }
+  stop();
 });

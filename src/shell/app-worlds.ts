@@ -1,20 +1,55 @@
 import { router } from 'expo-router';
+import { createDevLogger } from '@/core/dev-logger';
+import { onAppStateChange } from '@/platform/app-state';
+import { secureItemsChanged } from '@/platform/secure-store';
 import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/decoy-data';
+import { SecureVaultKeys } from '@/session/secure-vault';
 import { useAppLockStore } from '@/store/app-lock-store';
 
 /** The PIN opens the real chats, the decoy PIN a made-up set. The stores follow by themselves, the screens here. */
 
-export async function openRealWorld() {
-  const { decoyMode, unlock } = useAppLockStore.getState();
-  if (decoyMode) closeScreens();
-  unlock();
-  if (decoyMode) await clearDecoySelection();
-}
+const log = createDevLogger('app-worlds');
+
+export const openRealWorld = () => showRealWorld(useAppLockStore.getState().unlock);
 
 export async function openDecoyWorld() {
   await ensureDecoyScenariosSelected();
   closeScreens(); // whatever was open belongs to the real chats
   useAppLockStore.getState().enterDecoyMode();
+}
+
+async function showRealWorld(show: () => void) {
+  const { decoyMode } = useAppLockStore.getState();
+  if (decoyMode) closeScreens();
+  show();
+  if (decoyMode) await clearDecoySelection();
+}
+
+/** The tabs of a browser lock together, and all show the chats that a PIN has opened in one of them. */
+export function followOtherTabs(): () => void {
+  const follow = () =>
+    takeFromOtherTabs().catch((error) => log('the other tabs were not followed', { error: String(error) }));
+  const stops = [
+    secureItemsChanged((name) => {
+      if (name === SecureVaultKeys.appLockChange) void follow();
+    }),
+    onAppStateChange((state) => {
+      if (state === 'active') void follow(); // a tab that slept has heard nothing
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+async function takeFromOtherTabs() {
+  const change = await useAppLockStore.getState().readOtherTabs();
+  if (!change) return;
+  const show = () => useAppLockStore.setState(change);
+  if (!change.decoyMode) return showRealWorld(show);
+  await ensureDecoyScenariosSelected();
+  if (!useAppLockStore.getState().decoyMode) closeScreens();
+  show();
 }
 
 function closeScreens() {

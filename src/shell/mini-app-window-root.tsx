@@ -5,8 +5,10 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { MiniAppOverlays } from '@/features/bots/mini-apps/overlay/mini-app-overlays';
 import { delegateToMainWindow } from '@/features/mini-app-launch/desktop-windows';
 import type { MiniAppSession } from '@/model/types/bots';
+import { secureItemsChanged } from '@/platform/secure-store';
 import { setUnauthorizedHandler } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
+import { getAppLockChange, SecureVaultKeys } from '@/session/secure-vault';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -36,6 +38,10 @@ async function fillWindow() {
   const ownWindow = getDesktopShell()!.miniAppWindow!;
   const session = ownWindow.session() as MiniAppSession | null;
   if (!session || !(await hydrateSessionForHeadless())) return ownWindow.close();
+  // It shows the real account, and the decoy PIN is given in the main window.
+  secureItemsChanged(async (name) => {
+    if (name === SecureVaultKeys.appLockChange && (await getAppLockChange())?.decoyMode) ownWindow.close();
+  });
   useMiniAppStore.getState().open(session);
   useMiniAppStore.subscribe(({ activeId }) => {
     if (activeId === null) ownWindow.close();

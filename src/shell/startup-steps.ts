@@ -16,6 +16,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { startAutoDeleteSweep } from '@/store/message-store/expiry-sweep';
 import { useBackHaptics } from '@/ui/back-press';
 import { findWallpaperPhotos } from '@/ui/theme/wallpaper-photo';
+import { followOtherTabs } from './app-worlds';
 import { startPushWiring } from './push-wiring';
 import { listenForShares, openShares } from './share-intake';
 import { releaseSplash } from './splash';
@@ -76,6 +77,7 @@ export function useStartupSteps() {
   useEffect(listenForShares, []);
   usePushWiring();
   useRelockAfterAbsence();
+  useEffect(followOtherTabs, []);
   useRouteGuard();
   useProfileGate();
   useSplashRelease();
@@ -155,7 +157,9 @@ function useRelockAfterAbsence() {
     return onAppStateChange((state) => {
       if (state === 'background') leftAt = Date.now();
       if (state !== 'active' || leftAt === null) return;
-      if (Date.now() - leftAt >= RELOCK_AFTER_MS) useAppLockStore.getState().lock();
+      const { changedAt, lock } = useAppLockStore.getState();
+      // Whoever has just given the PIN in another tab was not away.
+      if (Date.now() - Math.max(leftAt, changedAt) >= RELOCK_AFTER_MS) lock();
       leftAt = null;
     });
   }, []);

@@ -51,6 +51,31 @@ test('decoy mode survives the lock and ends with the real PIN', async () => {
   expect(lock()).toMatchObject({ locked: false, decoyMode: false });
 });
 
+test('the next process knows what the last PIN has opened, and takes only what is newer from other tabs', async () => {
+  const first = await startLock();
+  first.lock().enterDecoyMode();
+  const change = (await first.vault.getAppLockChange())!;
+
+  const { lock, vault } = await startLock();
+  await vault.setAccessToken('token');
+  await vault.setAppLockChange(change);
+  await lock().recallDecoyMode();
+  expect(lock().decoyMode).toBe(false); // no PIN would lead back
+  const withPin = await startLock();
+  await withPin.vault.setAccessToken('token');
+  await withPin.vault.setAppLockChange(change);
+  await withPin.lock().setPin('1234', '4321');
+  await withPin.lock().bootstrap();
+  expect(withPin.lock()).toMatchObject({ locked: true, decoyMode: true });
+
+  expect(await withPin.lock().readOtherTabs()).toBeNull(); // or a second look would open a locked tab
+  const opened = { locked: false, decoyMode: false, changedAt: change.changedAt + 1 };
+  await withPin.vault.setAppLockChange(opened);
+  expect(await withPin.lock().readOtherTabs()).toEqual(opened);
+  withPin.lock().unlock();
+  expect(await withPin.lock().readOtherTabs()).toBeNull();
+});
+
 test('an app with a PIN starts locked', async () => {
   const { lock } = await startLock();
   await lock().setPin('1234', '');

@@ -8,13 +8,17 @@ import { authenticate, isBiometricsAvailable } from '@/platform/biometrics';
 import { randomBytes } from '@/platform/random';
 import { secureItemsChanged } from '@/platform/secure-store';
 import {
+  type AppLockChange,
   clearAppLockDecoyPinHash,
   clearAppLockPinHash,
+  getAccessToken,
   getAppLockBiometricEnabled,
+  getAppLockChange,
   getAppLockDecoyPinHash,
   getAppLockPinHash,
   SecureVaultKeys,
   setAppLockBiometricEnabled,
+  setAppLockChange,
   setAppLockDecoyPinHash,
   setAppLockPinHash,
 } from '@/session/secure-vault';
@@ -43,7 +47,13 @@ interface AppLockState {
   locked: boolean;
   /** Opened with the decoy PIN: every data layer shows decoy data or stays silent. */
   decoyMode: boolean;
+  /** When the app was last locked or opened, in whichever tab; 0 for never. */
+  changedAt: number;
   bootstrap(): Promise<void>;
+  /** For work without screens, which comes before the start-up read or without any. */
+  recallDecoyMode(): Promise<void>;
+  /** What another tab has done since this one last heard of any. */
+  readOtherTabs(): Promise<AppLockChange | null>;
   refreshBiometricAvailability(): Promise<void>;
   setPin(pin: string, decoyPin: string): Promise<void>;
   disablePin(): Promise<void>;
@@ -82,6 +92,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       getAppLockDecoyPinHash(),
       getAppLockBiometricEnabled(),
     ]);
+    if (isStart) await get().recallDecoyMode();
     realHash = parsePinHash(real);
     decoyHash = parsePinHash(decoy);
     const pinEnabled = realHash !== null;
@@ -89,6 +100,13 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     const locked = pinEnabled && ((isStart && !readFailed) || get().locked);
     readFailed = false;
     set({ isRead: true, pinEnabled, biometricEnabled: pinEnabled && biometricEnabled, locked });
+  }
+
+  /** The other tabs hear of it, and so does the next process: whoever closes the app opens no real chats by it. */
+  function change(to: { locked: boolean; decoyMode: boolean }) {
+    const made = { ...to, changedAt: Math.max(Date.now(), get().changedAt + 1) };
+    set(made);
+    setAppLockChange(made).catch((error) => log('the change was not stored', { error: String(error) }));
   }
 
   /** Covers the app until the lock can be read: an unreadable lock must not be an open one. */
@@ -118,10 +136,30 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     biometricAvailable: false,
     locked: false,
     decoyMode: false,
+    changedAt: 0,
 
     async bootstrap() {
       await readOrCover();
       void get().refreshBiometricAvailability();
+    },
+
+    async recallDecoyMode() {
+      if (get().changedAt > 0) return;
+      const [last, pin, token] = await Promise.all([
+        getAppLockChange(),
+        getAppLockPinHash(),
+        getAccessToken(),
+      ]);
+      if (!last || get().changedAt > 0) return;
+      // Without a PIN nothing would lead back to the real chats, and after a sign-out there are none.
+      set({ decoyMode: last.decoyMode && Boolean(pin && token), changedAt: last.changedAt });
+    },
+
+    async readOtherTabs() {
+      const last = await getAppLockChange();
+      if (!get().isRead || !last || last.changedAt <= get().changedAt) return null;
+      await readVault(false); // a tab that slept may not know the PIN that opens it
+      return last;
     },
 
     async refreshBiometricAvailability() {
@@ -165,11 +203,11 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     authenticateWithBiometrics: () => authenticate('Разблокировать Kestrup', 'Отмена').catch(() => false),
 
     lock() {
-      const { pinEnabled, biometricEnabled } = get();
-      if (pinEnabled || biometricEnabled) set({ locked: true });
+      const { pinEnabled, biometricEnabled, locked, decoyMode } = get();
+      if ((pinEnabled || biometricEnabled) && !locked) change({ locked: true, decoyMode });
     },
-    unlock: () => set({ locked: false, decoyMode: false }),
-    enterDecoyMode: () => set({ locked: false, decoyMode: true }),
+    unlock: () => change({ locked: false, decoyMode: false }),
+    enterDecoyMode: () => change({ locked: false, decoyMode: true }),
   };
 });
 

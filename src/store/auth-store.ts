@@ -369,6 +369,7 @@ async function restoreFromServer() {
 
 /** For work without screens: a session from what the device keeps, and nothing else started. */
 export async function hydrateSessionForHeadless(): Promise<boolean> {
+  await useAppLockStore.getState().recallDecoyMode();
   if (useAuthStore.getState().status === 'authenticated') return true;
   return withSessionEntries(async () => {
     const [accessToken, user] = await Promise.all([getAccessToken(), getCachedUser()]);

@@ -1,11 +1,7 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson } from './control.ts';
-import { signIn } from './people.ts';
+import { newPerson, say } from './control.ts';
+import { chatRow, setPins, signIn, typePin } from './people.ts';
 import { test } from './test.ts';
-
-async function typePin(page: Page, pin: string) {
-  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click();
-}
 
 /** Who was given the decoy PIN can neither take the account over nor turn the PIN off, even with the password. */
 async function expectAccountClosed(page: Page, password: string) {
@@ -35,17 +31,8 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   const otherTab = await page.context().newPage();
   await otherTab.goto('/profile/security');
   await expect(otherTab.getByText('Запрашивать код при открытии')).toBeVisible();
-  await page.getByRole('switch', { name: 'PIN-код' }).click();
-  await page.getByLabel('Пароль', { exact: true }).fill(anna.password);
-  await page.keyboard.press('Enter');
-  await expect(page.getByText('Придумайте PIN-код')).toBeVisible();
-  await typePin(page, '1234');
-  await expect(page.getByText('Повторите PIN-код')).toBeVisible();
-  await typePin(page, '1234');
-  await expect(page.getByText('Фейковый PIN-код')).toBeVisible();
-  await typePin(page, '9876');
-  await typePin(page, '9876');
-  for (const tab of [page, otherTab]) await expect(tab.getByText('Включён')).toBeVisible();
+  await setPins(page, anna.password, '1234', '9876');
+  await expect(otherTab.getByText('Включён')).toBeVisible();
   await otherTab.close();
 
   await page.goto('/chats');
@@ -64,4 +51,106 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await expect(page.getByText('С возвращением, Анна!')).toBeVisible();
   await signIn(page, anna.email, anna.password);
   await expect(realChat).toBeVisible();
+});
+
+interface WatchedPage {
+  /** Milliseconds by which its clock is ahead. */
+  ahead: number;
+  badge: number;
+  notifications: Set<object>;
+}
+
+/** Notifications and badge of a page can be read, and it can be left for a while. */
+function watchPage() {
+  const watched = window as unknown as WatchedPage;
+  Object.assign(watched, { ahead: 0, badge: 0, notifications: new Set() });
+  const now = Date.now;
+  Date.now = () => now() + watched.ahead;
+  class Notification {
+    static permission = 'granted';
+    constructor() {
+      watched.notifications.add(this);
+    }
+    close() {
+      watched.notifications.delete(this);
+    }
+  }
+  const setAppBadge = async (count: number) => {
+    watched.badge = count;
+  };
+  Object.assign(window, { Notification });
+  Object.assign(navigator, { setAppBadge, clearAppBadge: () => setAppBadge(0) });
+}
+
+const setVisible = (page: Page, state: 'visible' | 'hidden') =>
+  page.evaluate((visibilityState) => {
+    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, state);
+
+const told = (page: Page) =>
+  page.evaluate(() => {
+    const { badge, notifications } = window as unknown as WatchedPage;
+    return { badge, notifications: notifications.size };
+  });
+
+test('tabs lock together, and all show the chats that a PIN opens in one of them', async ({
+  page,
+  baseURL,
+}) => {
+  const [anna, boris] = await Promise.all([
+    newPerson(baseURL, { displayName: 'Анна Белова' }),
+    newPerson(baseURL, { displayName: 'Борис Ким' }),
+  ]);
+  const context = page.context();
+  await context.addInitScript(watchPage);
+  await signIn(page, anna.email, anna.password);
+  await page.goto('/profile/security');
+  await setPins(page, anna.password, '1234', '9876');
+  const other = await context.newPage();
+  await other.goto('/chats');
+  await typePin(other, '1234');
+  await say(baseURL, boris.username, anna.username, ['Привет']);
+  await expect(chatRow(other, 'Борис Ким')).toBeVisible();
+  await say(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
+  await expect.poll(() => told(other)).toEqual({ badge: 2, notifications: 1 });
+
+  const tabs = [page, other];
+  const leaveBoth = async () => {
+    for (const tab of tabs) await setVisible(tab, 'hidden');
+    for (const tab of tabs)
+      await tab.evaluate(() => {
+        (window as unknown as WatchedPage).ahead += 200_000;
+      });
+    await setVisible(page, 'visible');
+    for (const tab of tabs) await expect(tab.getByText('Здравствуйте, Анна Белова!')).toBeVisible();
+  };
+  const lockScreen = (tab: Page) => tab.getByText('Здравствуйте, Анна Белова!');
+
+  await leaveBoth();
+  await typePin(page, '1234');
+  await expect(lockScreen(other)).toHaveCount(0);
+  await setVisible(other, 'visible'); // and asks for no PIN of its own
+  await expect(chatRow(other, 'Борис Ким')).toBeVisible();
+  await chatRow(other, 'Борис Ким').click();
+  await expect(other.getByText('Код от сейфа 4711').first()).toBeVisible();
+
+  await leaveBoth();
+  await typePin(page, '9876');
+  const madeUp = (tab: Page) => chatRow(tab, '').filter({ hasText: /Игорь|Ольга|Марина/ });
+  for (const tab of tabs) {
+    await expect(madeUp(tab).first()).toBeVisible();
+    await expect(tab.getByText(/Борис|4711/)).toHaveCount(0);
+  }
+  await say(baseURL, boris.username, anna.username, ['Ты где?']);
+  await page.waitForTimeout(1000);
+  for (const tab of tabs) expect(await told(tab)).toEqual({ badge: 0, notifications: 0 });
+
+  const later = await context.newPage();
+  await later.goto('/chats');
+  await typePin(later, '1234');
+  for (const tab of [later, ...tabs]) {
+    await expect(chatRow(tab, 'Борис Ким')).toBeVisible();
+    await expect(madeUp(tab)).toHaveCount(0);
+  }
 });

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { newPerson } from './control.ts';
-import { signIn } from './people.ts';
+import { setPins, signIn, typePin } from './people.ts';
 import { test } from './test.ts';
 
 /** What the pages of a desktop shell find of it. */
@@ -86,5 +86,13 @@ test('in the desktop shell a mini app has a window, and the main one serves it',
   await own.getByRole('menuitem', { name: 'Открыть чат с ботом' }).click();
   await expect(main.getByRole('textbox', { name: 'Сообщение' })).toBeVisible();
   await own.getByRole('button', { name: 'Закрыть' }).click();
+  await own.waitForFunction(() => (window as unknown as ShellPage).isClosed);
+
+  await main.goto('/profile/security');
+  await setPins(main, password, '1234', '9876');
+  await own.reload();
+  await expect(app.getByText('Вас зовут Анна Белова')).toBeVisible();
+  await main.reload();
+  await typePin(main, '9876');
   await own.waitForFunction(() => (window as unknown as ShellPage).isClosed);
 });

@@ -65,3 +65,22 @@ export async function send(page: Page, text: string) {
   await composer(page).pressSequentially(text);
   await page.keyboard.press('Enter');
 }
+
+export async function typePin(page: Page, pin: string) {
+  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click();
+}
+
+/** On the security page. */
+export async function setPins(page: Page, password: string, pin: string, decoyPin: string) {
+  await page.getByRole('switch', { name: 'PIN-код' }).click();
+  await page.getByLabel('Пароль', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Придумайте PIN-код')).toBeVisible();
+  await typePin(page, pin);
+  await expect(page.getByText('Повторите PIN-код')).toBeVisible();
+  await typePin(page, pin);
+  await expect(page.getByText('Фейковый PIN-код')).toBeVisible();
+  await typePin(page, decoyPin);
+  await typePin(page, decoyPin);
+  await expect(page.getByText('Включён')).toBeVisible();
+}
