@@ -3,8 +3,16 @@ import { expect, test, vi } from 'vitest';
 const shown: (string | undefined)[] = [];
 const Notification = class {
   static permission = 'granted';
-  constructor(_title: string, { tag }: { tag?: string }) {
-    shown.push(tag);
+  onclose?: () => void;
+  constructor(
+    _title: string,
+    readonly options: { tag?: string },
+  ) {
+    shown.push(options.tag);
+  }
+  close() {
+    shown.splice(shown.indexOf(this.options.tag), 1);
+    this.onclose?.();
   }
 };
 
@@ -30,4 +38,7 @@ test('only the page in front tells of a message, and hidden pages tell of it in 
   window.dispatchEvent(new Event('blur'));
   for (const page of [first, second]) await page.showNotification(message);
   expect(shown).toEqual(['m', 'm', 'm']);
+
+  window.dispatchEvent(new Event('pagehide')); // the next page could not take them away
+  expect(shown).toEqual(['m']); // the browser has put one in the place of the other
 });

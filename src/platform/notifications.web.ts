@@ -44,6 +44,11 @@ async function isAnotherPageInFront(): Promise<boolean> {
   return held?.some(({ name }) => name === IN_FRONT) ?? false;
 }
 
+// No later page could take them away: neither when their chat is read, nor behind the decoy PIN.
+window.addEventListener('pagehide', () => {
+  for (const { shown } of presented.values()) shown.close();
+});
+
 /** A page shows only what it shows itself, so there is nothing to decide later. */
 export function setForegroundRule(_mayShow: (data: NotificationData) => Promise<boolean>) {}
 

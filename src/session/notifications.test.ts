@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { badge, drawer } from '@/platform/notifications.node';
 import { answers, calls, callsOf } from '../../tests/helpers/phone-module';
@@ -53,6 +54,27 @@ test('a message that the phone’s module cannot show is shown all the same, wit
 
   await notifications.dismissNotificationsForConversation('c');
   expect([...drawer.values()]).toEqual([ofNobody]);
+});
+
+test('behind the decoy PIN nothing tells of real chats, not even what is on its way', async () => {
+  const message = { title: 'Анна', body: 'Привет', conversationId: 'c', messageId: 'm' };
+  answers.presentLocal = fail;
+  await notifications.notifyNewMessage(message);
+  await notifications.syncBadgeCount(3);
+  const onItsWay = notifications.notifyNewMessage({ ...message, messageId: 'n' });
+  setDecoyMode(true);
+  await onItsWay;
+  expect([drawer.size, badge]).toEqual([0, 0]);
+
+  await notifications.notifyNewMessage(message);
+  await notifications.notifyQuickReplyFailed('c', 'Буду в шесть');
+  await notifications.notifyIncomingCall('call', 'Анна', 'Входящий аудиозвонок');
+  await notifications.syncBadgeCount(4);
+  expect([drawer.size, badge]).toEqual([0, 0]);
+
+  setDecoyMode(false);
+  await notifications.notifyNewMessage(message);
+  expect(drawer.size).toBe(1);
 });
 
 test('the module is told three more times that the app is in front, until it listens', async () => {

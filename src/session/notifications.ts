@@ -1,5 +1,6 @@
-import { signInWatch } from '@/core/account-scope';
+import { getActiveAccountScope, signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
@@ -23,6 +24,7 @@ import {
   takeInitialAnswer,
 } from '@/platform/notifications';
 import { settings } from '@/settings';
+import { listLocalConversationIds } from '@/storage/conversations';
 import { ALWAYS, AUTH, apiClient } from './api-client';
 import { apiPath } from './api-path';
 import * as nativePush from './native-push';
@@ -159,7 +161,21 @@ export interface NewMessageNotification {
   avatarUrl?: string | null;
 }
 
-export async function notifyNewMessage(notification: NewMessageNotification): Promise<void> {
+/** Tells nothing of the real chats behind the decoy PIN, which may be given while a notification is on its way. */
+async function notify(kind: string, show: () => Promise<void>): Promise<void> {
+  if (isDecoyMode()) return;
+  try {
+    await show();
+  } catch (error) {
+    log(`the notification of a ${kind} failed`, { error: String(error) });
+  }
+  if (isDecoyMode()) await clearNotifications();
+}
+
+export const notifyNewMessage = (notification: NewMessageNotification): Promise<void> =>
+  notify('message', () => showMessage(notification));
+
+async function showMessage(notification: NewMessageNotification): Promise<void> {
   const { title, conversationId, messageId, avatarUrl } = notification;
   const body = previewOf(stripMarkup(notification.body));
   if (nativePush.isNativeMessagePushAvailable && conversationId) {
@@ -183,38 +199,28 @@ export async function notifyNewMessage(notification: NewMessageNotification): Pr
       log('the native notification failed', { error: String(error) });
     }
   }
-  try {
-    await ensureChannel();
-    await ensureMessageCategory();
-    const ofChat = conversationId && {
-      data: { type: DATA_TYPE, conversationId, messageId, ...(avatarUrl ? { avatarUrl } : {}) },
-      category: MESSAGE_CATEGORY_ID,
-    };
-    await showNotification({ title, body, ...ofChat }, CHANNEL_ID);
-  } catch (error) {
-    log('the notification failed', { error: String(error) });
-  }
+  await ensureChannel();
+  await ensureMessageCategory();
+  const ofChat = conversationId && {
+    data: { type: DATA_TYPE, conversationId, messageId, ...(avatarUrl ? { avatarUrl } : {}) },
+    category: MESSAGE_CATEGORY_ID,
+  };
+  await showNotification({ title, body, ...ofChat }, CHANNEL_ID);
 }
 
-export async function notifyQuickReplyFailed(conversationId: string, text: string): Promise<void> {
-  try {
+export const notifyQuickReplyFailed = (conversationId: string, text: string): Promise<void> =>
+  notify('reply', async () => {
     await ensureChannel();
     const data = { type: DATA_TYPE, conversationId };
     await showNotification({ title: 'Сообщение не отправлено', body: text, data }, CHANNEL_ID);
-  } catch (error) {
-    log('the notice of an unsent reply failed', { error: String(error) });
-  }
-}
+  });
 
 /** For a call that rings while nobody looks at the app. */
-export async function notifyIncomingCall(callId: string, title: string, body: string): Promise<void> {
-  try {
+export const notifyIncomingCall = (callId: string, title: string, body: string): Promise<void> =>
+  notify('call', async () => {
     await ensureChannel();
     await showNotification({ title, body, data: { callId } }, CHANNEL_ID);
-  } catch (error) {
-    log('the notification of a call failed', { error: String(error) });
-  }
-}
+  });
 
 export async function dismissCallNotification(callId: string): Promise<void> {
   const presented = await listPresented().catch(() => []);
@@ -238,6 +244,20 @@ export async function dismissNotificationsForConversation(conversationId: string
     await Promise.all(ofChat.map(({ id }) => dismissNotification(id)));
   } catch (error) {
     log('removing notifications failed', { error: String(error) });
+  }
+}
+
+/** Also the badge. `pushedChats` may be new ones, of which only a push has told. */
+export async function clearNotifications(pushedChats: string[] = []): Promise<void> {
+  await syncBadgeCount(0);
+  try {
+    pushedChats.forEach(nativePush.dismissConversation);
+    const presented = await listPresented();
+    await Promise.all(presented.map(({ id }) => dismissNotification(id)));
+    if (!nativePush.isNativeMessagePushAvailable || !getActiveAccountScope()) return;
+    (await listLocalConversationIds()).forEach(nativePush.dismissConversation);
+  } catch (error) {
+    log('removing all notifications failed', { error: String(error) });
   }
 }
 
@@ -352,7 +372,9 @@ export async function applyBadgeTotal(
 }
 
 export async function syncBadgeCount(total: unknown, reason: BadgeReason = 'inbox_loaded'): Promise<void> {
-  await applyBadgeTotal({ setters: [nativePush.setAppBadge, setBadge] }, total, reason);
+  // Behind the decoy PIN the number would tell of messages that are nowhere to be seen.
+  const shown = isDecoyMode() ? 0 : total;
+  await applyBadgeTotal({ setters: [nativePush.setAppBadge, setBadge] }, shown, reason);
 }
 
 /** The badge shows the server's number, never one counted here. */
@@ -369,8 +391,12 @@ export async function refreshBadgeFromServer(reason: BadgeReason): Promise<void>
 // --- For the life of the process
 
 setForegroundRule(async ({ conversationId, messageId }) => {
+  if (isDecoyMode()) return false;
   if (typeof conversationId !== 'string' || typeof messageId !== 'string') return true;
   return !(await hasPresentedNotificationForMessage(conversationId, messageId));
+});
+onDecoyModeChange(() => {
+  if (isDecoyMode()) void clearNotifications();
 });
 nativePush.setAppForeground(getAppState() === 'active');
 onAppStateChange(() => reportForeground());

@@ -1,6 +1,6 @@
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { forThisAccount, isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import { isInteger, or, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { onAppStateChange } from '@/platform/app-state';
 import { AUTH, apiClient } from '@/session/api-client';
@@ -68,6 +68,7 @@ export const useUnreadStore = createAccountStore<UnreadState>((set) => {
 onAppStateChange((state) => {
   if (state === 'active') void useUnreadStore.getState().refresh('app_foreground');
 });
+onDecoyModeChange(() => void useUnreadStore.getState().refresh()); // the badge of the real chats comes back
 // Also without screens: a push that starts the app changes the launcher's badge.
 useAuthStore.subscribe(({ status }, previous) => {
   if (status === previous.status) return;

@@ -1,9 +1,11 @@
 import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { defineBackgroundTask, registerNotificationTask } from '@/platform/background-tasks';
 import { AUTH, apiClient } from '@/session/api-client';
-import { syncBadgeCount } from '@/session/notifications';
+import { clearNotifications, syncBadgeCount } from '@/session/notifications';
 import { getAccessToken } from '@/session/secure-vault';
+import { useAppLockStore } from '@/store/app-lock-store';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 
 const log = createDevLogger('background-notification');
@@ -21,6 +23,8 @@ export function defineBackgroundNotificationTask() {
 async function catchUp(): Promise<void> {
   try {
     if (!(await getAccessToken())) return;
+    await useAppLockStore.getState().recallDecoyMode();
+    if (isDecoyMode()) return await clearNotifications();
     const sync = syncInbox().catch((error) => log('the inbox sync failed', { error: String(error) }));
     const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', AUTH);
     await syncBadgeCount(badgeCount, 'push_received');

@@ -1,10 +1,12 @@
 import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
 import { withLocalKeysOnly } from '@/crypto/chat-keys';
 import { applyPushCounts } from '@/messaging/inbox-state';
 import { notifyInboxApplied, runInboxSync } from '@/messaging/inbox-sync';
 import type { InboxSyncTaskData, PushCount } from '@/model/types/session';
 import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
 import { inboxSyncFinished, registerInboxSyncTask } from '@/session/native-push';
+import { clearNotifications } from '@/session/notifications';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { persistChatOpenSnapshotFromLocal, useMessageStore } from '@/store/message-store';
 import { type PushedEnvelope, parseCounts, parseEnvelopes, parsePreviews } from './push-content';
@@ -34,15 +36,22 @@ async function runInboxSyncTask(taskData: TaskData): Promise<void> {
   const releaseWrite = beginPushLocalWrite();
   writeSystemLog('push-task', 'start');
   try {
-    if (await hydrateSessionForHeadless()) await takePush(data, releaseWrite);
-    else writeSystemLog('push-task', 'no session');
+    if (!(await hydrateSessionForHeadless())) writeSystemLog('push-task', 'no session');
+    else if (!isDecoyMode()) await takePush(data, releaseWrite);
   } catch (error) {
     writeFailure('failed', error);
   } finally {
     releaseWrite();
+    // The phone has shown it already, and the decoy PIN may have been given since.
+    if (isDecoyMode()) await clearNotifications(pushedChats(data));
     inboxSyncFinished(data.syncId);
   }
 }
+
+const pushedChats = ({ previews, envelopes, counts }: InboxSyncTaskData) =>
+  [...parsePreviews(previews), ...parseEnvelopes(envelopes), ...parseCounts(counts)].map(
+    ({ conversationId }) => conversationId,
+  );
 
 function writeFailure(event: string, error: unknown) {
   writeSystemLog('push-task', event, { error: error instanceof Error ? error.message : String(error) });

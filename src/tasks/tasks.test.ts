@@ -33,6 +33,7 @@ async function startApp() {
     ...(await import('@/messaging/inbox-state')),
     ...(await import('@/messaging/inbox-sync')),
     ...(await import('@/api/messages-api')),
+    ...(await import('@/store/app-lock-store')),
     ...(await import('@/store/auth-store')),
     ...(await import('@/store/conversation-list-store')),
     ...(await import('@/store/presence-store')),
@@ -154,6 +155,35 @@ test('a chat is read from its notification', async () => {
   expect(callsOf('setAppBadge').at(-1)).toEqual([0]);
   expect(callsOf('readFinished')).toEqual([['x1']]);
 });
+
+test.each(['is open', 'was closed'])(
+  'while the app %s behind the decoy PIN, no push tells of a message',
+  async (state) => {
+    const { envelope, counts } = await writeToBoris('Код от сейфа 4711');
+    const lock = app.useAppLockStore.getState();
+    await lock.setPin('1234', '9876');
+    lock.enterDecoyMode();
+    // A process that starts anew has nothing but the vault.
+    if (state === 'was closed') app.useAppLockStore.setState({ decoyMode: false, changedAt: 0 });
+    await runTask('native-inbox-sync', {
+      syncId: 's5',
+      envelopes: JSON.stringify([envelope]),
+      counts: JSON.stringify(counts),
+    });
+    expect(callsOf('revealMessage')).toEqual([]);
+    expect(callsOf('dismissConversation')).toContainEqual([chatId]);
+    expect(callsOf('inboxSyncFinished')).toEqual([['s5']]);
+    expect(await storedText(envelope)).toBeUndefined();
+    if (state === 'was closed') app.useAppLockStore.setState({ decoyMode: false, changedAt: 0 });
+    await runTask('background-notification');
+    expect(new Set(callsOf('setAppBadge').flat())).toEqual(new Set([0]));
+
+    lock.unlock();
+    await lock.disablePin();
+    await runTask('background-notification');
+    expect(callsOf('setAppBadge').at(-1)).not.toEqual([0]);
+  },
+);
 
 test('the phone’s service keeps the channel open while the app is closed', async () => {
   app.setAppStateForTest('background');

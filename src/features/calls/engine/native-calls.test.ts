@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { tellServerEvent } from '@/session/server-events';
 import { useAuthStore } from '@/store/auth-store';
@@ -126,4 +127,14 @@ test('a call that begins in the background rings there first', async () => {
   await pass();
   expect(sent).toEqual([['call.decline', { callId: '3' }]]);
   expect(call().endReason).toBe('DECLINED');
+});
+
+test('behind the decoy PIN the phone stops ringing, and nothing is told to the caller', async () => {
+  setDecoyMode(true);
+  expect(callsOf('dismissIncomingCall')).toHaveLength(1); // one that the app has not heard of
+  listeners.onIncomingCall!(native('4', { action: 'decline' }));
+  await pass();
+  expect(callsOf('dismissIncomingCall')).toHaveLength(2);
+  expect([sent, call().phase]).toEqual([[], 'idle']);
+  setDecoyMode(false);
 });

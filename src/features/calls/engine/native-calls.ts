@@ -1,4 +1,5 @@
 import { getCall } from '@/api/calls-api';
+import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import type { CallRecord, IncomingCallEvent } from '@/model/types/calls';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { presentNatively } from '@/session/call-events';
@@ -28,7 +29,9 @@ import { hangUp } from './hanging-up';
 
 export function attachNativeCallHandlers() {
   if (!isCallSessionAvailable) return;
+  onDecoyModeChange(dismissIncomingCall); // it may ring for a call that the app has not heard of
   addIncomingCallListener((call) => {
+    if (isDecoyMode()) return dismissIncomingCall();
     if (liveCall()?.callId !== call.callId) handleIncoming(nativeIncomingEvent(call));
     if (call.action) void handleAction(call.callId, call.action);
   });
