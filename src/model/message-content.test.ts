@@ -129,6 +129,7 @@ test.each<[string, object, (content: ParsedMessageContent) => unknown[] | null |
 test.each<[Partial<MessageAttachment>, Partial<MessageAttachment>]>([
   [{ width: -1, height: 1e9 }, {}],
   [{ width: 3, height: 0 }, {}],
+  [{ width: 1e-320, height: 1e-320 }, {}],
   [
     { size: 1e15, plainSize: -5 },
     { size: 0, plainSize: 0 },

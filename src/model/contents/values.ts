@@ -46,10 +46,13 @@ export function asCaption(text: string): string | null {
   return text.trim() ? text : null;
 }
 
+/** What is nearer to 0 counts as 0: a box reckoned from it would have no end. */
+const LEAST_SIDE = 1e-6;
+
 /** The size of a picture, which has no side of 0. */
 export function asSize(width: unknown, height: unknown): { width: number; height: number } | null {
   const size = { width: asNumber(width) ?? 0, height: asNumber(height) ?? 0 };
-  return size.width > 0 && size.height > 0 ? size : null;
+  return Math.min(size.width, size.height) >= LEAST_SIDE ? size : null;
 }
 
 /** Absent fields stay away altogether: parsed records are written into messages again. */
