@@ -110,3 +110,43 @@ test('a long text holds up nobody', async ({ browser, baseURL }) => {
   });
   expect(pause).toBeLessThan(2000);
 });
+
+const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'file', mime: '', size: 20, plainSize: 10 };
+const photo = { ...file, kind: 'image', width: -1, height: 1e9 };
+const voice = { ...file, kind: 'audio', waveform: Array(50_000).fill(1) };
+const button = { t: 'Да', d: 'yes' };
+const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
+  ['голоса', 'ATT1', { c: '', a: [voice] }],
+  [
+    'файлов',
+    'ATT1',
+    { c: '', a: Array.from({ length: 5000 }, (_, id) => ({ ...file, attachmentId: `f${id}` })) },
+  ],
+  ['опроса', 'POLL1', { q: 'Куда?', o: Array(30_000).fill({ t: 'Туда' }) }],
+  ['визитки', 'CONTACT1', { n: 'Анна', p: Array.from({ length: 30_000 }, String) }],
+  ['рядов кнопок', 'BOT1', { t: 'Выбирайте', ik: Array(10_000).fill([button]) }],
+  ['ряда кнопок', 'BOT1', { t: 'Выбирайте', ik: [Array(10_000).fill(button)] }],
+  ['фото', 'ATT1', { c: '', a: [photo] }],
+  ['стикера', 'STICKER1', { i: 'gifs:1', u: 'https://media.gifs.example/a', w: 1e-320, h: 1e-320 }],
+];
+
+test('no message empties a chat or holds it up', async ({ browser, baseURL }) => {
+  const igor = await newPerson(baseURL, { displayName: 'Игорь Соколов' });
+  const marina = await newPerson(baseURL, { displayName: 'Марина Ветрова' });
+  const letters = Array.from({ length: 60 }, (_, index) => `Письмо ${index}`);
+  await say(baseURL, igor.username, marina.username, letters);
+  const page = await browser.newPage(WIDE);
+  await signIn(page, igor.email, igor.password);
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  const log = page.getByRole('log');
+  await expect(log.getByText('Письмо 59')).toBeInViewport();
+  for (const [kind, tag, content] of HOSTILE_MESSAGES) {
+    const texts = [` ${tag} ${JSON.stringify(content)}`, `После ${kind}`];
+    const pause = await longestPause(page, async () => {
+      await say(baseURL, marina.username, igor.username, texts);
+      await expect(log.getByText(`После ${kind}`)).toBeInViewport();
+    });
+    expect(pause, kind).toBeLessThan(2000);
+  }
+  await expect(failures(page)).toHaveCount(0);
+});
