@@ -1,9 +1,5 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useNavigation, useRouter } from 'expo-router';
-import { Pressable } from 'react-native';
-import { hitArea } from './hit-area';
-import { pressFade } from './press-fill';
-import { useTheme } from './theme/use-theme';
+import { IconButton } from './icon-button';
 
 /** One screen back. A page that was opened by its address has nothing behind it: it leads to the start. */
 export function useGoBack(): () => void {
@@ -24,16 +20,14 @@ export function useGoBackFromHere(): () => void {
 }
 
 export function BackButton({ onPress, room }: { onPress: () => void; room: number }) {
-  const { colors } = useTheme();
   return (
-    <Pressable
-      style={pressFade({ borderRadius: 4 })}
-      {...hitArea(room)}
+    <IconButton
+      icon="arrow-left"
+      size={22}
+      room={room}
+      label="Назад"
       onPress={onPress}
-      accessibilityRole="button"
-      accessibilityLabel="Назад"
-    >
-      <Feather name="arrow-left" size={22} color={colors.text} />
-    </Pressable>
+      style={{ borderRadius: 4 }}
+    />
   );
 }

@@ -1,9 +1,7 @@
-import Feather from '@expo/vector-icons/Feather';
 import { type ReactNode, useState } from 'react';
-import { Pressable, StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
+import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
 import { useAutoGrowInput } from './auto-grow-input';
-import { hitArea } from './hit-area';
-import { pressFade } from './press-fill';
+import { IconButton } from './icon-button';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
@@ -70,15 +68,15 @@ export function CardTextInput(props: CardTextInputProps) {
         style={[styles.input, multiline && grow.style, focused && styles.inputFocused]}
       />
       {secureTextEntry ? (
-        <Pressable
-          style={pressFade(styles.eye)}
-          {...hitArea(10)}
+        <IconButton
+          icon={shown ? 'eye-off' : 'eye'}
+          size={18}
+          color={colors.textSecondary}
+          style={styles.eye}
+          room={10}
           onPress={() => setShown(!shown)}
-          accessibilityRole="button"
-          accessibilityLabel={shown ? 'Скрыть пароль' : 'Показать пароль'}
-        >
-          <Feather name={shown ? 'eye-off' : 'eye'} size={18} color={colors.textSecondary} />
-        </Pressable>
+          label={shown ? 'Скрыть пароль' : 'Показать пароль'}
+        />
       ) : null}
     </View>
   );

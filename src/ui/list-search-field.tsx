@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentRef, type ReactNode, type Ref, useRef, useState } from 'react';
-import { Pressable, TextInput, View } from 'react-native';
-import { hitArea } from './hit-area';
+import { TextInput, View } from 'react-native';
+import { IconButton } from './icon-button';
 import { isMouseDevice } from './pointer';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -74,9 +74,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
 export function ClearSearchButton({ onPress, label = 'Очистить' }: { onPress(): void; label?: string }) {
   const { colors } = useTheme();
   return (
-    <Pressable {...hitArea(10)} onPress={onPress} accessibilityRole="button" accessibilityLabel={label}>
-      <Feather name="x" size={18} color={colors.textSecondary} />
-    </Pressable>
+    <IconButton icon="x" size={18} color={colors.textSecondary} room={10} onPress={onPress} label={label} />
   );
 }
 

@@ -1,8 +1,7 @@
-import Feather from '@expo/vector-icons/Feather';
 import type { ReactNode } from 'react';
 import { Pressable, Text, useWindowDimensions, View } from 'react-native';
 import { SheetModal } from './bottom-sheet';
-import { hitArea } from './hit-area';
+import { IconButton } from './icon-button';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
@@ -35,14 +34,14 @@ export function PickerSheet({ visible, title, onClose, children }: PickerSheetPr
           <Text style={styles.title} accessibilityRole="header" numberOfLines={1}>
             {title}
           </Text>
-          <Pressable
-            {...hitArea(10)}
-            accessibilityRole="button"
-            accessibilityLabel="Закрыть"
+          <IconButton
+            icon="x"
+            size={22}
+            color={colors.textSecondary}
+            room={10}
+            label="Закрыть"
             onPress={onClose}
-          >
-            <Feather name="x" size={22} color={colors.textSecondary} />
-          </Pressable>
+          />
         </View>
         {children}
       </View>

@@ -1,12 +1,10 @@
-import Feather from '@expo/vector-icons/Feather';
 import type { ReactNode } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, useGoBack } from './back-button';
 import type { GlyphName } from './glyphs';
-import { hitArea } from './hit-area';
+import { IconButton } from './icon-button';
 import { makeStyles } from './theme/make-styles';
-import { useTheme } from './theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT, useIsEmbeddedPage, useWidePaneStore } from './wide-layout';
 
 export interface PhoneScreenHeaderProps {
@@ -43,12 +41,7 @@ interface HeaderButtonProps {
 
 /** For the right end of a header. */
 export function HeaderButton({ icon, label, onPress }: HeaderButtonProps) {
-  const { colors } = useTheme();
-  return (
-    <Pressable {...hitArea(10)} onPress={onPress} accessibilityRole="button" accessibilityLabel={label}>
-      <Feather name={icon} size={21} color={colors.text} />
-    </Pressable>
-  );
+  return <IconButton icon={icon} size={21} room={10} onPress={onPress} label={label} />;
 }
 
 export interface TabScreenHeaderProps {

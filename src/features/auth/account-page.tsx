@@ -15,7 +15,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { PillTab, PillTabsGroup } from '@/ui/pill-tabs';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -96,9 +96,14 @@ function SaveControl({ form }: { form: Form }) {
   if (form.saving) return <ActivityIndicator size="small" color={colors.accent} />;
   if (!form.isChanged) return null;
   return (
-    <Pressable {...hitArea(12)} accessibilityRole="button" accessibilityLabel="Сохранить" onPress={form.save}>
-      <Feather name="check" size={24} color={colors.accent} />
-    </Pressable>
+    <IconButton
+      icon="check"
+      size={24}
+      color={colors.accent}
+      room={12}
+      label="Сохранить"
+      onPress={form.save}
+    />
   );
 }
 

@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, type ComponentRef, type ReactNode, type Ref, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, type TextInputProps, View } from 'react-native';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { leadsToNextField } from '@/ui/next-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -84,14 +85,14 @@ export function AuthTextField({
           }}
         />
         {secureToggle ? (
-          <Pressable
-            {...hitArea(10)}
-            accessibilityRole="button"
-            accessibilityLabel={hidden ? 'Показать пароль' : 'Скрыть пароль'}
+          <IconButton
+            icon={hidden ? 'eye-off' : 'eye'}
+            size={18}
+            color={colors.textSecondary}
+            room={10}
+            label={hidden ? 'Показать пароль' : 'Скрыть пароль'}
             onPress={() => setHidden(!hidden)}
-          >
-            <Feather name={hidden ? 'eye-off' : 'eye'} size={18} color={colors.textSecondary} />
-          </Pressable>
+          />
         ) : (
           rightAccessory
         )}

@@ -10,7 +10,7 @@ import {
   setPhoneReminderDismissed,
 } from '@/storage/ui-state';
 import { useAuthStore } from '@/store/auth-store';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -42,14 +42,14 @@ export function ReminderCard({ icon, title, subtitle, warning, onDismiss }: Remi
         </Text>
       </View>
       {onDismiss ? (
-        <Pressable
-          {...hitArea(12)}
-          accessibilityRole="button"
-          accessibilityLabel="Скрыть напоминание"
+        <IconButton
+          icon="x"
+          size={18}
+          color={colors.textSecondary}
+          room={12}
+          label="Скрыть напоминание"
           onPress={onDismiss}
-        >
-          <Feather name="x" size={18} color={colors.textSecondary} />
-        </Pressable>
+        />
       ) : (
         <Feather name="chevron-right" size={20} color={colors.textSecondary} />
       )}

@@ -1,6 +1,6 @@
-import Feather from '@expo/vector-icons/Feather';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Text, View } from 'react-native';
 import { buildQrLoginPayload } from '@/model/qr-login-payload';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { AuthLink } from './form-pieces';
@@ -56,14 +56,14 @@ function CodeBox({ state, onRefresh }: { state: QrLoginState; onRefresh(): void 
       <View style={styles.stale} aria-hidden>
         <QrCode value={PLACEHOLDER} size={CODE_SIZE} logo={LOGO} />
       </View>
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel="Обновить QR-код"
+      <IconButton
+        icon="refresh-cw"
+        size={22}
+        color="#FFFFFF"
+        label="Обновить QR-код"
         style={styles.refresh}
         onPress={onRefresh}
-      >
-        <Feather name="refresh-cw" size={22} color="#FFFFFF" />
-      </Pressable>
+      />
     </View>
   );
 }

@@ -1,10 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { describeCallNotice, formatCallDuration } from '@/model/calls';
 import type { CallMedia } from '@/model/types/calls';
 import type { SystemNoticePayload } from '@/model/types/messages';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { callColor } from './call-color';
 
@@ -37,16 +36,14 @@ export function CallSystemMessage({ payload, currentUserId, timeLabel, onCallBac
           </Text>
         </View>
       </View>
-      <Pressable
-        {...hitArea(10)}
-        style={pressFade(styles.button)}
-        accessibilityRole="button"
-        accessibilityLabel={media === 'VIDEO' ? 'Перезвонить с видео' : 'Перезвонить'}
-        disabled={!onCallBack}
-        onPress={() => onCallBack?.(media)}
-      >
-        <Feather name={media === 'VIDEO' ? 'video' : 'phone'} size={20} color="#FFFFFF" />
-      </Pressable>
+      <IconButton
+        icon={media === 'VIDEO' ? 'video' : 'phone'}
+        color="#FFFFFF"
+        room={10}
+        style={styles.button}
+        label={media === 'VIDEO' ? 'Перезвонить с видео' : 'Перезвонить'}
+        onPress={onCallBack && (() => onCallBack(media))}
+      />
     </View>
   );
 }

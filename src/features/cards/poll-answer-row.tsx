@@ -1,11 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
-import type { ComponentProps } from 'react';
 import { Pressable, View } from 'react-native';
 import { pickPictures } from '@/platform/pickers';
 import { appAlert } from '@/store/alert-store';
 import { CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { ReorderableRow } from '@/ui/reorderable-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -28,6 +28,7 @@ interface PollAnswerRowProps {
 /** One answer of a poll that is being written. */
 export function PollAnswerRow({ answer, index, count, onMove, onChange, onRemove }: PollAnswerRowProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   const place = index + 1;
   const pickImage = async () => {
     try {
@@ -66,40 +67,36 @@ export function PollAnswerRow({ answer, index, count, onMove, onChange, onRemove
             onPress={() => onChange({ image: null })}
           />
         ) : (
-          <IconButton icon="image" label={`Фото к ответу ${place}`} onPress={() => void pickImage()} />
+          <IconButton
+            icon="image"
+            color={colors.textSecondary}
+            room={8}
+            label={`Фото к ответу ${place}`}
+            onPress={() => void pickImage()}
+          />
         )}
-        {onRemove ? <IconButton icon="x" label={`Удалить ответ ${place}`} onPress={onRemove} /> : null}
+        {onRemove ? (
+          <IconButton
+            icon="x"
+            color={colors.textSecondary}
+            room={8}
+            label={`Удалить ответ ${place}`}
+            onPress={onRemove}
+          />
+        ) : null}
       </View>
     </ReorderableRow>
   );
 }
 
-interface ControlProps {
+interface ThumbnailProps {
+  uri: string;
   label: string;
   onPress(): void;
 }
 
-function IconButton({
-  icon,
-  label,
-  onPress,
-}: ControlProps & { icon: ComponentProps<typeof Feather>['name'] }) {
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      {...hitArea(8)}
-      style={pressFade(null)}
-      onPress={onPress}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-    >
-      <Feather name={icon} size={20} color={colors.textSecondary} />
-    </Pressable>
-  );
-}
-
 /** A press takes the picture off again. */
-function Thumbnail({ uri, label, onPress }: ControlProps & { uri: string }) {
+function Thumbnail({ uri, label, onPress }: ThumbnailProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (

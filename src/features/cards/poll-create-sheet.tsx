@@ -8,6 +8,7 @@ import type { StagedAttachment } from '@/features/media/picking/staged';
 import { POLL_MAX_OPTIONS, POLL_MIN_OPTIONS, type Poll } from '@/model/contents/poll';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
@@ -106,19 +107,10 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
 
 function Header({ onClose, onCreate }: { onClose(): void; onCreate: (() => void) | null }) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.header, { paddingTop: top }]}>
-      <Pressable
-        {...hitArea(12)}
-        style={pressFade(null)}
-        onPress={onClose}
-        accessibilityRole="button"
-        accessibilityLabel="Закрыть"
-      >
-        <Feather name="x" size={22} color={colors.text} />
-      </Pressable>
+      <IconButton icon="x" size={22} room={12} onPress={onClose} label="Закрыть" />
       <Text style={styles.title} accessibilityRole="header">
         Новый опрос
       </Text>

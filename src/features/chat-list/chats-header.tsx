@@ -1,4 +1,3 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Image, Pressable, Text, View } from 'react-native';
@@ -7,8 +6,7 @@ import { useConnectionStore } from '@/store/connection-store';
 import { usePresenceStore } from '@/store/presence-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { Avatar } from '@/ui/avatar';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
@@ -25,31 +23,12 @@ interface ChatsHeaderProps {
 /** Where the user is: in the app at large, or in one of the spaces. */
 export function ChatsHeader({ showSearch, onSearch, onOpenMenu }: ChatsHeaderProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.bar, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <Place />
-      {showSearch ? (
-        <Pressable
-          style={pressFade(styles.button)}
-          {...hitArea(10)}
-          onPress={onSearch}
-          accessibilityRole="button"
-          accessibilityLabel="Поиск"
-        >
-          <Feather name="search" size={20} color={colors.text} />
-        </Pressable>
-      ) : null}
-      <Pressable
-        style={pressFade(styles.button)}
-        {...hitArea(10)}
-        onPress={onOpenMenu}
-        accessibilityRole="button"
-        accessibilityLabel="Меню"
-      >
-        <Feather name="more-vertical" size={22} color={colors.text} />
-      </Pressable>
+      {showSearch ? <IconButton icon="search" disc={36} room={10} onPress={onSearch} label="Поиск" /> : null}
+      <IconButton icon="more-vertical" size={22} disc={36} room={10} onPress={onOpenMenu} label="Меню" />
     </View>
   );
 }
@@ -120,5 +99,4 @@ const useStyles = makeStyles((colors) => ({
   appIcon: { width: 40, height: 40, borderRadius: 20 },
   name: { flexShrink: 1, color: colors.text, fontSize: 22, lineHeight: 28, fontWeight: '700' },
   waiting: { width: 170, color: colors.textSecondary, fontSize: 18, lineHeight: 24 },
-  button: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
 }));

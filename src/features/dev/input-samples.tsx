@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSharedValue, withTiming } from 'react-native-reanimated';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { IconButton } from '@/ui/icon-button';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { PillStrip } from '@/ui/pill-strip';
 import {
@@ -52,12 +53,34 @@ export function CardSamples() {
 
 export function ButtonSamples() {
   const styles = useStyles();
+  const { colors } = useTheme();
   const [on, setOn] = useState(true);
   return (
     <>
       <WideButton label="Сохранить" onPress={() => {}} />
       <WideButton label="Сохранить" disabled onPress={() => {}} />
       <WideButton label="Выключить" destructive onPress={() => {}} />
+      <View style={styles.toggles}>
+        <IconButton icon="bell" label="Звук" isOn={on} onPress={() => setOn(!on)} />
+        <IconButton icon="check" label="Готово" disabled onPress={() => {}} />
+        <IconButton
+          icon="phone"
+          label="Позвонить"
+          disc={40}
+          ground={colors.accent}
+          color={colors.onAccent}
+          onPress={() => {}}
+        />
+        <IconButton
+          icon="send"
+          label="Отправить"
+          busy
+          disc={40}
+          ground={colors.accent}
+          color={colors.onAccent}
+          onPress={() => {}}
+        />
+      </View>
       <View style={styles.toggles}>
         <Toggle value={on} onValueChange={setOn} accessibilityLabel="Звук" />
         <Toggle value={!on} onValueChange={() => setOn(!on)} accessibilityLabel="Тишина" />

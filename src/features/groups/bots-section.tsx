@@ -1,11 +1,10 @@
-import Feather from '@expo/vector-icons/Feather';
-import type { ComponentProps } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useOpenProfile } from '@/features/people/use-open-profile';
 import { formatContactLabel } from '@/model/people';
 import type { MemberRole } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -29,6 +28,7 @@ export function BotsSection(props: BotsSectionProps) {
   const { bots, canManage, hint, onAdd, onRemove, onManage } = props;
   const { adminLabel = 'Администратор пространства' } = props;
   const styles = useStyles();
+  const { colors } = useTheme();
   const openProfile = useOpenProfile();
   if (bots.length === 0 && !canManage) return null;
   return (
@@ -54,37 +54,30 @@ export function BotsSection(props: BotsSectionProps) {
             />
           </View>
           {canManage && onManage ? (
-            <BotButton icon="sliders" label="Права бота" onPress={() => onManage(userId)} />
+            <IconButton
+              icon="sliders"
+              size={18}
+              color={colors.textSecondary}
+              room={6}
+              style={styles.button}
+              label="Права бота"
+              onPress={() => onManage(userId)}
+            />
           ) : null}
           {canManage ? (
-            <BotButton icon="x" label="Убрать бота" destructive onPress={() => onRemove(userId)} />
+            <IconButton
+              icon="x"
+              size={18}
+              color={colors.danger}
+              room={6}
+              style={styles.button}
+              label="Убрать бота"
+              onPress={() => onRemove(userId)}
+            />
           ) : null}
         </View>
       ))}
     </View>
-  );
-}
-
-interface BotButtonProps {
-  icon: ComponentProps<typeof Feather>['name'];
-  label: string;
-  destructive?: boolean;
-  onPress(): void;
-}
-
-function BotButton({ icon, label, destructive, onPress }: BotButtonProps) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      {...hitArea(6)}
-      style={pressFade(styles.button)}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-    >
-      <Feather name={icon} size={18} color={destructive ? colors.danger : colors.textSecondary} />
-    </Pressable>
   );
 }
 

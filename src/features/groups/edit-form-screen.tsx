@@ -1,9 +1,8 @@
-import Feather from '@expo/vector-icons/Feather';
 import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -49,15 +48,15 @@ function SaveControl({ form }: { form: EditForm }) {
   const { colors } = useTheme();
   if (form.isSaving) return <ActivityIndicator size="small" color={colors.accent} />;
   return (
-    <Pressable
-      {...hitArea(12)}
+    <IconButton
+      icon="check"
+      size={24}
+      color={colors.accent}
+      room={12}
       disabled={!form.canSave}
-      accessibilityRole="button"
-      accessibilityLabel="Сохранить"
+      label="Сохранить"
       onPress={() => void form.save()}
-    >
-      <Feather name="check" size={24} color={form.canSave ? colors.accent : colors.textSecondary} />
-    </Pressable>
+    />
   );
 }
 

@@ -1,11 +1,10 @@
-import Feather from '@expo/vector-icons/Feather';
+import type Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, useEffect, useState } from 'react';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Text, View } from 'react-native';
 import type { InviteLink } from '@/api/group-invites-api';
 import { shareLink } from '@/features/people/share-link';
 import { appAlert, askBefore } from '@/store/alert-store';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -93,17 +92,7 @@ interface LinkButtonProps {
 
 function LinkButton({ icon, label, onPress }: LinkButtonProps) {
   const { colors } = useTheme();
-  return (
-    <Pressable
-      {...hitArea(8)}
-      style={pressFade(null)}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-    >
-      <Feather name={icon} size={20} color={colors.accent} />
-    </Pressable>
-  );
+  return <IconButton icon={icon} color={colors.accent} room={8} label={label} onPress={onPress} />;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -1,11 +1,10 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
-import { Pressable, Text, TextInput, View } from 'react-native';
+import { Text, TextInput, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { formatContactLabel, getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { ConversationMember } from '@/model/types/chats';
 import { Avatar } from '@/ui/avatar';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -48,14 +47,7 @@ export function MemberTagSheet<Member extends TaggedMember>(props: MemberTagShee
         <Text style={styles.title} accessibilityRole="header">
           Тег участника
         </Text>
-        <Pressable
-          {...hitArea(10)}
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть"
-          onPress={onCancel}
-        >
-          <Feather name="x" size={20} color={colors.textSecondary} />
-        </Pressable>
+        <IconButton icon="x" color={colors.textSecondary} room={10} label="Закрыть" onPress={onCancel} />
       </View>
       <Preview member={{ ...member, tag }} label={label} />
       <View style={styles.field}>
@@ -70,15 +62,14 @@ export function MemberTagSheet<Member extends TaggedMember>(props: MemberTagShee
           accessibilityLabel="Тег участника"
         />
         {text ? (
-          <Pressable
-            {...hitArea(10)}
-            accessibilityRole="button"
-            accessibilityLabel="Удалить тег"
-            disabled={isSaving}
-            onPress={() => setText('')}
-          >
-            <Feather name="trash-2" size={18} color={colors.danger} />
-          </Pressable>
+          <IconButton
+            icon="trash-2"
+            size={18}
+            color={colors.danger}
+            room={10}
+            label="Удалить тег"
+            onPress={isSaving ? undefined : () => setText('')}
+          />
         ) : null}
       </View>
       <Text style={styles.hint}>

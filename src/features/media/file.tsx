@@ -1,10 +1,10 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
-import { type GestureResponderEvent, Pressable, StyleSheet, Text, View } from 'react-native';
+import { type GestureResponderEvent, StyleSheet, Text, View } from 'react-native';
 import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
 import { openDocument } from '@/platform/open-document';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { Picture } from '@/ui/picture';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -78,15 +78,15 @@ function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFil
         </Text>
       </View>
       {onOpenMenu ? (
-        <Pressable
-          {...hitArea(10)}
-          accessibilityRole="button"
-          accessibilityLabel="Меню файла"
+        <IconButton
+          icon="more-vertical"
+          size={18}
+          color={own ? colors.bubbleOwnMeta : colors.textSecondary}
+          room={10}
+          label="Меню файла"
           style={styles.menu}
           onPress={openMenu}
-        >
-          <Feather name="more-vertical" size={18} color={own ? colors.bubbleOwnMeta : colors.textSecondary} />
-        </Pressable>
+        />
       ) : null}
     </View>
   );

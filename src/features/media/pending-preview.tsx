@@ -1,12 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ReactNode, useEffect, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { finalAttachmentPath, uploadSourceFile } from '@/messaging/attachments/cache';
 import { type AttachmentKind, formatFileSize, type OutgoingAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
 import { storedAddress } from '@/platform/stored-files';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { Picture } from '@/ui/picture';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -42,6 +42,7 @@ type PreviewProps = PendingAttachmentPreviewProps & { upload: ReturnType<typeof 
 /** One file of a message that is on its way. */
 export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
   const { attachment, transferId, onRetry, onCancel } = props;
+  const { colors } = useTheme();
   const upload = useUpload(transferId);
   const Preview = attachment.waveform?.length ? PendingVoice : PREVIEWS[attachment.kind];
   return (
@@ -51,9 +52,25 @@ export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
         <>
           <PressLayer label="Отправить файл ещё раз" onPress={onRetry} />
           {IS_ROW[attachment.kind] ? (
-            <TrashButton onPress={onCancel} />
+            <IconButton
+              icon="trash-2"
+              size={16}
+              color={colors.bubbleOwnMeta}
+              room={10}
+              label={CANCEL}
+              style={styles.trash}
+              onPress={onCancel}
+            />
           ) : (
-            <DiscardButton onPress={onCancel} />
+            <IconButton
+              icon="x"
+              size={14}
+              color="#FFFFFF"
+              room={6}
+              label={CANCEL}
+              style={styles.discard}
+              onPress={onCancel}
+            />
           )}
         </>
       ) : null}
@@ -197,20 +214,6 @@ function VeilText({ text }: { text?: string | null }) {
   ) : null;
 }
 
-function DiscardButton({ onPress }: { onPress(): void }) {
-  return (
-    <Pressable
-      {...hitArea(6)}
-      accessibilityRole="button"
-      accessibilityLabel={CANCEL}
-      style={styles.discard}
-      onPress={onPress}
-    >
-      <Feather name="x" size={14} color="#FFFFFF" />
-    </Pressable>
-  );
-}
-
 const textWhenStopped = ({ isStopped, isCancelled }: PreviewProps['upload']) => {
   if (isCancelled) return 'Отменено — нажмите, чтобы повторить';
   return isStopped ? 'Не удалось загрузить — нажмите, чтобы повторить' : null;
@@ -331,21 +334,6 @@ function PendingFile({ attachment, upload, last, onCancel }: PreviewProps) {
         </Text>
       </View>
     </View>
-  );
-}
-
-function TrashButton({ onPress }: { onPress(): void }) {
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      {...hitArea(10)}
-      accessibilityRole="button"
-      accessibilityLabel={CANCEL}
-      style={styles.trash}
-      onPress={onPress}
-    >
-      <Feather name="trash-2" size={16} color={colors.bubbleOwnMeta} />
-    </Pressable>
   );
 }
 

@@ -1,11 +1,9 @@
-import Feather from '@expo/vector-icons/Feather';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Avatar } from '@/ui/avatar';
 import { BackButton, useGoBack } from '@/ui/back-button';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT, useDetailPopupLayout } from '@/ui/wide-layout';
 
 interface ProfileHeaderProps {
@@ -17,7 +15,6 @@ interface ProfileHeaderProps {
 /** Above a page that begins with a large picture. */
 export function ProfileHeader({ person, onOpenMenu }: ProfileHeaderProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const goBack = useGoBack();
   const insetTop = useSafeAreaInsets().top;
   const top = useDetailPopupLayout() ? 0 : insetTop;
@@ -46,9 +43,7 @@ export function ProfileHeader({ person, onOpenMenu }: ProfileHeaderProps) {
         ) : null}
       </View>
       {onOpenMenu ? (
-        <Pressable {...hitArea(12)} accessibilityRole="button" accessibilityLabel="Меню" onPress={onOpenMenu}>
-          <Feather name="more-vertical" size={22} color={colors.text} />
-        </Pressable>
+        <IconButton icon="more-vertical" size={22} room={12} label="Меню" onPress={onOpenMenu} />
       ) : null}
     </View>
   );

@@ -1,11 +1,10 @@
-import Feather from '@expo/vector-icons/Feather';
-import { type ComponentProps, Fragment, type ReactNode, useState } from 'react';
+import { Fragment, type ReactNode, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { formatBirthday } from '@/model/people';
 import type { PublicProfile } from '@/model/types/people';
 import { settings } from '@/settings';
 import { Card, CardDivider } from '@/ui/cards';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useCopy } from '@/ui/use-copy';
@@ -66,6 +65,7 @@ export function InfoRow({ label, value, remark, accent, right }: InfoRowProps) {
 }
 
 function UsernameRow({ username }: { username: string }) {
+  const { colors } = useTheme();
   const [showsQr, setShowsQr] = useState(false);
   const link = `${settings.shortLinkSite}/@${username}`;
   const { copied, copy } = useCopy(link);
@@ -76,8 +76,22 @@ function UsernameRow({ username }: { username: string }) {
         value={`@${username}`}
         right={
           <>
-            <RowButton icon="grid" label="QR-код профиля" onPress={() => setShowsQr(true)} />
-            <RowButton icon="copy" label="Скопировать ссылку на профиль" onPress={() => void copy()} />
+            <IconButton
+              icon="grid"
+              size={19}
+              color={colors.accent}
+              room={8}
+              label="QR-код профиля"
+              onPress={() => setShowsQr(true)}
+            />
+            <IconButton
+              icon="copy"
+              size={19}
+              color={colors.accent}
+              room={8}
+              label="Скопировать ссылку на профиль"
+              onPress={() => void copy()}
+            />
           </>
         }
       />
@@ -85,21 +99,6 @@ function UsernameRow({ username }: { username: string }) {
         <ShareQr link={link} label={handleLabel(username)} onClose={() => setShowsQr(false)} />
       ) : null}
     </>
-  );
-}
-
-interface RowButtonProps {
-  icon: ComponentProps<typeof Feather>['name'];
-  label: string;
-  onPress(): void;
-}
-
-function RowButton({ icon, label, onPress }: RowButtonProps) {
-  const { colors } = useTheme();
-  return (
-    <Pressable {...hitArea(8)} accessibilityRole="button" accessibilityLabel={label} onPress={onPress}>
-      <Feather name={icon} size={19} color={colors.accent} />
-    </Pressable>
   );
 }
 

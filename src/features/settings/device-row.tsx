@@ -1,8 +1,7 @@
-import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { DeviceSession } from '@/api/auth-service';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -39,19 +38,14 @@ export function DeviceRow({ device, isThisDevice = false, onRevoke, revoking }: 
         </Text>
       </View>
       {onRevoke ? (
-        <Pressable
-          {...hitArea(8)}
-          disabled={revoking}
-          accessibilityRole="button"
-          accessibilityLabel={`Завершить сеанс: ${deviceDisplayName(device)}`}
+        <IconButton
+          busy={revoking}
+          icon="x"
+          color={colors.danger}
+          room={8}
+          label={`Завершить сеанс: ${deviceDisplayName(device)}`}
           onPress={onRevoke}
-        >
-          {revoking ? (
-            <ActivityIndicator size="small" color={colors.danger} />
-          ) : (
-            <Feather name="x" size={20} color={colors.danger} />
-          )}
-        </Pressable>
+        />
       ) : null}
     </View>
   );

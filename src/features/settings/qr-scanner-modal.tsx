@@ -1,11 +1,11 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useRef, useState } from 'react';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { authService } from '@/api/auth-service';
 import { parseQrLoginPayload } from '@/model/qr-login-payload';
 import { QrCamera } from '@/platform/qr-camera';
 import { ApiError } from '@/session/api-client';
+import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 
@@ -56,14 +56,16 @@ export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
       <View style={styles.screen} accessibilityViewIsModal>
         {sending ? null : <QrCamera style={styles.camera} onAccess={setAccess} onRead={read} />}
         {access && !sending ? <View pointerEvents="none" style={styles.frame} /> : null}
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть"
+        <IconButton
+          icon="x"
+          size={22}
+          color="#FFFFFF"
+          disc={40}
+          ground="rgba(0,0,0,0.5)"
+          label="Закрыть"
           style={[styles.close, { top: top + 12 }]}
           onPress={onClose}
-        >
-          <Feather name="x" size={22} color="#FFFFFF" />
-        </Pressable>
+        />
         <View style={[styles.panel, { paddingBottom: bottom + 24 }]}>
           <PanelText access={access} sending={sending} error={error} />
         </View>
@@ -108,12 +110,6 @@ const useStyles = makeStyles((colors) => ({
   close: {
     position: 'absolute',
     left: 16,
-    width: 40,
-    height: 40,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 20,
-    backgroundColor: 'rgba(0,0,0,0.5)',
   },
   panel: {
     position: 'absolute',

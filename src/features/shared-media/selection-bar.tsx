@@ -1,14 +1,12 @@
-import Feather from '@expo/vector-icons/Feather';
+import type Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { forwardSharedItems, goToSharedMessage } from '@/features/navigation/shared-message';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
-import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { deleteSharedItems, saveSharedItem } from './shared-items';
 
 /** What can be done with the selected entries. */
@@ -40,18 +38,7 @@ interface BarButtonProps {
 }
 
 function BarButton({ icon, label, onPress }: BarButtonProps) {
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      {...hitArea(10)}
-      style={pressFade(null)}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-    >
-      <Feather name={icon} size={21} color={colors.text} />
-    </Pressable>
-  );
+  return <IconButton icon={icon} size={21} room={10} label={label} onPress={onPress} />;
 }
 
 /** Of the entry that was clicked with the right button. Over the whole screen. */

@@ -5,7 +5,7 @@ import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
 import { appVersion as ownVersion } from '@/platform/device-info';
 import { openUrl } from '@/platform/links';
 import { getDesktopShell } from '@/session/desktop-shell';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import appIcon from '../../../assets/icon.png';
 import { useAppUpdateStore } from './app-update-store';
 import { isNewerVersion } from './app-version';
@@ -135,15 +135,16 @@ function Header({ name, source, onBack, onClose }: HeaderProps) {
 
 export function HeaderButton({ icon, label, onPress }: { icon: IconName; label: string; onPress(): void }) {
   return (
-    <Pressable
-      style={styles.headerButton}
-      {...hitArea(8)}
+    <IconButton
+      icon={icon}
+      size={18}
+      color={LIGHT.secondary}
+      disc={32}
+      ground={LIGHT.box}
+      room={8}
       onPress={onPress}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-    >
-      <Feather name={icon} size={18} color={LIGHT.secondary} />
-    </Pressable>
+      label={label}
+    />
   );
 }
 
@@ -168,14 +169,6 @@ const styles = StyleSheet.create({
     backgroundColor: LIGHT.accent,
   },
   source: { flex: 1, color: LIGHT.text, fontSize: 16, fontWeight: '600' },
-  headerButton: {
-    width: 32,
-    height: 32,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 16,
-    backgroundColor: LIGHT.box,
-  },
   title: { color: LIGHT.text, fontSize: 20, lineHeight: 26, fontWeight: '700' },
   text: { color: LIGHT.secondary, fontSize: 15, lineHeight: 21 },
   box: { padding: 14, gap: 10, borderRadius: 14, backgroundColor: LIGHT.box },

@@ -6,7 +6,7 @@ import { TopicIcon } from '@/features/groups/topics/topic-icon';
 import type { ByThread } from '@/features/groups/topics/topic-order';
 import { formatClockTime } from '@/model/people';
 import { CountBadge } from '@/ui/count-badge';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { menuPress } from '@/ui/menu-press';
 import { ModalWindow } from '@/ui/modal-window';
@@ -98,7 +98,6 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
 
 function PanelHeader({ botName, onOpenMenu, onClose }: BotThreadsPanelProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const openMenu = () => {
     onClose();
     onOpenMenu?.();
@@ -112,13 +111,9 @@ function PanelHeader({ botName, onOpenMenu, onClose }: BotThreadsPanelProps) {
         <Text style={styles.preview}>Темы</Text>
       </View>
       {onOpenMenu ? (
-        <Pressable {...hitArea(10)} accessibilityRole="button" accessibilityLabel="Меню" onPress={openMenu}>
-          <Feather name="more-vertical" size={22} color={colors.text} />
-        </Pressable>
+        <IconButton icon="more-vertical" size={22} room={10} label="Меню" onPress={openMenu} />
       ) : null}
-      <Pressable {...hitArea(10)} accessibilityRole="button" accessibilityLabel="Закрыть" onPress={onClose}>
-        <Feather name="x" size={22} color={colors.text} />
-      </Pressable>
+      <IconButton icon="x" size={22} room={10} label="Закрыть" onPress={onClose} />
     </View>
   );
 }
@@ -172,15 +167,15 @@ function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: Thread
         </View>
       </Pressable>
       {openMenu ? (
-        <Pressable
-          {...hitArea(8)}
-          style={pressFade(styles.more)}
-          accessibilityRole="button"
-          accessibilityLabel="Действия с темой"
+        <IconButton
+          icon="more-horizontal"
+          size={18}
+          color={colors.textSecondary}
+          room={8}
+          style={styles.more}
+          label="Действия с темой"
           onPress={openMenu}
-        >
-          <Feather name="more-horizontal" size={18} color={colors.textSecondary} />
-        </Pressable>
+        />
       ) : null}
     </View>
   );

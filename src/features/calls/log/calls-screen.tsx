@@ -1,13 +1,12 @@
-import Feather from '@expo/vector-icons/Feather';
 import { router, useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
-import { ActivityIndicator, FlatList, Pressable, RefreshControl, Text, View } from 'react-native';
+import { ActivityIndicator, FlatList, RefreshControl, Text, View } from 'react-native';
 import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
 import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
 import { useCallsStore } from '@/store/calls-store';
 import { useContactsStore } from '@/store/contacts-store';
+import { IconButton } from '@/ui/icon-button';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
-import { pressFade } from '@/ui/press-fill';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -152,14 +151,14 @@ function NewCallButton() {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable
-      style={pressFade(styles.newCall)}
-      accessibilityRole="button"
-      accessibilityLabel="Новый звонок"
+    <IconButton
+      icon="phone-call"
+      size={23}
+      color={colors.onAccent}
+      style={styles.newCall}
+      label="Новый звонок"
       onPress={() => router.push('/calls/new')}
-    >
-      <Feather name="phone-call" size={23} color={colors.onAccent} />
-    </Pressable>
+    />
   );
 }
 

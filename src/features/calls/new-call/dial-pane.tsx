@@ -1,10 +1,8 @@
-import Feather from '@expo/vector-icons/Feather';
-import { ActivityIndicator, Pressable, ScrollView, Text, useWindowDimensions, View } from 'react-native';
+import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { formatPhoneInput, isPlausiblePhone } from '@/model/phone';
 import type { CallMedia } from '@/model/types/calls';
-import type { GlyphName } from '@/ui/glyphs';
-import { pressFade } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { DialPad, KEY_GAP } from './dial-pad';
@@ -33,8 +31,10 @@ interface DialPaneProps {
 
 export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   const { isLow, bottom, size } = usePaneMeasures();
   const cannotCall = !isPlausiblePhone(number);
+  const round = { disc: size, size: size * 0.38 };
   return (
     <ScrollView
       contentContainerStyle={[styles.pane, isLow && styles.lowPane, { paddingBottom: bottom + GAP }]}
@@ -51,75 +51,36 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
         />
       </View>
       <View style={[styles.actions, isLow && styles.lowActions]}>
-        <RoundButton
+        <IconButton
+          {...round}
           icon="phone"
+          color={colors.onAccent}
+          ground={colors.accent}
           label="Позвонить"
-          size={size}
-          isBusy={isBusy}
-          disabled={cannotCall || isBusy}
-          isDimmed={cannotCall}
-          isMain
+          busy={isBusy}
+          disabled={cannotCall}
           onPress={() => onDial('AUDIO')}
         />
-        <RoundButton
+        <IconButton
+          {...round}
           icon="video"
           label="Видеозвонок"
-          size={size}
-          disabled={cannotCall || isBusy}
-          isDimmed={cannotCall}
-          onPress={() => onDial('VIDEO')}
+          disabled={cannotCall}
+          onPress={isBusy ? undefined : () => onDial('VIDEO')}
         />
         {number ? (
-          <RoundButton
+          <IconButton
+            {...round}
             icon="delete"
             label="Стереть"
-            size={size}
             onPress={() => onChange(formatPhoneInput(number.slice(0, -1), number))}
-            onLongPress={() => onChange('')}
+            onHold={() => onChange('')}
           />
         ) : (
           <View style={{ width: size, height: size }} />
         )}
       </View>
     </ScrollView>
-  );
-}
-
-interface RoundButtonProps {
-  icon: GlyphName;
-  label: string;
-  size: number;
-  isMain?: boolean;
-  isBusy?: boolean;
-  disabled?: boolean;
-  isDimmed?: boolean;
-  onPress(): void;
-  onLongPress?(): void;
-}
-
-function RoundButton(props: RoundButtonProps) {
-  const { icon, label, size, isMain, isBusy, disabled, isDimmed, onPress, onLongPress } = props;
-  const { colors } = useTheme();
-  const color = isMain ? colors.onAccent : colors.text;
-  return (
-    <Pressable
-      style={pressFade([
-        { width: size, height: size, borderRadius: size / 2, alignItems: 'center', justifyContent: 'center' },
-        isMain && { backgroundColor: colors.accent },
-        isDimmed && { opacity: 0.4 },
-      ])}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      disabled={disabled}
-      onPress={onPress}
-      onLongPress={onLongPress}
-    >
-      {isBusy ? (
-        <ActivityIndicator color={color} />
-      ) : (
-        <Feather name={icon} size={size * 0.38} color={color} />
-      )}
-    </Pressable>
   );
 }
 

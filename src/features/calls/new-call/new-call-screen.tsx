@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
-import { FlatList, Pressable, Text, View } from 'react-native';
+import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { formatContactLabel, resolveAvatarUri } from '@/model/people';
 import { formatPhoneInput } from '@/model/phone';
@@ -11,7 +11,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { ListSearchField } from '@/ui/list-search-field';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -102,14 +102,13 @@ function CallField({ isDialling, text, onChange, onSwitch }: CallFieldProps) {
       inputMode={isDialling ? 'none' : undefined}
       icon={isDialling ? <Feather name="phone" size={16} color={colors.textSecondary} /> : undefined}
       trailing={
-        <Pressable
-          {...hitArea(12)}
-          accessibilityRole="button"
-          accessibilityLabel={isDialling ? 'Найти по имени' : 'Набрать номер'}
+        <IconButton
+          icon={isDialling ? 'type' : 'grid'}
+          color={colors.accent}
+          room={12}
+          label={isDialling ? 'Найти по имени' : 'Набрать номер'}
           onPress={onSwitch}
-        >
-          <Feather name={isDialling ? 'type' : 'grid'} size={20} color={colors.accent} />
-        </Pressable>
+        />
       }
     />
   );

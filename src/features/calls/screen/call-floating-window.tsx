@@ -1,12 +1,10 @@
-import Feather from '@expo/vector-icons/Feather';
-import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
 import { endDragWithoutClick } from '@/ui/without-click';
 import { hangUp, setMinimized, toggleCamera, toggleMicrophone } from '../call-service';
 import { hasRemoteVideo, useVideoFloating } from '../minimized-call';
@@ -91,15 +89,16 @@ interface RoundButtonProps {
 
 function RoundButton({ icon, label, tint = 'rgba(16,23,32,0.62)', onPress }: RoundButtonProps) {
   return (
-    <Pressable
-      {...hitArea(6)}
-      style={pressFade([styles.button, { backgroundColor: tint }])}
-      accessibilityRole="button"
-      accessibilityLabel={label}
+    <IconButton
+      icon={icon}
+      size={24}
+      color="#FFFFFF"
+      disc={56}
+      ground={tint}
+      room={6}
+      label={label}
       onPress={onPress}
-    >
-      <Feather name={icon} size={24} color="#FFFFFF" />
-    </Pressable>
+    />
   );
 }
 
@@ -118,5 +117,4 @@ const styles = StyleSheet.create({
   },
   picture: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   row: { flexDirection: 'row', justifyContent: 'space-between' },
-  button: { width: 56, height: 56, alignItems: 'center', justifyContent: 'center', borderRadius: 28 },
 });

@@ -1,12 +1,9 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { hasOtherCamera } from '@/platform/webrtc';
 import { useCallStore } from '@/store/call-store';
-import type { GlyphName } from '@/ui/glyphs';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
 import { flipCamera, setMinimized } from '../call-service';
 import { canBeMinimized, isVideoLayout } from './call-looks';
 import { callStatusText } from './call-texts';
@@ -21,9 +18,17 @@ export function CallHeader() {
   return (
     <View style={[styles.header, { paddingTop: top + 8 }]}>
       {mayMinimize ? (
-        <HeaderButton icon="chevron-down" label="Свернуть звонок" onPress={() => setMinimized(true)} />
+        <IconButton
+          icon="chevron-down"
+          color="#FFFFFF"
+          disc={40}
+          ground="rgba(0,0,0,0.35)"
+          room={12}
+          label="Свернуть звонок"
+          onPress={() => setMinimized(true)}
+        />
       ) : (
-        <View style={styles.button} />
+        <View style={styles.noButton} />
       )}
       <View style={styles.texts}>
         <Text style={styles.name} numberOfLines={1} accessibilityRole="header">
@@ -32,9 +37,17 @@ export function CallHeader() {
         <Status />
       </View>
       {mayFlip ? (
-        <HeaderButton icon="refresh-cw" label="Сменить камеру" onPress={flipCamera} />
+        <IconButton
+          icon="refresh-cw"
+          color="#FFFFFF"
+          disc={40}
+          ground="rgba(0,0,0,0.35)"
+          room={12}
+          label="Сменить камеру"
+          onPress={flipCamera}
+        />
       ) : (
-        <View style={styles.button} />
+        <View style={styles.noButton} />
       )}
     </View>
   );
@@ -61,30 +74,9 @@ function Status() {
   );
 }
 
-interface HeaderButtonProps {
-  icon: GlyphName;
-  label: string;
-  onPress(): void;
-}
-
-function HeaderButton({ icon, label, onPress }: HeaderButtonProps) {
-  return (
-    <Pressable
-      {...hitArea(12)}
-      style={pressFade([styles.button, styles.disc])}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-    >
-      <Feather name={icon} size={20} color="#FFFFFF" />
-    </Pressable>
-  );
-}
-
 const styles = StyleSheet.create({
   header: { flexDirection: 'row', gap: 12, paddingHorizontal: 16 },
-  button: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center' },
-  disc: { borderRadius: 20, backgroundColor: 'rgba(0,0,0,0.35)' },
+  noButton: { width: 40, height: 40 },
   texts: { flex: 1, alignItems: 'center', gap: 2, minWidth: 0 },
   name: { maxWidth: '100%', color: '#FFFFFF', fontSize: 20, lineHeight: 26, fontWeight: '600' },
   status: {

@@ -2,7 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { hangUp, setMinimized } from '../call-service';
 import { CALL_BAR_HEIGHT, useCallBarOffset } from '../minimized-call';
@@ -31,15 +31,15 @@ function Bar() {
           {text}
         </Text>
       </Pressable>
-      <Pressable
-        {...hitArea(10)}
-        style={pressFade(styles.end)}
-        accessibilityRole="button"
-        accessibilityLabel="Завершить звонок"
+      <IconButton
+        icon="phone-off"
+        size={18}
+        color="#FFFFFF"
+        room={10}
+        style={styles.end}
+        label="Завершить звонок"
         onPress={hangUp}
-      >
-        <Feather name="phone-off" size={18} color="#FFFFFF" />
-      </Pressable>
+      />
     </View>
   );
 }

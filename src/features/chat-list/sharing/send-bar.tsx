@@ -1,10 +1,9 @@
-import Feather from '@expo/vector-icons/Feather';
 import type { ReactNode } from 'react';
-import { ActivityIndicator, Pressable, TextInput, View } from 'react-native';
+import { TextInput, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
-import { pressFade } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -45,19 +44,16 @@ export function SendBar(props: SendBarProps) {
             editable={!busy}
             multiline
           />
-          <Pressable
-            accessibilityRole="button"
-            accessibilityLabel="Отправить"
-            disabled={busy || disabled}
-            style={pressFade([styles.send, disabled && styles.off])}
+          <IconButton
+            busy={busy}
+            icon="send"
+            color={colors.onAccent}
+            label="Отправить"
+            disabled={disabled}
+            disc={44}
+            ground={colors.accent}
             onPress={onSend}
-          >
-            {busy ? (
-              <ActivityIndicator color={colors.onAccent} />
-            ) : (
-              <Feather name="send" size={20} color={colors.onAccent} />
-            )}
-          </Pressable>
+          />
         </View>
       </View>
     </KeyboardStickyView>
@@ -87,13 +83,4 @@ const useStyles = makeStyles((colors) => ({
     lineHeight: 20,
     outlineWidth: 0,
   },
-  send: {
-    width: 44,
-    height: 44,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 22,
-    backgroundColor: colors.accent,
-  },
-  off: { opacity: 0.5 },
 }));

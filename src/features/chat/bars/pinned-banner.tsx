@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { canPostInChannel } from '@/features/groups/channel-rights';
 import { useAudioStripRoom } from '@/features/media/playback/audio-strips';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { unpin, unpinAll } from '../actions/pin';
@@ -58,10 +58,22 @@ export function PinnedBanner() {
         </View>
       </Pressable>
       {pins.length > 1 ? (
-        <IconButton icon="list" label="Все закреплённые сообщения" onPress={() => setListOpen(true)} />
+        <IconButton
+          icon="list"
+          color={colors.textSecondary}
+          room={8}
+          label="Все закреплённые сообщения"
+          onPress={() => setListOpen(true)}
+        />
       ) : null}
       {mayUnpin ? (
-        <IconButton icon="x" label="Открепить" onPress={() => void unpin(view, pin.messageId)} />
+        <IconButton
+          icon="x"
+          color={colors.textSecondary}
+          room={8}
+          label="Открепить"
+          onPress={() => void unpin(view, pin.messageId)}
+        />
       ) : null}
       <PinnedSheet
         visible={isListOpen}
@@ -95,15 +107,6 @@ function Bars({ count, active }: { count: number; active: number }) {
         <View key={bar} style={[styles.bar, bar === active % MAX_BARS && styles.activeBar]} />
       ))}
     </View>
-  );
-}
-
-function IconButton({ icon, label, onPress }: { icon: 'list' | 'x'; label: string; onPress(): void }) {
-  const { colors } = useTheme();
-  return (
-    <Pressable {...hitArea(8)} accessibilityRole="button" accessibilityLabel={label} onPress={onPress}>
-      <Feather name={icon} size={20} color={colors.textSecondary} />
-    </Pressable>
   );
 }
 

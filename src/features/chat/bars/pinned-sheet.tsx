@@ -3,6 +3,7 @@ import { Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { SheetModal } from '@/ui/bottom-sheet';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { Pin } from './use-pins';
@@ -45,14 +46,13 @@ export function PinnedSheet({ visible, pins, onSelect, onUnpin, onUnpinAll, onCl
                 </Text>
               </Pressable>
               {onUnpin ? (
-                <Pressable
-                  {...hitArea(8)}
-                  accessibilityRole="button"
-                  accessibilityLabel="Открепить"
+                <IconButton
+                  icon="x"
+                  color={colors.textSecondary}
+                  room={8}
+                  label="Открепить"
                   onPress={() => onUnpin(messageId)}
-                >
-                  <Feather name="x" size={20} color={colors.textSecondary} />
-                </Pressable>
+                />
               ) : null}
             </View>
           ))}

@@ -1,5 +1,5 @@
-import Feather from '@expo/vector-icons/Feather';
 import { Pressable, ScrollView, Text, View } from 'react-native';
+import { IconButton } from '@/ui/icon-button';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -44,14 +44,14 @@ export function CommandsMenu({ controls, hidden }: CommandsMenuProps) {
             </Pressable>
           ))}
         </ScrollView>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть меню"
+        <IconButton
+          icon="x"
+          size={18}
+          color={colors.textSecondary}
+          label="Закрыть меню"
           style={styles.close}
           onPress={close}
-        >
-          <Feather name="x" size={18} color={colors.textSecondary} />
-        </Pressable>
+        />
       </View>
     </ExpandPanel>
   );

@@ -1,9 +1,9 @@
-import Feather from '@expo/vector-icons/Feather';
+import type Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
-import { type GestureResponderEvent, Pressable, View, type ViewProps } from 'react-native';
+import { type GestureResponderEvent, View, type ViewProps } from 'react-native';
 import { kindAllows } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
-import { keepFocusOnPress } from '@/ui/keep-focus';
+import { IconButton } from '@/ui/icon-button';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useIsShown } from '@/ui/use-is-shown';
@@ -74,29 +74,21 @@ interface SideButtonProps {
 }
 
 function SideButton({ icon, label, onPress }: SideButtonProps) {
-  const styles = useStyles();
   return (
-    <Pressable
-      {...keepFocusOnPress}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      style={styles.button}
+    <IconButton
+      icon={icon}
+      size={17}
+      color="#FFFFFF"
+      keepsFocus
+      label={label}
+      disc={34}
+      ground="rgba(0,0,0,0.38)"
       onPress={onPress}
-    >
-      <Feather name={icon} size={17} color="#FFFFFF" />
-    </Pressable>
+    />
   );
 }
 
 const useStyles = makeStyles(() => ({
   line: { flexDirection: 'row', gap: 6 },
   column: { gap: 6 },
-  button: {
-    width: 34,
-    height: 34,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 17,
-    backgroundColor: 'rgba(0,0,0,0.38)',
-  },
 }));

@@ -1,8 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { GlyphName } from '@/ui/glyphs';
-import { hitArea } from '@/ui/hit-area';
-import { keepFocusOnPress } from '@/ui/keep-focus';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -39,15 +38,15 @@ export function ComposerHeader(props: ComposerHeaderProps) {
           </Text>
         ) : null}
       </View>
-      <Pressable
-        {...keepFocusOnPress}
-        {...hitArea(10)}
-        accessibilityRole="button"
-        accessibilityLabel={closeLabel}
+      <IconButton
+        icon="x"
+        size={18}
+        color={colors.textSecondary}
+        keepsFocus
+        room={10}
+        label={closeLabel}
         onPress={onClose}
-      >
-        <Feather name="x" size={18} color={colors.textSecondary} />
-      </Pressable>
+      />
     </View>
   );
 }

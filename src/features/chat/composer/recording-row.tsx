@@ -1,8 +1,8 @@
-import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
 import Animated, { interpolateColor, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { useStore } from 'zustand';
 import { formatPlaybackTime } from '@/model/playback-time';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CANCEL_DISTANCE, useIsLocked, type Voice } from './use-voice';
@@ -44,14 +44,14 @@ function LockedButtons({ voice, isPaused }: { voice: Voice; isPaused: boolean })
       <Pressable accessibilityRole="button" style={styles.cancel} onPress={voice.cancelRecording}>
         <Text style={styles.cancelText}>ОТМЕНА</Text>
       </Pressable>
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={isPaused ? 'Продолжить запись' : 'Приостановить запись'}
-        style={styles.pause}
+      <IconButton
+        icon={isPaused ? 'play' : 'pause'}
+        size={16}
+        label={isPaused ? 'Продолжить запись' : 'Приостановить запись'}
+        disc={36}
+        ground={colors.fillSubtle}
         onPress={isPaused ? voice.resumeRecording : voice.pauseRecording}
-      >
-        <Feather name={isPaused ? 'play' : 'pause'} size={16} color={colors.text} />
-      </Pressable>
+      />
     </>
   );
 }
@@ -74,12 +74,4 @@ const useStyles = makeStyles((colors) => ({
   hint: { flex: 1, paddingRight: 56, fontSize: 14, textAlign: 'right' },
   cancel: { flex: 1, alignItems: 'center', paddingVertical: 8 },
   cancelText: { color: colors.danger, fontSize: 14, fontWeight: '700' },
-  pause: {
-    width: 36,
-    height: 36,
-    borderRadius: 18,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: colors.fillSubtle,
-  },
 }));

@@ -1,10 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import { pluralizeFiles } from '@/model/contents/attachments';
-import { hitArea } from '@/ui/hit-area';
-import { keepFocusOnPress } from '@/ui/keep-focus';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
@@ -51,16 +50,16 @@ function Chip({ file }: { file: StagedAttachment }) {
           </Text>
         </View>
       )}
-      <Pressable
-        {...keepFocusOnPress}
-        {...hitArea(8)}
-        accessibilityRole="button"
-        accessibilityLabel={`Убрать ${name}`}
+      <IconButton
+        icon="x"
+        size={12}
+        color="#FFFFFF"
+        keepsFocus
+        room={8}
+        label={`Убрать ${name}`}
         style={styles.remove}
         onPress={() => unstageFile(view, file)}
-      >
-        <Feather name="x" size={12} color="#FFFFFF" />
-      </Pressable>
+      />
     </View>
   );
 }

@@ -1,10 +1,8 @@
-import Feather from '@expo/vector-icons/Feather';
-import { Pressable, View } from 'react-native';
+import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallBarOffset } from '@/features/calls/minimized-call';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { type ChatOrigin, leaveChat, parentPlace } from '../actions/leave-chat';
 import { isWithPerson, placeCall } from '../actions/place-call';
@@ -29,55 +27,41 @@ export function ChatHeader({ origin }: { origin: ChatOrigin }) {
 }
 
 function CallButton() {
-  const { colors } = useTheme();
   const view = useChatView();
   const canCall = useChatState(({ detail }) => detail !== null && isWithPerson(detail));
   if (!canCall) return null;
-  return (
-    <Pressable
-      {...hitArea(10)}
-      accessibilityRole="button"
-      accessibilityLabel="Позвонить"
-      onPress={() => placeCall(view, 'AUDIO')}
-    >
-      <Feather name="phone" size={20} color={colors.text} />
-    </Pressable>
-  );
+  return <IconButton icon="phone" room={10} label="Позвонить" onPress={() => placeCall(view, 'AUDIO')} />;
 }
 
 /** For bots that want their threads beside the chat. */
 function ThreadsButton() {
-  const { colors } = useTheme();
   const { store } = useChatView();
   const bot = useBotOfChat();
   if (!bot?.threadsEnabled || !bot.threadsSidebarMode) return null;
   return (
-    <Pressable
-      {...hitArea(10)}
-      accessibilityRole="button"
-      accessibilityLabel="Темы"
+    <IconButton
+      icon="sidebar"
+      size={21}
+      room={10}
+      label="Темы"
       onPress={() => store.setState({ botThreadsOpen: true })}
-    >
-      <Feather name="sidebar" size={21} color={colors.text} />
-    </Pressable>
+    />
   );
 }
 
 function BackButton({ origin }: { origin: ChatOrigin }) {
-  const { colors } = useTheme();
   const view = useChatView();
   const hasParent = useChatState((state) => parentPlace(state) !== null);
   const returnToTopics = useReturnToTopics();
   const closes = view.embedded && !hasParent;
   return (
-    <Pressable
-      {...hitArea({ top: 12, bottom: 12, left: 8 })}
-      accessibilityRole="button"
-      accessibilityLabel={closes ? 'Закрыть чат' : 'Назад'}
+    <IconButton
+      icon={closes ? 'x' : 'chevron-left'}
+      size={closes ? 24 : 28}
+      room={{ top: 12, bottom: 12, left: 8 }}
+      label={closes ? 'Закрыть чат' : 'Назад'}
       onPress={returnToTopics ?? (() => leaveChat(view, origin))}
-    >
-      <Feather name={closes ? 'x' : 'chevron-left'} size={closes ? 24 : 28} color={colors.text} />
-    </Pressable>
+    />
   );
 }
 

@@ -1,7 +1,6 @@
-import Feather from '@expo/vector-icons/Feather';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
@@ -22,35 +21,33 @@ export function SelectionHeader() {
   const none = rows.length === 0;
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
-      <Pressable
-        {...hitArea(8)}
-        accessibilityRole="button"
-        accessibilityLabel="Отменить выбор"
+      <IconButton
+        icon="x"
+        size={24}
+        room={8}
+        label="Отменить выбор"
         onPress={() => view.store.setState({ selectedIds: null })}
-      >
-        <Feather name="x" size={24} color={colors.text} />
-      </Pressable>
+      />
       <Text style={styles.title} accessibilityLiveRegion="polite">
         Выбрано {count}
       </Text>
-      <Pressable
-        {...hitArea(8)}
+      <IconButton
+        icon="copy"
+        size={21}
+        room={8}
         disabled={none}
-        accessibilityRole="button"
-        accessibilityLabel="Копировать"
+        label="Копировать"
         onPress={() => void copySelection(view, rows)}
-      >
-        <Feather name="copy" size={21} color={none ? colors.textSecondary : colors.text} />
-      </Pressable>
-      <Pressable
-        {...hitArea(8)}
+      />
+      <IconButton
+        icon="trash-2"
+        size={21}
+        color={colors.danger}
+        room={8}
         disabled={none}
-        accessibilityRole="button"
-        accessibilityLabel="Удалить"
+        label="Удалить"
         onPress={() => confirmDeleteSelection(view, rows)}
-      >
-        <Feather name="trash-2" size={21} color={none ? colors.textSecondary : colors.danger} />
-      </Pressable>
+      />
     </View>
   );
 }

@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
 import { fetchedLater } from '@/ui/fetched-later';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { KeyboardSpace, usePanelHeight } from '../composer/keyboard-space';
@@ -94,24 +95,24 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
             accessibilityLabel="Сообщение"
           />
           {isEditing ? (
-            <Pressable
-              style={styles.round}
+            <IconButton
+              icon="x"
+              color={colors.textSecondary}
+              disc={36}
               onPress={onLeaveEdit}
-              accessibilityRole="button"
-              accessibilityLabel="Отменить изменение"
-            >
-              <Feather name="x" size={20} color={colors.textSecondary} />
-            </Pressable>
+              label="Отменить изменение"
+            />
           ) : null}
-          <Pressable
-            style={[styles.round, styles.action, isOff && styles.off]}
+          <IconButton
+            icon={isEditing ? 'check' : 'clock'}
+            size={18}
+            color={colors.onAccent}
+            disc={36}
+            ground={colors.accent}
             disabled={isOff}
             onPress={() => void finish()}
-            accessibilityRole="button"
-            accessibilityLabel={isEditing ? 'Сохранить' : 'Отложить сообщение'}
-          >
-            <Feather name={isEditing ? 'check' : 'clock'} size={18} color={colors.onAccent} />
-          </Pressable>
+            label={isEditing ? 'Сохранить' : 'Отложить сообщение'}
+          />
         </View>
       </View>
       <KeyboardSpace
@@ -156,8 +157,6 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surfaceElevated,
   },
   round: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center', borderRadius: 18 },
-  action: { backgroundColor: colors.accent },
-  off: { opacity: 0.5 },
   field: {
     flex: 1,
     minWidth: 0,

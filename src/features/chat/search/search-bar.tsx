@@ -1,6 +1,6 @@
-import Feather from '@expo/vector-icons/Feather';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Bar } from '../bars/bar';
@@ -26,8 +26,22 @@ export function SearchBar() {
           <Text style={styles.statusText}>{statusOf(search)}</Text>
           {isSearching && !isEmpty ? <ActivityIndicator size="small" color={colors.accent} /> : null}
         </View>
-        <StepButton icon="chevron-up" label="Предыдущее" disabled={isEmpty} onPress={() => step(1)} />
-        <StepButton icon="chevron-down" label="Следующее" disabled={isEmpty} onPress={() => step(-1)} />
+        <IconButton
+          icon="chevron-up"
+          size={22}
+          room={8}
+          label="Предыдущее"
+          disabled={isEmpty}
+          onPress={() => step(1)}
+        />
+        <IconButton
+          icon="chevron-down"
+          size={22}
+          room={8}
+          label="Следующее"
+          disabled={isEmpty}
+          onPress={() => step(-1)}
+        />
         <Pressable
           {...hitArea(8)}
           disabled={isEmpty}
@@ -47,28 +61,6 @@ function statusOf({ query, matches, active, isSearching }: ChatSearch): string {
   if (!query.trim()) return 'Введите текст для поиска';
   if (matches.length === 0) return isSearching ? 'Поиск…' : 'Ничего не найдено';
   return `${active + 1} из ${matches.length}${isSearching ? '+' : ''}`;
-}
-
-interface StepButtonProps {
-  icon: 'chevron-up' | 'chevron-down';
-  label: string;
-  disabled: boolean;
-  onPress(): void;
-}
-
-function StepButton({ icon, label, disabled, onPress }: StepButtonProps) {
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      {...hitArea(8)}
-      disabled={disabled}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-    >
-      <Feather name={icon} size={22} color={disabled ? colors.textSecondary : colors.text} />
-    </Pressable>
-  );
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -1,9 +1,8 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useEffect } from 'react';
-import { Pressable, TextInput, View } from 'react-native';
+import { TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEscapeKey } from '@/ui/back-press';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { ClearSearchButton } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -26,14 +25,13 @@ export function SearchHeader() {
   useEscapeKey(true, () => closeChatSearch(view));
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
-      <Pressable
-        {...hitArea(8)}
-        accessibilityRole="button"
-        accessibilityLabel="Закрыть поиск"
+      <IconButton
+        icon="arrow-left"
+        size={22}
+        room={8}
+        label="Закрыть поиск"
         onPress={() => closeChatSearch(view)}
-      >
-        <Feather name="arrow-left" size={22} color={colors.text} />
-      </Pressable>
+      />
       <View style={styles.field}>
         <TextInput
           autoFocus

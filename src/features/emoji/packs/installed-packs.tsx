@@ -1,4 +1,3 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { Fragment, type ReactNode } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
@@ -7,7 +6,7 @@ import type { StickerPack } from '@/model/types/stickers';
 import { useStickersStore } from '@/store/stickers-store';
 import { Card, CardDivider } from '@/ui/cards';
 import type { GlyphName } from '@/ui/glyphs';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -103,19 +102,17 @@ interface RowButtonProps {
 }
 
 function RowButton({ icon, label, disabled = false, onPress }: RowButtonProps) {
-  const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable
-      style={pressFade([styles.button, disabled && styles.disabled])}
-      {...hitArea(4)}
+    <IconButton
+      icon={icon}
+      color={colors.textSecondary}
+      disc={32}
+      room={4}
       disabled={disabled}
       onPress={onPress}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-    >
-      <Feather name={icon} size={20} color={colors.textSecondary} />
-    </Pressable>
+      label={label}
+    />
   );
 }
 
@@ -127,6 +124,4 @@ const useStyles = makeStyles((colors) => ({
   texts: { flex: 1, minWidth: 0 },
   title: { color: colors.text, fontSize: 16, lineHeight: 22, fontWeight: '500' },
   count: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
-  button: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 16 },
-  disabled: { opacity: 0.3 },
 }));

@@ -1,9 +1,8 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
-import { ActivityIndicator, FlatList, type ListViewToken, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, FlatList, type ListViewToken, Text, View } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -143,14 +142,14 @@ function Line({ entry, grid, onClearRecent }: LineProps) {
             {entry.title}
           </Text>
           {entry.clearable ? (
-            <Pressable
-              {...hitArea(8)}
-              accessibilityRole="button"
-              accessibilityLabel="Очистить недавние"
+            <IconButton
+              icon="x"
+              size={18}
+              color={colors.textSecondary}
+              room={8}
+              label="Очистить недавние"
               onPress={onClearRecent}
-            >
-              <Feather name="x" size={18} color={colors.textSecondary} />
-            </Pressable>
+            />
           ) : null}
         </View>
       );

@@ -1,9 +1,8 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { Keyboard, Pressable, useWindowDimensions, View } from 'react-native';
+import { Keyboard, useWindowDimensions, View } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
 import { useStickersStore } from '@/store/stickers-store';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useMeasuredWidth } from './measured-width';
@@ -78,14 +77,14 @@ export function StickerPicker(props: StickerPickerProps) {
         raised
         icon={
           query ? (
-            <Pressable
-              {...hitArea(8)}
-              accessibilityRole="button"
-              accessibilityLabel="Недавние"
+            <IconButton
+              icon="clock"
+              size={16}
+              color={colors.textSecondary}
+              room={8}
+              label="Недавние"
               onPress={browse}
-            >
-              <Feather name="clock" size={16} color={colors.textSecondary} />
-            </Pressable>
+            />
           ) : null
         }
         trailing={

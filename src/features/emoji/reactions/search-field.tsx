@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Pressable, type StyleProp, TextInput, View, type ViewStyle } from 'react-native';
-import { hitArea } from '@/ui/hit-area';
+import { type StyleProp, TextInput, View, type ViewStyle } from 'react-native';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -28,14 +28,14 @@ export function ReactionSearchField({ value, onChangeText, style }: ReactionSear
         autoCorrect={false}
       />
       {value ? (
-        <Pressable
-          {...hitArea(8)}
-          accessibilityRole="button"
-          accessibilityLabel="Очистить"
+        <IconButton
+          icon="x"
+          size={16}
+          color={colors.textSecondary}
+          room={8}
+          label="Очистить"
           onPress={() => onChangeText('')}
-        >
-          <Feather name="x" size={16} color={colors.textSecondary} />
-        </Pressable>
+        />
       ) : null}
     </View>
   );

@@ -7,6 +7,7 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { toast } from '@/store/toast';
 import { Avatar } from '@/ui/avatar';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { SpaceDisc } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -71,15 +72,14 @@ function SourceButtons({ item, source }: CardHeaderProps & { source: FeedSource 
   return (
     <>
       {item.kind === 'channel' || item.kind === 'bot' ? (
-        <Pressable
-          {...hitArea(8)}
-          style={pressFade(null)}
+        <IconButton
+          icon="bell-off"
+          size={18}
+          color={colors.textSecondary}
+          room={8}
           onPress={hide}
-          accessibilityRole="button"
-          accessibilityLabel="Не показывать в ленте"
-        >
-          <Feather name="bell-off" size={18} color={colors.textSecondary} />
-        </Pressable>
+          label="Не показывать в ленте"
+        />
       ) : null}
       {source.isMember && !source.feedOwnerId ? (
         <Pressable

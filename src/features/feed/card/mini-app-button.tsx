@@ -1,11 +1,8 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useEffect } from 'react';
-import { Pressable } from 'react-native';
 import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { appAlert } from '@/store/alert-store';
 import { botCardKey, useBotStore } from '@/store/bot-store';
-import { pressFade } from '@/ui/press-fill';
-import { makeStyles } from '@/ui/theme/make-styles';
+import { IconButton } from '@/ui/icon-button';
 import { useTheme } from '@/ui/theme/use-theme';
 
 interface MiniAppButtonProps {
@@ -16,7 +13,6 @@ interface MiniAppButtonProps {
 
 /** Opens the page that a bot offers in its menu. Draws nothing for a bot that has none. */
 export function MiniAppButton({ botUserId, chatId, botAvatarUri }: MiniAppButtonProps) {
-  const styles = useStyles();
   const { colors } = useTheme();
   const menu = useBotStore(({ byKey }) => byKey[botCardKey(botUserId, chatId)]?.info.menuButton);
   useEffect(() => {
@@ -29,24 +25,14 @@ export function MiniAppButton({ botUserId, chatId, botAvatarUri }: MiniAppButton
       appAlert('Не удалось открыть приложение бота'),
     );
   return (
-    <Pressable
-      style={pressFade(styles.button)}
+    <IconButton
+      icon="grid"
+      size={17}
+      color={colors.onAccent}
+      disc={36}
+      ground={colors.accent}
       onPress={() => void open()}
-      accessibilityRole="button"
-      accessibilityLabel={menu.text}
-    >
-      <Feather name="grid" size={17} color={colors.onAccent} />
-    </Pressable>
+      label={menu.text}
+    />
   );
 }
-
-const useStyles = makeStyles((colors) => ({
-  button: {
-    width: 36,
-    height: 36,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 18,
-    backgroundColor: colors.accent,
-  },
-}));

@@ -19,7 +19,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { type FeedReplyRoute, feedReplyRoute, feedSnippet } from '../actions/item-actions';
 import { openAttachMenu } from './attach-menu';
 import { usePostReaders } from './audience';
-import { IconButton, RecordingRow, SendButton } from './control-buttons';
+import { ControlButton, RecordingRow, SendButton } from './control-buttons';
 import { useMentionable } from './mentions';
 import { PostAttachments } from './post-attachments';
 import { openWindow, recordVoice, voice } from './recording';
@@ -60,7 +60,7 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
             <RecordingRow />
           ) : (
             <>
-              {target ? null : <IconButton icon="paperclip" label="Прикрепить" onPress={openAttachMenu} />}
+              {target ? null : <ControlButton icon="paperclip" label="Прикрепить" onPress={openAttachMenu} />}
               <WritingField input={input} field={field} text={piece.text} target={target} />
               {target || isFilled || isSending ? (
                 <SendButton
@@ -70,12 +70,12 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
                 />
               ) : (
                 <>
-                  <IconButton
+                  <ControlButton
                     icon="camera"
                     label="Записать видеосообщение"
                     onPress={() => openWindow('video-note')}
                   />
-                  <IconButton
+                  <ControlButton
                     icon="mic"
                     label="Записать голосовое сообщение"
                     onPress={() => void recordVoice()}

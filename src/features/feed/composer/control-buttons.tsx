@@ -1,35 +1,32 @@
-import Feather from '@expo/vector-icons/Feather';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { formatPlaybackTime } from '@/model/playback-time';
 import type { GlyphName } from '@/ui/glyphs';
-import { keepFocusOnPress } from '@/ui/keep-focus';
-import { pressFade } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { sendVoice, voice } from './recording';
 
 const BUTTON = 36;
 
-interface IconButtonProps {
+interface ControlButtonProps {
   icon: GlyphName;
   label: string;
   color?: string;
   onPress(): void;
 }
 
-export function IconButton({ icon, label, color, onPress }: IconButtonProps) {
-  const styles = useStyles();
+export function ControlButton({ icon, label, color, onPress }: ControlButtonProps) {
   const { colors } = useTheme();
   return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      style={pressFade(styles.button)}
+    <IconButton
+      icon={icon}
+      size={19}
+      color={color ?? colors.textSecondary}
+      label={label}
+      disc={BUTTON}
       onPress={onPress}
-    >
-      <Feather name={icon} size={19} color={color ?? colors.textSecondary} />
-    </Pressable>
+    />
   );
 }
 
@@ -40,24 +37,20 @@ interface SendButtonProps {
 }
 
 export function SendButton({ isSending, disabled, onPress }: SendButtonProps) {
-  const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable
-      {...keepFocusOnPress}
-      accessibilityRole="button"
-      accessibilityLabel="Отправить"
-      aria-busy={isSending}
+    <IconButton
+      busy={isSending}
+      icon="send"
+      size={18}
+      color={colors.onAccent}
+      keepsFocus
+      label="Отправить"
       disabled={disabled}
-      style={[styles.button, styles.send, disabled && styles.off]}
+      disc={BUTTON}
+      ground={colors.accent}
       onPress={onPress}
-    >
-      {isSending ? (
-        <ActivityIndicator size="small" color={colors.onAccent} />
-      ) : (
-        <Feather name="send" size={18} color={colors.onAccent} />
-      )}
-    </Pressable>
+    />
   );
 }
 
@@ -68,7 +61,7 @@ export function RecordingRow() {
   const seconds = useStore(voice.store, ({ durationMs }) => Math.floor(durationMs / 1000));
   return (
     <>
-      <IconButton
+      <ControlButton
         icon="trash-2"
         label="Удалить запись"
         color={colors.danger}
@@ -81,28 +74,20 @@ export function RecordingRow() {
           Идёт запись
         </Text>
       </View>
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel="Отправить"
-        style={pressFade([styles.button, styles.send])}
+      <IconButton
+        icon="check"
+        size={18}
+        color={colors.onAccent}
+        label="Отправить"
+        disc={BUTTON}
+        ground={colors.accent}
         onPress={sendVoice}
-      >
-        <Feather name="check" size={18} color={colors.onAccent} />
-      </Pressable>
+      />
     </>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  button: {
-    width: BUTTON,
-    height: BUTTON,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: BUTTON / 2,
-  },
-  send: { backgroundColor: colors.accent },
-  off: { opacity: 0.5 },
   recording: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 8, height: BUTTON },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.danger },
   time: { color: colors.text, fontSize: 15, fontVariant: ['tabular-nums'] },

@@ -1,11 +1,10 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
-import { Pressable, ScrollView, Text, View } from 'react-native';
+import { ScrollView, Text, View } from 'react-native';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import type { AttachmentKind } from '@/model/contents/attachments';
 import type { GlyphName } from '@/ui/glyphs';
-import { hitArea } from '@/ui/hit-area';
-import { keepFocusOnPress } from '@/ui/keep-focus';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWrittenStore } from './written';
@@ -61,24 +60,17 @@ function Tile({ file }: { file: StagedAttachment }) {
           </Text>
         </View>
       )}
-      <RemoveButton label={`Убрать ${name}`} onPress={() => useWrittenStore.getState().unstage(file)} />
+      <IconButton
+        icon="x"
+        size={12}
+        color="#FFFFFF"
+        room={6}
+        keepsFocus
+        style={styles.remove}
+        label={`Убрать ${name}`}
+        onPress={() => useWrittenStore.getState().unstage(file)}
+      />
     </View>
-  );
-}
-
-function RemoveButton({ label, onPress }: { label: string; onPress(): void }) {
-  const styles = useStyles();
-  return (
-    <Pressable
-      {...keepFocusOnPress}
-      {...hitArea(6)}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      style={styles.remove}
-      onPress={onPress}
-    >
-      <Feather name="x" size={12} color="#FFFFFF" />
-    </Pressable>
   );
 }
 
@@ -91,15 +83,15 @@ function PollChip({ question }: { question: string }) {
       <Text style={styles.question} numberOfLines={1}>
         {question}
       </Text>
-      <Pressable
-        {...keepFocusOnPress}
-        {...hitArea(10)}
-        accessibilityRole="button"
-        accessibilityLabel="Убрать опрос"
+      <IconButton
+        icon="x"
+        size={16}
+        color={colors.textSecondary}
+        keepsFocus
+        room={10}
+        label="Убрать опрос"
         onPress={() => useWrittenStore.getState().choosePoll(null)}
-      >
-        <Feather name="x" size={16} color={colors.textSecondary} />
-      </Pressable>
+      />
     </View>
   );
 }

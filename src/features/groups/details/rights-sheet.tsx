@@ -1,8 +1,7 @@
-import Feather from '@expo/vector-icons/Feather';
 import { Fragment, useState } from 'react';
-import { Pressable, ScrollView, Text, View } from 'react-native';
+import { ScrollView, Text, View } from 'react-native';
 import { Card, CardDivider } from '@/ui/cards';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { ModalCard } from '@/ui/modal-card';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -51,14 +50,7 @@ export function RightsSheet<Key extends string>(props: RightsSheetProps<Key>) {
         <Text style={styles.title} accessibilityRole="header">
           Права бота
         </Text>
-        <Pressable
-          {...hitArea(10)}
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть"
-          onPress={onCancel}
-        >
-          <Feather name="x" size={20} color={colors.textSecondary} />
-        </Pressable>
+        <IconButton icon="x" color={colors.textSecondary} room={10} label="Закрыть" onPress={onCancel} />
       </View>
       <Text style={styles.hint}>{hint}</Text>
       {hasCounter ? <Text style={styles.counter}>{`${chosen.length}/${rights.length}`}</Text> : null}

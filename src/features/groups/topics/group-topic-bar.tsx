@@ -1,12 +1,10 @@
-import Feather from '@expo/vector-icons/Feather';
-import { Pressable, View } from 'react-native';
+import { View } from 'react-native';
 import type { GroupTopic } from '@/model/types/groups';
 import { ALL_TOPICS, type TopicSelection } from '@/store/group-topics-store';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
-import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { TopicIcon } from './topic-icon';
@@ -63,15 +61,15 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
         ))}
       </PillStrip>
       {onCreate ? (
-        <Pressable
-          {...hitArea(8)}
-          style={pressFade(styles.create)}
-          accessibilityRole="button"
-          accessibilityLabel="Создать тему"
+        <IconButton
+          icon="edit-2"
+          size={17}
+          color={colors.accent}
+          room={8}
+          style={styles.create}
+          label="Создать тему"
           onPress={onCreate}
-        >
-          <Feather name="edit-2" size={17} color={colors.accent} />
-        </Pressable>
+        />
       ) : null}
     </View>
   );

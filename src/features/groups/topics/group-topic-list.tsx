@@ -4,8 +4,9 @@ import { formatClockTime } from '@/model/people';
 import type { GroupTopic } from '@/model/types/groups';
 import type { TopicSelection } from '@/store/group-topics-store';
 import { CountBadge } from '@/ui/count-badge';
+import { IconButton } from '@/ui/icon-button';
 import { menuPress } from '@/ui/menu-press';
-import { pressFade, pressFill } from '@/ui/press-fill';
+import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { TopicIcon } from './topic-icon';
@@ -45,14 +46,14 @@ export function GroupTopicList(props: GroupTopicListProps) {
         )}
       />
       {onCreate && !compact ? (
-        <Pressable
-          style={pressFade(styles.create)}
-          accessibilityRole="button"
-          accessibilityLabel="Создать тему"
+        <IconButton
+          icon="edit-2"
+          size={22}
+          color="#FFFFFF"
+          style={styles.create}
+          label="Создать тему"
           onPress={onCreate}
-        >
-          <Feather name="edit-2" size={22} color="#FFFFFF" />
-        </Pressable>
+        />
       ) : null}
     </View>
   );

@@ -1,8 +1,9 @@
-import Feather from '@expo/vector-icons/Feather';
+import type Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { formatPlaybackTime } from '@/model/playback-time';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -17,17 +18,17 @@ interface RoundButtonProps {
 
 /** To be seen on any picture. */
 export function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps) {
-  const styles = useStyles();
   return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
+    <IconButton
+      icon={icon}
+      size={22}
+      color="#FFFFFF"
+      label={label}
       disabled={disabled}
-      style={pressFade([styles.round, disabled && styles.disabled])}
+      disc={44}
+      ground="rgba(0,0,0,0.45)"
       onPress={onPress}
-    >
-      <Feather name={icon} size={22} color="#FFFFFF" />
-    </Pressable>
+    />
   );
 }
 
@@ -90,14 +91,6 @@ export function CaptureMark({ isRecording, discSize, squareSize, color }: Captur
 }
 
 const useStyles = makeStyles((colors) => ({
-  round: {
-    width: 44,
-    height: 44,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 22,
-    backgroundColor: 'rgba(0,0,0,0.45)',
-  },
   disabled: { opacity: 0.35 },
   pill: {
     flexDirection: 'row',

@@ -1,4 +1,3 @@
-import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
@@ -7,6 +6,7 @@ import { useStore } from 'zustand';
 import type { PictureFile } from '@/model/types/media';
 import type { PictureSize } from '@/platform/pictures-types';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -96,15 +96,15 @@ function TopBar({ editing }: { editing: Editing }) {
     <View style={[styles.topBar, { marginTop: top }]}>
       {crop ? null : (
         <>
-          <Pressable
-            style={pressFade([styles.icon, isOff && styles.off])}
+          <IconButton
+            icon="rotate-ccw"
+            size={22}
+            color="#FFFFFF"
+            disc={44}
             disabled={isOff}
             onPress={editing.undo}
-            accessibilityRole="button"
-            accessibilityLabel="Отменить"
-          >
-            <Feather name="rotate-ccw" size={22} color="#FFFFFF" />
-          </Pressable>
+            label="Отменить"
+          />
           <Pressable
             style={pressFade([styles.word, isOff && styles.off])}
             disabled={isOff}
@@ -210,23 +210,17 @@ function ActionRow({ editing, onClose, onFinish }: ActionRowProps) {
   const isOff = useStore(editing.store, ({ history, isBusy }) => history.length === 0 || isBusy);
   return (
     <View style={styles.row}>
-      <Pressable
-        style={pressFade(styles.icon)}
-        onPress={onClose}
-        accessibilityRole="button"
-        accessibilityLabel="Закрыть редактор"
-      >
-        <Feather name="x" size={26} color="#FFFFFF" />
-      </Pressable>
-      <Pressable
-        style={pressFade([styles.icon, styles.done, isOff && styles.off])}
+      <IconButton icon="x" size={26} color="#FFFFFF" disc={44} onPress={onClose} label="Закрыть редактор" />
+      <IconButton
+        icon="check"
+        size={24}
+        color={colors.onAccent}
+        disc={44}
+        ground={colors.accent}
         disabled={isOff}
         onPress={onFinish}
-        accessibilityRole="button"
-        accessibilityLabel="Готово"
-      >
-        <Feather name="check" size={24} color={colors.onAccent} />
-      </Pressable>
+        label="Готово"
+      />
     </View>
   );
 }
@@ -272,5 +266,4 @@ const useStyles = makeStyles((colors) => ({
     maxWidth: 560,
     height: 52,
   },
-  done: { backgroundColor: colors.accent },
 }));

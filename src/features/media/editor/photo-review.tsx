@@ -7,6 +7,7 @@ import { useStore } from 'zustand';
 import type { PictureFile } from '@/model/types/media';
 import type { PictureSize } from '@/platform/pictures-types';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { FilterStrip } from './filter-strip';
 import { FilteredImage } from './filtered-image';
@@ -41,17 +42,18 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
   }, [review]);
   useBackPress(true, isPanelOpen ? review.leaveFilters : onClose);
 
-  const mayEdit = picture !== null && !isPanelOpen;
   return (
     <View ref={layer} style={styles.page} tabIndex={-1}>
       <View style={[styles.topBar, { marginTop: top }]}>
-        <IconButton icon="x" label="Закрыть" onPress={onClose} />
+        <IconButton icon="x" size={24} color="#FFFFFF" disc={44} label="Закрыть" onPress={onClose} />
         <IconButton
           icon="edit-2"
+          size={24}
+          color="#FFFFFF"
+          disc={44}
           label="Редактировать"
-          disabled={!mayEdit}
-          isDimmed={isPanelOpen}
-          onPress={() => setEditing(true)}
+          disabled={isPanelOpen}
+          onPress={picture ? () => setEditing(true) : undefined}
         />
       </View>
       <Stage review={review} />
@@ -139,28 +141,6 @@ function FilterPanel({ review }: { review: Reviewing }) {
 
 type IconName = ComponentProps<typeof Feather>['name'];
 
-interface IconButtonProps {
-  icon: IconName;
-  label: string;
-  disabled?: boolean;
-  isDimmed?: boolean;
-  onPress(): void;
-}
-
-function IconButton({ icon, label, disabled, isDimmed, onPress }: IconButtonProps) {
-  return (
-    <Pressable
-      style={pressFade([styles.icon, isDimmed && styles.dimmed])}
-      disabled={disabled}
-      onPress={onPress}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-    >
-      <Feather name={icon} size={24} color="#FFFFFF" />
-    </Pressable>
-  );
-}
-
 interface WordButtonProps {
   icon?: IconName;
   label: string;
@@ -193,8 +173,6 @@ const styles = StyleSheet.create({
     height: 52,
     paddingHorizontal: 8,
   },
-  icon: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
-  dimmed: { opacity: 0.35 },
   stage: { flex: 1, alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
   hint: {
     position: 'absolute',

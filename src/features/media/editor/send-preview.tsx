@@ -1,12 +1,11 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
-import { Pressable, StyleSheet, TextInput, View } from 'react-native';
+import { StyleSheet, TextInput, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { PictureFile } from '@/model/types/media';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { IconButton } from '@/ui/icon-button';
 import { Picture } from '@/ui/picture';
-import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -32,14 +31,14 @@ export function SendPreview({ image, onBack, onSend }: SendPreviewProps) {
     <View style={styles.page}>
       <Picture uri={image.uri} isWhole atOnce />
       <View style={[styles.strip, { paddingTop: top + 4 }]}>
-        <Pressable
-          style={pressFade(styles.back)}
+        <IconButton
+          icon="arrow-left"
+          size={24}
+          color="#FFFFFF"
+          disc={44}
           onPress={onBack}
-          accessibilityRole="button"
-          accessibilityLabel="Назад к редактору"
-        >
-          <Feather name="arrow-left" size={24} color="#FFFFFF" />
-        </Pressable>
+          label="Назад к редактору"
+        />
       </View>
       <KeyboardStickyView style={styles.place}>
         <View style={[styles.bar, { paddingBottom: bottom + 12 }]}>
@@ -57,22 +56,21 @@ export function SendPreview({ image, onBack, onSend }: SendPreviewProps) {
               multiline
             />
           </View>
-          <Pressable
-            style={pressFade(styles.send)}
-            disabled={isSent}
-            onPress={send}
-            accessibilityRole="button"
-            accessibilityLabel="Отправить"
-          >
-            <Feather name="send" size={20} color={colors.onAccent} />
-          </Pressable>
+          <IconButton
+            icon="send"
+            color={colors.onAccent}
+            disc={44}
+            ground={colors.accent}
+            onPress={isSent ? undefined : send}
+            label="Отправить"
+          />
         </View>
       </KeyboardStickyView>
     </View>
   );
 }
 
-const useStyles = makeStyles((colors) => ({
+const useStyles = makeStyles(() => ({
   page: { ...StyleSheet.absoluteFill, backgroundColor: '#000000' },
   strip: {
     position: 'absolute',
@@ -83,7 +81,6 @@ const useStyles = makeStyles((colors) => ({
     paddingBottom: 4,
     backgroundColor: 'rgba(0,0,0,0.45)',
   },
-  back: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   place: { position: 'absolute', left: 0, right: 0, bottom: 0 },
   bar: {
     flexDirection: 'row',
@@ -109,13 +106,5 @@ const useStyles = makeStyles((colors) => ({
     fontSize: 16,
     lineHeight: 22,
     outlineWidth: 0,
-  },
-  send: {
-    width: 44,
-    height: 44,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 22,
-    backgroundColor: colors.accent,
   },
 }));

@@ -1,7 +1,7 @@
-import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ComponentProps } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { type Brush, PALETTE } from './brush';
 
@@ -66,14 +66,14 @@ export function Toolbar({ brush, canCrop, onCrop }: ToolbarProps) {
 function PaletteRow({ brush: { color, chooseColor, setPaletteOpen } }: { brush: Brush }) {
   return (
     <View style={styles.row}>
-      <Pressable
-        style={pressFade(styles.back)}
+      <IconButton
+        icon="chevron-left"
+        size={24}
+        color="#FFFFFF"
+        style={styles.back}
         onPress={() => setPaletteOpen(false)}
-        accessibilityRole="button"
-        accessibilityLabel="Назад к инструментам"
-      >
-        <Feather name="chevron-left" size={24} color="#FFFFFF" />
-      </Pressable>
+        label="Назад к инструментам"
+      />
       {Object.entries(PALETTE).map(([swatch, name]) => (
         <Pressable
           key={swatch}

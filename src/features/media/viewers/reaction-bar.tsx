@@ -1,12 +1,13 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { ReactionMenuEmoji } from '@/features/emoji/reactions/menu-emoji';
 import type { MediaViewerActions } from '@/model/types/media';
 import { fetchedLater } from '@/ui/fetched-later';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
 import { ReactionSheet } from './reaction-sheet';
 import { ReplyPill } from './reply-pill';
 import { useReply } from './use-reply';
@@ -18,6 +19,7 @@ const EmojiPicker = fetchedLater(() =>
 const VIEWER_QUICK_REACTIONS = ['👍', '😂'];
 const VIEWER_EXPANDED_REACTIONS = ['👍', '❤️', '😂', '😮', '😢', '🙏', '🔥'];
 const BUTTON_SIZE = 40;
+const RAISED = 'rgba(255,255,255,0.16)';
 
 interface MediaViewerReactionBarProps {
   /** For the message of the picture or video on show. Without them there is no bar. */
@@ -41,6 +43,7 @@ export function MediaViewerReactionBar({ actions, ...props }: MediaViewerReactio
 function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions }) {
   const { actions, bottomInset, isKeyboardVisible, onClose, thumbnailUri } = props;
   const styles = useStyles();
+  const { colors } = useTheme();
   const [isExpanded, setExpanded] = useState(false);
   const [isChoosing, setChoosing] = useState(false);
   const { own, react } = useOwnReaction(actions);
@@ -85,7 +88,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
           <RoundButton
             icon="send"
             label="Отправить голосовой ответ"
-            isAccent
+            ground={colors.accent}
             onPress={() => void reply.voice.stopRecording(true)}
           />
         ) : null}
@@ -97,7 +100,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
             <RoundButton
               icon={isExpanded ? 'chevron-down' : 'chevron-up'}
               label={isExpanded ? 'Меньше реакций' : 'Больше реакций'}
-              isRaised
+              ground={RAISED}
               onPress={() => setExpanded(!isExpanded)}
             />
           </>
@@ -155,23 +158,21 @@ function Reaction({ emoji, size, isOwn, isRaised, onPress }: ReactionProps) {
 interface RoundButtonProps {
   icon: 'plus' | 'send' | 'chevron-up' | 'chevron-down';
   label: string;
-  isRaised?: boolean;
-  isAccent?: boolean;
+  ground?: string;
   onPress(): void;
 }
 
-function RoundButton({ icon, label, isRaised, isAccent, onPress }: RoundButtonProps) {
-  const styles = useStyles();
+function RoundButton({ icon, label, ground, onPress }: RoundButtonProps) {
   return (
-    <Pressable
-      {...hitArea(2)}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      style={pressFade([styles.round, isRaised && styles.raised, isAccent && styles.accent])}
+    <IconButton
+      icon={icon}
+      color="#FFFFFF"
+      disc={BUTTON_SIZE}
+      ground={ground}
+      room={2}
+      label={label}
       onPress={onPress}
-    >
-      <Feather name={icon} size={20} color="#FFFFFF" />
-    </Pressable>
+    />
   );
 }
 
@@ -194,7 +195,7 @@ const useStyles = makeStyles((colors) => ({
     justifyContent: 'center',
     borderRadius: BUTTON_SIZE / 2,
   },
-  raised: { backgroundColor: 'rgba(255,255,255,0.16)' },
+  raised: { backgroundColor: RAISED },
   accent: { backgroundColor: colors.accent },
   panel: {
     height: 300,

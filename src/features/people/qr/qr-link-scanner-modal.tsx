@@ -1,7 +1,6 @@
-import Feather from '@expo/vector-icons/Feather';
 import { router } from 'expo-router';
-import { type ComponentProps, useRef, useState } from 'react';
-import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { useRef, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { authService } from '@/api/auth-service';
 import { setClipboard } from '@/platform/clipboard';
@@ -11,8 +10,8 @@ import { QrCamera } from '@/platform/qr-camera';
 import { readQrPicture } from '@/platform/qr-pictures';
 import { ApiError } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
+import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
-import { pressFade } from '@/ui/press-fill';
 import { readScannedCode } from './scanned-code';
 
 interface QrLinkScannerModalProps {
@@ -120,9 +119,25 @@ export function QrLinkScannerModal(props: QrLinkScannerModalProps) {
         <QrCamera style={styles.camera} onAccess={setAccess} onRead={read} />
         {hasAccess ? <View style={styles.frame} /> : null}
         <View style={[styles.header, { top: top + 8 }]}>
-          <RoundButton icon="x" label="Закрыть" onPress={props.onClose} />
+          <IconButton
+            icon="x"
+            size={21}
+            color="#FFFFFF"
+            disc={44}
+            ground="rgba(0,0,0,0.45)"
+            label="Закрыть"
+            onPress={props.onClose}
+          />
           <Text style={styles.title}>Сканировать QR-код</Text>
-          <RoundButton icon="image" label="Из галереи" onPress={() => void readFromGallery()} />
+          <IconButton
+            icon="image"
+            size={21}
+            color="#FFFFFF"
+            disc={44}
+            ground="rgba(0,0,0,0.45)"
+            label="Из галереи"
+            onPress={() => void readFromGallery()}
+          />
         </View>
         <View style={[styles.footer, { bottom: bottom + 32 }]}>
           {isBusy ? <ActivityIndicator color="#FFFFFF" /> : null}
@@ -135,25 +150,6 @@ export function QrLinkScannerModal(props: QrLinkScannerModalProps) {
         </View>
       </View>
     </ModalWindow>
-  );
-}
-
-interface RoundButtonProps {
-  icon: ComponentProps<typeof Feather>['name'];
-  label: string;
-  onPress(): void;
-}
-
-function RoundButton({ icon, label, onPress }: RoundButtonProps) {
-  return (
-    <Pressable
-      style={pressFade(styles.button)}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-    >
-      <Feather name={icon} size={21} color="#FFFFFF" />
-    </Pressable>
   );
 }
 
@@ -177,14 +173,6 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
   },
   title: { color: '#FFFFFF', fontSize: 17, fontWeight: '600' },
-  button: {
-    width: 44,
-    height: 44,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 22,
-    backgroundColor: 'rgba(0,0,0,0.45)',
-  },
   footer: { position: 'absolute', left: 32, right: 32, alignItems: 'center', gap: 14 },
   text: { color: '#FFFFFF', fontSize: 15, lineHeight: 21, textAlign: 'center' },
 });

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { LinearGradient } from 'expo-linear-gradient';
 import { type ComponentProps, useEffect, useMemo, useRef, useState } from 'react';
-import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
 import {
   GestureDetector,
   GestureHandlerRootView,
@@ -13,6 +13,7 @@ import { useSharedValue, withDecay } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import Svg from 'react-native-svg';
 import { scheduleOnRN } from 'react-native-worklets';
+import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFade } from '@/ui/press-fill';
 import { shareLink } from '../share-link';
@@ -242,15 +243,15 @@ interface ToolButtonProps {
 
 function ToolButton({ icon, label, busy, onPress }: ToolButtonProps) {
   return (
-    <Pressable
-      style={pressFade(styles.tool)}
-      disabled={busy}
-      accessibilityRole="button"
-      accessibilityLabel={label}
+    <IconButton
+      busy={busy}
+      icon={icon}
+      size={21}
+      color="#FFFFFF"
+      style={styles.tool}
+      label={label}
       onPress={onPress}
-    >
-      {busy ? <ActivityIndicator color="#FFFFFF" /> : <Feather name={icon} size={21} color="#FFFFFF" />}
-    </Pressable>
+    />
   );
 }
 

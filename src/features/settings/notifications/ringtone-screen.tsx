@@ -1,8 +1,6 @@
-import Feather from '@expo/vector-icons/Feather';
-import { Pressable } from 'react-native';
 import { formatPlaybackTime } from '@/model/playback-time';
 import type { CallRingtones } from '@/session/native-push';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
@@ -48,14 +46,14 @@ export function RingtoneScreen() {
             subtitle={formatPlaybackTime(Math.round(ringtone.durationMs / 1000))}
             chosen={selected === customRingtone(ringtone.id)}
             right={
-              <Pressable
-                {...hitArea(10)}
-                accessibilityRole="button"
-                accessibilityLabel="Удалить мелодию"
+              <IconButton
+                icon="trash-2"
+                size={18}
+                color={colors.textSecondary}
+                room={10}
+                label="Удалить мелодию"
                 onPress={() => askToRemove(ringtone)}
-              >
-                <Feather name="trash-2" size={18} color={colors.textSecondary} />
-              </Pressable>
+              />
             }
             onPress={() => choose(customRingtone(ringtone.id))}
           />

@@ -1,12 +1,11 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { Pressable, Text, View } from 'react-native';
 import { openGroupPreview } from '@/features/groups/join-group';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade, pressFill } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
+import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ExitButton } from '../visibility/space-row';
@@ -44,15 +43,15 @@ export function SpaceGroupRow({ group, exits }: SpaceGroupRowProps) {
         {myRole ? null : <Text style={styles.action}>{isOpen ? 'Вступить' : 'Управление'}</Text>}
       </Pressable>
       {myRole === 'OWNER' || myRole === 'ADMIN' ? (
-        <Pressable
-          {...hitArea(4)}
-          style={pressFade(styles.button)}
-          accessibilityRole="button"
-          accessibilityLabel="Управление"
+        <IconButton
+          icon="edit-2"
+          size={18}
+          color={colors.accent}
+          room={4}
+          style={styles.button}
+          label="Управление"
           onPress={openDetails}
-        >
-          <Feather name="edit-2" size={18} color={colors.accent} />
-        </Pressable>
+        />
       ) : null}
       {myRole && myRole !== 'OWNER' ? (
         <ExitButton

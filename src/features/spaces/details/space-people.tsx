@@ -1,4 +1,3 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, ScrollView, Text, View } from 'react-native';
@@ -8,6 +7,7 @@ import { MemberRow } from '@/features/groups/details/member-list';
 import type { SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -168,11 +168,16 @@ function InvitationRow({ invitation, actions }: InvitationRowProps) {
         <>
           <IconButton
             icon="refresh-cw"
+            size={18}
+            color={colors.textSecondary}
+            room={10}
             label="Отправить приглашение ещё раз"
             onPress={() => void actions.resend(invitation)}
           />
           <IconButton
             icon="x"
+            size={18}
+            room={10}
             label="Отозвать приглашение"
             color={colors.danger}
             onPress={() => void actions.revoke(invitation)}
@@ -180,28 +185,6 @@ function InvitationRow({ invitation, actions }: InvitationRowProps) {
         </>
       )}
     </View>
-  );
-}
-
-interface IconButtonProps {
-  icon: 'x' | 'refresh-cw';
-  label: string;
-  color?: string;
-  onPress(): void;
-}
-
-function IconButton({ icon, label, color, onPress }: IconButtonProps) {
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      {...hitArea(10)}
-      style={pressFade(null)}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-    >
-      <Feather name={icon} size={18} color={color ?? colors.textSecondary} />
-    </Pressable>
   );
 }
 

@@ -1,11 +1,11 @@
-import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ReactNode } from 'react';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import type { Space } from '@/model/types/spaces';
 import { Avatar } from '@/ui/avatar';
 import type { GlyphName } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -89,20 +89,16 @@ export function ExitButton({ icon, label, isBusy, onPress }: ExitButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable
-      {...hitArea(4)}
-      style={pressFade(styles.button)}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      disabled={isBusy}
+    <IconButton
+      busy={isBusy}
+      icon={icon}
+      size={18}
+      color={colors.danger}
+      room={4}
+      style={styles.button}
+      label={label}
       onPress={onPress}
-    >
-      {isBusy ? (
-        <ActivityIndicator size="small" color={colors.danger} />
-      ) : (
-        <Feather name={icon} size={18} color={colors.danger} />
-      )}
-    </Pressable>
+    />
   );
 }
 

@@ -1,4 +1,3 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useRef } from 'react';
 import { Pressable, ScrollView, type ScrollViewInstance, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -6,7 +5,7 @@ import { getAvatarColor } from '@/model/people';
 import { type MiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
 import { Avatar } from '@/ui/avatar';
 import { useBackPress } from '@/ui/back-press';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { useTheme } from '@/ui/theme/use-theme';
 import { miniAppColors } from './colors';
@@ -72,15 +71,15 @@ function Card({ entry, onOpen }: { entry: MiniAppEntry; onOpen(): void }) {
           <Avatar size={56} name={botName} color={getAvatarColor(botUserId)} uri={botAvatarUri} />
         </View>
       </Pressable>
-      <Pressable
-        style={pressFade(styles.cardClose)}
-        {...hitArea(10)}
+      <IconButton
+        icon="x"
+        size={22}
+        color={colors.title}
+        style={styles.cardClose}
+        room={10}
         onPress={() => useMiniAppStore.getState().close(sessionId)}
-        accessibilityRole="button"
-        accessibilityLabel={`Закрыть ${botName}`}
-      >
-        <Feather name="x" size={22} color={colors.title} />
-      </Pressable>
+        label={`Закрыть ${botName}`}
+      />
     </View>
   );
 }

@@ -12,7 +12,7 @@ import {
   selectMiniAppEntry,
   useMiniAppStore,
 } from '@/store/mini-app-store';
-import { hitArea } from '@/ui/hit-area';
+import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { miniAppColors } from './colors';
@@ -71,15 +71,15 @@ function Bar({ entry }: { entry: MiniAppEntry }) {
               <Feather name="chevron-up" size={22} color={colors.title} />
             </View>
           </Pressable>
-          <Pressable
+          <IconButton
+            icon="x"
+            size={22}
+            color={colors.title}
             style={styles.close}
-            {...hitArea({ top: 0, right: 10, bottom: 0, left: 0 })}
+            room={{ top: 0, right: 10, bottom: 0, left: 0 }}
             onPress={close}
-            accessibilityRole="button"
-            accessibilityLabel="Закрыть мини-приложение"
-          >
-            <Feather name="x" size={22} color={colors.title} />
-          </Pressable>
+            label="Закрыть мини-приложение"
+          />
           <Grabber />
         </View>
       </GestureDetector>

@@ -1,44 +1,34 @@
-import Feather from '@expo/vector-icons/Feather';
-import { Pressable, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import type { GlyphName } from '@/ui/glyphs';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade } from '@/ui/press-fill';
+import { IconButton } from '@/ui/icon-button';
 
 const ROUND_BUTTON_SIZE = 36;
 
 /** On a light header, on a dark one, or over the page itself, whatever its colours are. */
-type Ground = 'light' | 'dark' | 'page';
+const GROUNDS = { light: 'rgba(0,0,0,0.1)', dark: 'rgba(0,0,0,0.4)', page: 'rgba(90,90,98,0.6)' };
 
 export interface RoundButtonProps {
   icon: GlyphName;
   label: string;
-  ground: Ground;
+  ground: keyof typeof GROUNDS;
   onPress(): void;
 }
 
 export function RoundButton({ icon, label, ground, onPress }: RoundButtonProps) {
   return (
-    <Pressable
-      style={pressFade([styles.button, styles[ground]])}
-      {...hitArea(8)}
+    <IconButton
+      icon={icon}
+      color={ground === 'light' ? '#111111' : '#FFFFFF'}
+      disc={ROUND_BUTTON_SIZE}
+      ground={GROUNDS[ground]}
+      room={8}
+      label={label}
+      style={ground === 'page' && styles.outlined}
       onPress={onPress}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-    >
-      <Feather name={icon} size={20} color={ground === 'light' ? '#111111' : '#FFFFFF'} />
-    </Pressable>
+    />
   );
 }
 
 const styles = StyleSheet.create({
-  button: {
-    width: ROUND_BUTTON_SIZE,
-    height: ROUND_BUTTON_SIZE,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: ROUND_BUTTON_SIZE / 2,
-  },
-  light: { backgroundColor: 'rgba(0,0,0,0.1)' },
-  dark: { backgroundColor: 'rgba(0,0,0,0.4)' },
-  page: { borderWidth: 1, borderColor: 'rgba(255,255,255,0.25)', backgroundColor: 'rgba(90,90,98,0.6)' },
+  outlined: { borderWidth: 1, borderColor: 'rgba(255,255,255,0.25)' },
 });

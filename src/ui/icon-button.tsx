@@ -1,0 +1,73 @@
+import Feather from '@expo/vector-icons/Feather';
+import type { ReactElement } from 'react';
+import {
+  ActivityIndicator,
+  type GestureResponderEvent,
+  type Insets,
+  Pressable,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
+import type { GlyphName } from './glyphs';
+import { hitArea } from './hit-area';
+import { keepFocusOnPress } from './keep-focus';
+import { pressFade } from './press-fill';
+import { useTheme } from './theme/use-theme';
+
+export interface IconButtonProps {
+  /** A drawing of one's own where the line icons have none. */
+  icon: GlyphName | ReactElement;
+  /** What a screen reader says. */
+  label: string;
+  onPress: ((event: GestureResponderEvent) => void) | undefined;
+  onHold?(event: GestureResponderEvent): void;
+  /** Of the icon. */
+  size?: number;
+  color?: string;
+  /** The width of the round ground. Without it the icon stands free. */
+  disc?: number;
+  ground?: string;
+  /** How far beside the button a finger may be. */
+  room?: number | Insets;
+  /** For a switch. */
+  isOn?: boolean;
+  busy?: boolean;
+  disabled?: boolean;
+  /** The text field beside it keeps the focus. */
+  keepsFocus?: boolean;
+  /** Its place, not its look. */
+  style?: StyleProp<ViewStyle>;
+}
+
+/** A button that shows an icon and nothing else. */
+export function IconButton(props: IconButtonProps) {
+  const { icon, label, onPress, onHold, size = 20, disc, ground, room, isOn } = props;
+  const { busy, disabled, keepsFocus, style } = props;
+  const { colors } = useTheme();
+  const color = props.color ?? colors.text;
+  const shape: ViewStyle | null = disc
+    ? { width: disc, height: disc, borderRadius: disc / 2, alignItems: 'center', justifyContent: 'center' }
+    : null;
+  return (
+    <Pressable
+      {...(room !== undefined && hitArea(room))}
+      {...(keepsFocus && keepFocusOnPress)}
+      style={pressFade([shape, { backgroundColor: ground }, disabled && !busy && { opacity: 0.4 }, style])}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      aria-pressed={isOn}
+      aria-busy={busy}
+      disabled={disabled || busy}
+      onPress={onPress}
+      onLongPress={onHold}
+    >
+      {busy ? (
+        <ActivityIndicator size="small" color={color} />
+      ) : typeof icon === 'string' ? (
+        <Feather name={icon} size={size} color={color} />
+      ) : (
+        icon
+      )}
+    </Pressable>
+  );
+}
