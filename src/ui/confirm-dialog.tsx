@@ -1,9 +1,8 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
+import { Button } from './button';
 import { Layer } from './layer';
 import { PopIn } from './pop-in';
-import { pressFill } from './press-fill';
 import { makeStyles } from './theme/make-styles';
-import { useTheme } from './theme/use-theme';
 
 export interface ConfirmDialogProps {
   title: string;
@@ -21,7 +20,6 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   const { title, message, cancelLabel, confirmLabel, destructive, dismissOnBackdrop, onCancel, onConfirm } =
     props;
   const styles = useStyles();
-  const { colors } = useTheme();
   return (
     <Layer style={styles.layer} onLeave={onCancel} onPressOutside={dismissOnBackdrop ? onCancel : null}>
       <PopIn style={styles.card}>
@@ -29,20 +27,8 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
           <Text style={styles.title}>{title}</Text>
           {message ? <Text style={styles.message}>{message}</Text> : null}
           <View style={styles.buttons}>
-            <Pressable
-              style={pressFill(styles.button, colors.fillSubtle)}
-              onPress={onCancel}
-              accessibilityRole="button"
-            >
-              <Text style={styles.label}>{cancelLabel}</Text>
-            </Pressable>
-            <Pressable
-              style={pressFill(styles.button, colors.fillSubtle)}
-              onPress={onConfirm}
-              accessibilityRole="button"
-            >
-              <Text style={[styles.label, destructive && styles.destructive]}>{confirmLabel}</Text>
-            </Pressable>
+            <Button look="quiet" small label={cancelLabel} onPress={onCancel} />
+            <Button look={destructive ? 'danger' : 'quiet'} small label={confirmLabel} onPress={onConfirm} />
           </View>
         </View>
       </PopIn>
@@ -77,7 +63,4 @@ const useStyles = makeStyles((colors) => ({
     paddingTop: 14,
     paddingHorizontal: 10,
   },
-  button: { minHeight: 40, justifyContent: 'center', paddingHorizontal: 12, borderRadius: 10 },
-  label: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
-  destructive: { color: colors.danger },
 }));

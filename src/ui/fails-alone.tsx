@@ -1,8 +1,7 @@
 import { Component, type ReactNode } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { createDevLogger } from '@/core/dev-logger';
-import { hitArea } from './hit-area';
-import { pressFade } from './press-fill';
+import { Button } from './button';
 import { makeStyles } from './theme/make-styles';
 
 const log = createDevLogger('drawing');
@@ -59,19 +58,10 @@ function Failure({ text, onRetry, onLeave }: FailureProps) {
         {text}
       </Text>
       <View style={styles.actions}>
-        {onLeave ? <Action label="Назад" onPress={onLeave} /> : null}
-        <Action label="Повторить" onPress={onRetry} />
+        {onLeave ? <Button look="link" small label="Назад" onPress={onLeave} /> : null}
+        <Button look="link" small label="Повторить" onPress={onRetry} />
       </View>
     </View>
-  );
-}
-
-function Action({ label, onPress }: { label: string; onPress(): void }) {
-  const styles = useStyles();
-  return (
-    <Pressable style={pressFade(null)} {...hitArea(10)} onPress={onPress} accessibilityRole="button">
-      <Text style={styles.action}>{label}</Text>
-    </Pressable>
   );
 }
 
@@ -93,5 +83,4 @@ const useStyles = makeStyles((colors) => ({
   },
   text: { color: colors.textSecondary, fontSize: 14, textAlign: 'center' },
   actions: { flexDirection: 'row', gap: 28 },
-  action: { color: colors.accent, fontSize: 14, fontWeight: '600' },
 }));

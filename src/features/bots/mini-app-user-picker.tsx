@@ -10,13 +10,13 @@ import type { UserSummary } from '@/model/types/people';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { Button } from '@/ui/button';
 import { ListSearchField } from '@/ui/list-search-field';
 import { PickerSheet } from '@/ui/picker-sheet';
 import { SectionLabel } from '@/ui/section-label';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
-import { WideButton } from '@/ui/wide-button';
 import { knownPeople, matchingPeople } from './picker-people';
 
 interface MiniAppUserPickerProps {
@@ -118,7 +118,7 @@ function People({ request, onDone }: PeopleProps) {
         )}
       />
       <View style={[styles.bar, { paddingBottom: bottom + 12 }]}>
-        <WideButton
+        <Button
           label={picked.length > 0 ? `${label} (${picked.length})` : label}
           disabled={picked.length === 0}
           onPress={finish}

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Button } from '@/ui/button';
 import { DraggedSheet } from '@/ui/dragged-sheet';
 import { WheelPicker } from '@/ui/wheel-picker';
-import { WideButton } from '@/ui/wide-button';
 import { countOptions, inUnit, periodOf, unitOptions } from './auto-delete-periods';
 
 interface AutoDeleteSheetProps {
@@ -31,9 +31,9 @@ export function AutoDeleteSheet({ current, onCancel, onConfirm }: AutoDeleteShee
           accessibilityLabel="Единица"
         />
       </View>
-      <WideButton label="Подтвердить" onPress={() => onConfirm(count * unit)} />
+      <Button label="Подтвердить" onPress={() => onConfirm(count * unit)} />
       {current ? (
-        <WideButton label="Отключить автоудаление" destructive onPress={() => onConfirm(null)} />
+        <Button label="Отключить автоудаление" look="danger" onPress={() => onConfirm(null)} />
       ) : null}
     </DraggedSheet>
   );

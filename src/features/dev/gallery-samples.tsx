@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
 import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
 import { lendGallery } from '@/platform/gallery.web'; // phones show their own
+import { Button } from '@/ui/button';
 import { fetchedLater } from '@/ui/fetched-later';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 
 const CameraCaptureScreen = fetchedLater(() =>
   import('@/features/media/camera/camera-screen').then((file) => file.CameraCaptureScreen),
@@ -47,8 +47,8 @@ export function GallerySamples() {
   const close = () => setOpen(null);
   return (
     <>
-      <WideButton label="Прикрепить" onPress={() => setOpen('sheet')} />
-      <WideButton label="Снять" onPress={() => setOpen('camera')} />
+      <Button label="Прикрепить" onPress={() => setOpen('sheet')} />
+      <Button label="Снять" onPress={() => setOpen('camera')} />
       <Text style={{ color: colors.text }}>{last}</Text>
       {open === 'sheet' ? (
         <AttachmentPickerSheet

@@ -2,7 +2,9 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSharedValue, withTiming } from 'react-native-reanimated';
+import { Button } from '@/ui/button';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { Chip } from '@/ui/chip';
 import { IconButton } from '@/ui/icon-button';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
 import { PillStrip } from '@/ui/pill-strip';
@@ -20,7 +22,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { WheelPicker } from '@/ui/wheel-picker';
-import { WideButton } from '@/ui/wide-button';
 
 export function CardSamples() {
   const [name, setName] = useState('');
@@ -57,9 +58,19 @@ export function ButtonSamples() {
   const [on, setOn] = useState(true);
   return (
     <>
-      <WideButton label="Сохранить" onPress={() => {}} />
-      <WideButton label="Сохранить" disabled onPress={() => {}} />
-      <WideButton label="Выключить" destructive onPress={() => {}} />
+      <Button label="Сохранить" onPress={() => {}} />
+      <Button label="Сохранить" disabled onPress={() => {}} />
+      <Button label="Выключить" look="danger" onPress={() => {}} />
+      <View style={styles.toggles}>
+        <Button label="Вступить" small onPress={() => {}} />
+        <Button label="Отмена" look="quiet" small onPress={() => {}} />
+        <Button label="Удалить" look="danger" small onPress={() => {}} />
+        <Button label="Показать ещё" look="link" onPress={() => {}} />
+      </View>
+      <View style={styles.toggles}>
+        <Chip label="Пн" role="checkbox" isOn={on} onPress={() => setOn(!on)} />
+        <Chip label="Вт" role="checkbox" isOn={!on} onPress={() => setOn(!on)} />
+      </View>
       <View style={styles.toggles}>
         <IconButton icon="bell" label="Звук" isOn={on} onPress={() => setOn(!on)} />
         <IconButton icon="check" label="Готово" disabled onPress={() => {}} />

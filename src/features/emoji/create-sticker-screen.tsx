@@ -3,13 +3,13 @@ import { Image } from 'expo-image';
 import { Pressable, ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
 import { EmojiChoice } from './packs/emoji-choice';
 import { PackChoice } from './packs/pack-choice';
@@ -46,7 +46,7 @@ export function CreateStickerScreen() {
           </View>
         </ScrollView>
         <BottomBar>
-          <WideButton
+          <Button
             label="Сохранить стикер"
             disabled={!sticker.picture || sticker.isSaving}
             busy={sticker.isSaving}

@@ -6,12 +6,12 @@ import { fetchPack, stickerFileUrl } from '@/api/stickers-api';
 import type { StickerPack } from '@/model/types/stickers';
 import { useStickersStore } from '@/store/stickers-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { Button } from '@/ui/button';
 import { DETAIL_POPUP_MAX_WIDTH, DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { shareStickerPack } from './pack-links';
 import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
@@ -120,9 +120,9 @@ function Footer({ pack }: { pack: StickerPack }) {
       {pack.isOwn ? (
         <Text style={styles.own}>Это ваш набор · {count}</Text>
       ) : (
-        <WideButton
+        <Button
           label={`${isInstalled ? 'Удалить' : 'Добавить'} ${count}`}
-          destructive={isInstalled}
+          look={isInstalled ? 'danger' : 'filled'}
           busy={isBusy}
           onPress={toggle}
         />

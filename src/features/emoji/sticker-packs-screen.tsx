@@ -1,15 +1,14 @@
 import { useEffect, useState } from 'react';
-import { type NativeScrollEvent, Pressable, ScrollView, Text, View } from 'react-native';
+import { type NativeScrollEvent, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StickerPack } from '@/model/types/stickers';
 import { askBefore } from '@/store/alert-store';
 import { useStickersStore } from '@/store/stickers-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
-import { hitArea } from '@/ui/hit-area';
 import { ListSearchField } from '@/ui/list-search-field';
-import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { SectionHeading } from '@/ui/section-heading';
@@ -66,7 +65,9 @@ export function StickerPacksScreen() {
             {!search && packs.length > 0 ? (
               <>
                 <SectionHeading text="Мои наборы">
-                  {isReordering ? <DoneButton onPress={() => setReordering(false)} /> : null}
+                  {isReordering ? (
+                    <Button look="link" small label="Готово" onPress={() => setReordering(false)} />
+                  ) : null}
                 </SectionHeading>
                 <InstalledPacks
                   packs={packs}
@@ -148,22 +149,12 @@ function PackMenu({ pack, onClose, onReorder, onRemove }: PackMenuProps) {
   return <ActionMenu title={pack.title} items={items} onClose={onClose} />;
 }
 
-function DoneButton({ onPress }: { onPress(): void }) {
-  const styles = useStyles();
-  return (
-    <Pressable style={pressFade(null)} {...hitArea(10)} onPress={onPress} accessibilityRole="button">
-      <Text style={styles.done}>Готово</Text>
-    </Pressable>
-  );
-}
-
 function Note({ text }: { text: string }) {
   return <Text style={useStyles().note}>{text}</Text>;
 }
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  done: { color: colors.accent, fontSize: 14, lineHeight: 20, fontWeight: '600' },
   note: {
     paddingHorizontal: 16,
     paddingVertical: 24,

@@ -5,11 +5,11 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
-import { WideButton } from '@/ui/wide-button';
 import { InviteLabel, LinkInstead } from './adding-parts';
 import { botCandidates, memberCandidates } from './member-candidates';
 import { useNewMembers } from './use-new-members';
@@ -91,7 +91,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
             </Text>
           ) : null}
           {offersPeople && users.length > 0 ? (
-            <WideButton
+            <Button
               label={`Пригласить всех (${users.length})`}
               busy={isAddingAll}
               style={styles.all}

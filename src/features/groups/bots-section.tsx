@@ -1,11 +1,10 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useOpenProfile } from '@/features/people/use-open-profile';
 import { formatContactLabel } from '@/model/people';
 import type { MemberRole } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
-import { hitArea } from '@/ui/hit-area';
+import { Button } from '@/ui/button';
 import { IconButton } from '@/ui/icon-button';
-import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
@@ -37,11 +36,7 @@ export function BotsSection(props: BotsSectionProps) {
         <Text style={styles.title} accessibilityRole="header">
           {`Боты (${bots.length})`}
         </Text>
-        {canManage ? (
-          <Pressable {...hitArea(8)} style={pressFade(null)} accessibilityRole="button" onPress={onAdd}>
-            <Text style={styles.add}>+ Добавить</Text>
-          </Pressable>
-        ) : null}
+        {canManage ? <Button look="link" small label="+ Добавить" onPress={onAdd} /> : null}
       </View>
       {bots.length === 0 ? <Text style={styles.hint}>{hint}</Text> : null}
       {bots.map(({ userId, user, role }) => (
@@ -91,7 +86,6 @@ const useStyles = makeStyles((colors) => ({
     paddingVertical: 6,
   },
   title: { color: colors.textSecondary, fontSize: 13, fontWeight: '600', textTransform: 'uppercase' },
-  add: { color: colors.accent, fontSize: 14, fontWeight: '600' },
   hint: {
     paddingHorizontal: 16,
     paddingVertical: 6,

@@ -4,6 +4,7 @@ import { type ComponentProps, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { AccountSection, FieldError } from '@/features/auth/account-field';
 import { shareLink } from '@/features/people/share-link';
+import { Button } from '@/ui/button';
 import { Card, CardDivider } from '@/ui/cards';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFade, pressFill } from '@/ui/press-fill';
@@ -12,7 +13,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { useCopy } from '@/ui/use-copy';
-import { WideButton } from '@/ui/wide-button';
 import { ChannelNameField } from './channel-name-field';
 import { channelLink, withoutScheme } from './channel-names';
 import { FormScreen } from './form-screen';
@@ -170,7 +170,7 @@ function NameSection({ access }: { access: Access }) {
 }
 
 function SaveName(props: { disabled: boolean; onPress(): void }) {
-  return <WideButton label="Сохранить ник" style={useStyles().saveName} {...props} />;
+  return <Button label="Сохранить ник" style={useStyles().saveName} {...props} />;
 }
 
 function LinkButtons({ link }: { link: string }) {
@@ -245,8 +245,8 @@ function StopRequestsDialog({ onClose, onConfirm }: { onClose(): void; onConfirm
       <Text style={styles.dialogText}>
         Пользователи, которые ждут одобрения заявки, сразу станут подписчиками канала
       </Text>
-      <WideButton label="Одобрить все и отключить" onPress={onConfirm} />
-      <WideButton label="Не отключать" onPress={onClose} quiet />
+      <Button label="Одобрить все и отключить" onPress={onConfirm} />
+      <Button label="Не отключать" onPress={onClose} look="quiet" />
     </ModalCard>
   );
 }

@@ -2,10 +2,10 @@ import type { ComponentProps, ReactNode } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { WideButton } from '@/ui/wide-button';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 
 interface FormScreenProps {
@@ -15,7 +15,7 @@ interface FormScreenProps {
   headerRight?: ReactNode;
   /** What went wrong last. Like the button it stands below the fields, always in view. */
   error?: string | null;
-  button?: ComponentProps<typeof WideButton>;
+  button?: ComponentProps<typeof Button>;
   children: ReactNode;
 }
 
@@ -45,7 +45,7 @@ export function FormScreen({ title, pageTitle, headerRight, error, button, child
                 {error}
               </Text>
             ) : null}
-            {button ? <WideButton {...button} /> : null}
+            {button ? <Button {...button} /> : null}
           </View>
         ) : null}
       </KeyboardAvoidingView>

@@ -6,9 +6,9 @@ import { stashPendingInvite } from '@/features/navigation/pending-invite';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
+import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 
 interface InvitePageProps<Invite> {
   kind: 'group' | 'space';
@@ -73,7 +73,7 @@ function Invitation<Invite extends { revokedAt?: string | null }>({
     return (
       <>
         <Text style={styles.error}>{NO_CONNECTION}</Text>
-        <WideButton label="Повторить" style={styles.button} onPress={() => setTries(tries + 1)} />
+        <Button label="Повторить" style={styles.button} onPress={() => setTries(tries + 1)} />
       </>
     );
   }
@@ -116,7 +116,7 @@ export function InviteEnd({ text, label, onPress }: InviteEndProps) {
   return (
     <>
       <Text style={styles.text}>{text}</Text>
-      <WideButton label={label} style={styles.button} onPress={onPress} />
+      <Button label={label} style={styles.button} onPress={onPress} />
     </>
   );
 }
@@ -139,8 +139,8 @@ export function InviteChoice({ error, acceptLabel, isBusy, onAccept, onDecline }
         </Text>
       ) : null}
       <View style={styles.choice}>
-        <WideButton label="Отказаться" quiet disabled={isBusy} style={styles.half} onPress={onDecline} />
-        <WideButton label={acceptLabel} busy={isBusy} style={styles.half} onPress={() => void onAccept()} />
+        <Button label="Отказаться" look="quiet" disabled={isBusy} style={styles.half} onPress={onDecline} />
+        <Button label={acceptLabel} busy={isBusy} style={styles.half} onPress={() => void onAccept()} />
       </View>
     </>
   );

@@ -10,11 +10,11 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import type { JoinPreview } from '@/store/layout-store';
 import { Avatar } from '@/ui/avatar';
 import { useGoBack } from '@/ui/back-button';
+import { Button } from '@/ui/button';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
-import { WideButton } from '@/ui/wide-button';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { memberCountText } from './join-texts';
 
@@ -82,14 +82,14 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
       </View>
       <View style={[styles.footer, { paddingBottom: bottom + 12 }]}>
         {status === 'pending' ? (
-          <WideButton label="Готово" onPress={leave} />
+          <Button label="Готово" onPress={leave} />
         ) : (
           <>
             <View style={styles.locked}>
               <Feather name="lock" size={16} color={colors.textSecondary} />
               <Text style={styles.lockedText}>{texts.locked}</Text>
             </View>
-            <WideButton label={texts.join} busy={status === 'busy'} onPress={() => void join()} />
+            <Button label={texts.join} busy={status === 'busy'} onPress={() => void join()} />
           </>
         )}
       </View>

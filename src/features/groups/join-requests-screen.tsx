@@ -11,7 +11,7 @@ import {
 import type { JoinRequest } from '@/model/types/chats';
 import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
 import { useContactsStore } from '@/store/contacts-store';
-import { hitArea } from '@/ui/hit-area';
+import { Button } from '@/ui/button';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -91,19 +91,7 @@ export function JoinRequestsScreen() {
         title="Заявки на вступление"
         right={
           requests && requests.length > 1 ? (
-            <Pressable
-              {...hitArea(10)}
-              style={pressFade(null)}
-              disabled={answering !== null}
-              accessibilityRole="button"
-              onPress={approveAll}
-            >
-              {answering === EVERYBODY ? (
-                <ActivityIndicator size="small" color={colors.accent} />
-              ) : (
-                <Text style={styles.all}>Принять всех</Text>
-              )}
-            </Pressable>
+            <Button look="link" label="Принять всех" busy={answering === EVERYBODY} onPress={approveAll} />
           ) : null
         }
       />
@@ -173,7 +161,6 @@ function AnswerButton({ label, accent, onPress }: AnswerButtonProps) {
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  all: { color: colors.accent, fontSize: 15, fontWeight: '600' },
   error: { paddingHorizontal: 16, paddingTop: 12, color: colors.danger, fontSize: 14, lineHeight: 20 },
   list: { flexGrow: 1, width: '100%', maxWidth: 720, alignSelf: 'center', paddingTop: 8 },
   empty: { margin: 'auto', color: colors.textSecondary, fontSize: 15 },

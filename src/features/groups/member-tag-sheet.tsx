@@ -4,13 +4,13 @@ import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { formatContactLabel, getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { ConversationMember } from '@/model/types/chats';
 import { Avatar } from '@/ui/avatar';
+import { Button } from '@/ui/button';
 import { IconButton } from '@/ui/icon-button';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useRequest } from '@/ui/use-request';
-import { WideButton } from '@/ui/wide-button';
 import { MemberTagChip } from './member-tag-chip';
 import { MEMBER_TAG_MAX, resolveMemberTag } from './member-tags';
 
@@ -80,7 +80,7 @@ export function MemberTagSheet<Member extends TaggedMember>(props: MemberTagShee
           {error}
         </Text>
       ) : null}
-      <WideButton
+      <Button
         label={member.tag ? 'Изменить тег' : 'Назначить тег'}
         busy={isSaving}
         onPress={() => void save()}

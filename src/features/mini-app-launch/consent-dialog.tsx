@@ -1,11 +1,10 @@
 import { router } from 'expo-router';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';
+import { Button } from '@/ui/button';
 import { ModalCard } from '@/ui/modal-card';
-import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { useMiniAppConsentStore } from './consent';
 import { openPage, openTerms } from './pages';
 
@@ -49,24 +48,10 @@ export function MiniAppConsentDialog() {
         </Text>
       ) : null}
       <View style={styles.buttons}>
-        <Answer label="Отмена" onPress={() => resolve(false)} />
-        <Answer label="Начать" onPress={() => resolve(true)} />
+        <Button look="quiet" small label="Отмена" onPress={() => resolve(false)} />
+        <Button look="quiet" small label="Начать" onPress={() => resolve(true)} />
       </View>
     </ModalCard>
-  );
-}
-
-function Answer({ label, onPress }: { label: string; onPress(): void }) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      style={pressFill(styles.button, colors.fillSubtle)}
-      onPress={onPress}
-      accessibilityRole="button"
-    >
-      <Text style={styles.label}>{label}</Text>
-    </Pressable>
   );
 }
 
@@ -85,6 +70,4 @@ const useStyles = makeStyles((colors) => ({
     marginRight: -8,
     marginBottom: -6,
   },
-  button: { minHeight: 40, justifyContent: 'center', paddingHorizontal: 12, borderRadius: 10 },
-  label: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
 }));

@@ -1,12 +1,13 @@
 import { useState } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { isScheduleEnabled } from '@/model/quiet-time';
 import type { NotificationSchedule } from '@/model/types/chats';
 import { deviceTimezone } from '@/platform/device-info';
+import { Button } from '@/ui/button';
+import { Chip } from '@/ui/chip';
 import { DraggedSheet } from '@/ui/dragged-sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { WheelPicker } from '@/ui/wheel-picker';
-import { WideButton } from '@/ui/wide-button';
 import {
   EMPTY_NOTIFICATION_SCHEDULE,
   formatMinutesOfDay,
@@ -49,7 +50,9 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
           <Chip
             key={preset.label}
             label={preset.label}
-            on={days === preset.days}
+            role="checkbox"
+            style={styles.chip}
+            isOn={days === preset.days}
             onPress={() => setDays(preset.days)}
           />
         ))}
@@ -59,7 +62,9 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
           <Chip
             key={label}
             label={label}
-            on={(days & (1 << day)) !== 0}
+            role="checkbox"
+            style={styles.chip}
+            isOn={(days & (1 << day)) !== 0}
             onPress={() => setDays(days ^ (1 << day))}
           />
         ))}
@@ -71,13 +76,13 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
         <WheelPicker options={TIMES} value={to} onChange={setTo} width={96} loop accessibilityLabel="До" />
       </View>
       {wasEnabled ? (
-        <WideButton
+        <Button
           label="Выключить расписание"
-          destructive
+          look="danger"
           onPress={() => onSave(EMPTY_NOTIFICATION_SCHEDULE)}
         />
       ) : null}
-      <WideButton
+      <Button
         label="Сохранить"
         disabled={days === 0 || from === to}
         onPress={() =>
@@ -96,27 +101,10 @@ function hint(from: number, to: number): string {
   return to < from ? `${hours} следующего дня` : hours;
 }
 
-function Chip({ label, on, onPress }: { label: string; on: boolean; onPress(): void }) {
-  const styles = useStyles();
-  return (
-    <Pressable
-      style={[styles.chip, on && styles.chipOn]}
-      onPress={onPress}
-      accessibilityRole="checkbox"
-      aria-checked={on}
-    >
-      <Text style={[styles.chipText, on && styles.chipTextOn]}>{label}</Text>
-    </Pressable>
-  );
-}
-
 const useStyles = makeStyles((colors) => ({
   hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   chips: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 6, marginTop: 12 },
-  chip: { paddingHorizontal: 10, paddingVertical: 8, borderRadius: 12, backgroundColor: colors.fillSubtle },
-  chipOn: { backgroundColor: colors.accent },
-  chipText: { color: colors.text, fontSize: 14, lineHeight: 18, fontWeight: '600' },
-  chipTextOn: { color: '#FFFFFF' },
+  chip: { paddingHorizontal: 10 }, // seven days stand in one line
   wheels: {
     flexDirection: 'row',
     alignItems: 'center',

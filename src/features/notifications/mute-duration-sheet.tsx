@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Button } from '@/ui/button';
 import { DraggedSheet } from '@/ui/dragged-sheet';
 import { WheelPicker } from '@/ui/wheel-picker';
-import { WideButton } from '@/ui/wide-button';
 import { MUTE_DURATIONS } from './mute-durations';
 
 interface MuteDurationSheetProps {
@@ -25,7 +25,7 @@ export function MuteDurationSheet({ title, onCancel, onConfirm }: MuteDurationSh
           accessibilityLabel="Длительность"
         />
       </View>
-      <WideButton
+      <Button
         label="Подтвердить"
         onPress={() => onConfirm(new Date(Date.now() + minutes * 60_000).toISOString())}
       />

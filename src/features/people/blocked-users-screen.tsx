@@ -6,8 +6,8 @@ import type { UserSummary } from '@/model/types/people';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade, pressFill } from '@/ui/press-fill';
+import { Button } from '@/ui/button';
+import { pressFill } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -72,19 +72,14 @@ function BlockedUser({ user }: { user: UserSummary }) {
       >
         <UserListItem user={user} contactAlias={alias} />
       </Pressable>
-      <Pressable
-        {...hitArea(8)}
-        style={pressFade(styles.unblock)}
-        disabled={isBusy}
-        accessibilityRole="button"
+      <Button
+        look="link"
+        small
+        label="Разблокировать"
+        busy={isBusy}
+        style={styles.unblock}
         onPress={() => void unblock()}
-      >
-        {isBusy ? (
-          <ActivityIndicator size="small" color={colors.accent} />
-        ) : (
-          <Text style={styles.unblockText}>Разблокировать</Text>
-        )}
-      </Pressable>
+      />
     </View>
   );
 }
@@ -96,6 +91,5 @@ const useStyles = makeStyles((colors) => ({
   empty: { marginTop: 40, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
   row: { flexDirection: 'row', alignItems: 'center' },
   person: { flex: 1, minWidth: 0 },
-  unblock: { minWidth: 120, alignItems: 'flex-end', paddingHorizontal: 16, paddingVertical: 10 },
-  unblockText: { color: colors.accent, fontSize: 14, fontWeight: '600' },
+  unblock: { minWidth: 120, justifyContent: 'flex-end', paddingHorizontal: 16, paddingVertical: 10 },
 }));

@@ -9,11 +9,11 @@ import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people
 import type { Contact } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { Avatar } from '@/ui/avatar';
+import { Button } from '@/ui/button';
 import { Card, CardTextInput } from '@/ui/cards';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 import { useContactForm } from './use-contact-form';
 
 const NAME_RULE = 'Только буквы и цифры';
@@ -71,7 +71,7 @@ function ContactForm({ contact }: { contact: Contact }) {
           </Card>
           <FieldHint>Заметку видите только Вы</FieldHint>
         </AccountSection>
-        <WideButton
+        <Button
           label="Сохранить"
           busy={form.state === 'saving'}
           disabled={!form.canSave}
@@ -80,7 +80,7 @@ function ContactForm({ contact }: { contact: Contact }) {
         {form.state === 'failed' ? (
           <FieldError>Не удалось сохранить — проверьте соединение</FieldError>
         ) : null}
-        <WideButton label="Удалить контакт" destructive onPress={form.askToRemove} />
+        <Button label="Удалить контакт" look="danger" onPress={form.askToRemove} />
       </ScrollView>
     </KeyboardAvoidingView>
   );

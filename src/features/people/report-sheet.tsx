@@ -5,6 +5,7 @@ import { REPORT_REASONS, type ReportReason, sendReport } from '@/api/blocks-api'
 import { appAlert } from '@/store/alert-store';
 import { toast } from '@/store/toast';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { Button } from '@/ui/button';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -84,7 +85,7 @@ function Reasons({ subject, onChoose }: { subject: ReportSubject; onChoose(reaso
         ))}
       </ScrollView>
       <View style={styles.actions}>
-        <Action label="Закрыть" onPress={closeReportSheet} />
+        <Button look="quiet" small label="Закрыть" onPress={closeReportSheet} />
       </View>
     </>
   );
@@ -128,49 +129,20 @@ function Description({ reason, text, sending, onChangeText, onBack, onSend }: De
         />
       </View>
       <View style={styles.actions}>
-        <Action label="Назад" disabled={sending} onPress={onBack} />
+        <Button look="quiet" small label="Назад" onPress={sending ? undefined : onBack} />
         {sending ? (
           <ActivityIndicator style={styles.spinner} color={colors.danger} />
         ) : (
-          <Action
+          <Button
+            look="danger"
+            small
             label="Пожаловаться"
-            destructive
             disabled={text.trim().length < MIN_LENGTH}
             onPress={onSend}
           />
         )}
       </View>
     </>
-  );
-}
-
-interface ActionProps {
-  label: string;
-  disabled?: boolean;
-  destructive?: boolean;
-  onPress(): void;
-}
-
-function Action({ label, disabled, destructive, onPress }: ActionProps) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  return (
-    <Pressable
-      style={pressFill(styles.action, colors.fillSubtle)}
-      disabled={disabled}
-      onPress={onPress}
-      accessibilityRole="button"
-    >
-      <Text
-        style={[
-          styles.actionText,
-          destructive && styles.destructive,
-          destructive && disabled && styles.dimmed,
-        ]}
-      >
-        {label}
-      </Text>
-    </Pressable>
   );
 }
 
@@ -214,9 +186,5 @@ const useStyles = makeStyles((colors) => ({
     paddingTop: 10,
     paddingHorizontal: 12,
   },
-  action: { minHeight: 40, justifyContent: 'center', paddingHorizontal: 12, borderRadius: 10 },
-  actionText: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
-  destructive: { color: colors.danger },
-  dimmed: { opacity: 0.4 },
   spinner: { width: 120 },
 }));

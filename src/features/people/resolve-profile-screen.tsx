@@ -11,9 +11,9 @@ import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
 import { ApiError } from '@/session/api-client';
+import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 
 type Failure = 'absent' | 'closed' | 'offline';
 
@@ -33,7 +33,7 @@ export function ResolveProfileByUsernameScreen() {
       ) : failure === 'offline' ? (
         <>
           <Text style={styles.error}>{NO_CONNECTION}</Text>
-          <WideButton label="Повторить" style={styles.retry} onPress={retry} />
+          <Button label="Повторить" style={styles.retry} onPress={retry} />
         </>
       ) : (
         <ActivityIndicator />

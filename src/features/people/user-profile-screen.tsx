@@ -13,10 +13,10 @@ import { useBotInfo } from '@/store/bot-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { usePresenceFor } from '@/store/presence-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 import { BotCard } from './bot-card';
 import { ProfileActionRow } from './profile-action-row';
 import { ProfileHeader } from './profile-header';
@@ -135,9 +135,9 @@ function KnownProfile({ person }: { person: PublicProfile }) {
             <ProfileInfo person={person} note={shown.contact?.displayNote} onCall={setPhone} />
             {person.isBot ? <BotCard botId={person.id} privacyPolicyUrl={bot?.privacyPolicyUrl} /> : null}
             {shown.contact || person.isBot ? null : (
-              <WideButton
+              <Button
                 label="Добавить в контакты"
-                quiet
+                look="quiet"
                 disabled={actions.isBusy}
                 onPress={() => void actions.toggleContact()}
               />

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
-import { Pressable, Text } from 'react-native';
+import { Text } from 'react-native';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
+import { Button } from '@/ui/button';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
@@ -89,13 +90,12 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
         {error ?? ' '}
       </Text>
       <NumericKeypad onPressDigit={pressDigit} disabled={isBusy} />
-      <Pressable
-        accessibilityRole="button"
+      <Button
+        look="link"
+        label={skippable ? 'Пропустить' : 'Отмена'}
         style={styles.button}
         onPress={skippable ? () => !isBusy && save(setup.pin) : cancel}
-      >
-        <Text style={styles.buttonText}>{skippable ? 'Пропустить' : 'Отмена'}</Text>
-      </Pressable>
+      />
     </ModalCard>
   );
 }
@@ -118,5 +118,4 @@ const useStyles = makeStyles((colors) => ({
     paddingHorizontal: 20,
     borderRadius: 10,
   },
-  buttonText: { color: colors.accent, fontSize: 15, fontWeight: '600' },
 }));

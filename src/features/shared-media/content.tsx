@@ -8,8 +8,7 @@ import { isVideoNoteAttachment } from '@/model/contents/attachments';
 import { formatDateTime } from '@/model/people';
 import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade } from '@/ui/press-fill';
+import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideLayout } from '@/ui/wide-layout';
@@ -47,14 +46,12 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
   const rest = loading ? (
     <ActivityIndicator style={styles.more} color={colors.accent} />
   ) : hasMore ? (
-    <Pressable
-      {...hitArea(8)}
-      style={pressFade(styles.more)}
-      accessibilityRole="button"
+    <Button
+      look="link"
+      label={entries.length > 0 ? 'Показать ещё' : 'Искать дальше в истории'}
+      style={styles.more}
       onPress={() => loadMore(tab)}
-    >
-      <Text style={styles.moreText}>{entries.length > 0 ? 'Показать ещё' : 'Искать дальше в истории'}</Text>
-    </Pressable>
+    />
   ) : null;
   if (entries.length === 0) {
     return (
@@ -152,7 +149,6 @@ const useStyles = makeStyles((colors) => ({
   empty: { minHeight: 160, alignItems: 'center', justifyContent: 'center', padding: 24 },
   emptyText: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
   more: { alignSelf: 'center', paddingHorizontal: 20, paddingVertical: 14 },
-  moreText: { color: colors.accent, fontSize: 15, fontWeight: '600' },
   linkCheck: { top: 38, left: 46, right: 'auto' },
   file: { paddingHorizontal: 16, paddingTop: 12, paddingBottom: 4 },
   goesOn: { paddingTop: 0 },

@@ -8,12 +8,12 @@ import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-sea
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ListSearchField } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
-import { WideButton } from '@/ui/wide-button';
 import { useSpaceInvites } from './joining/use-space-invites';
 import { useSuggestedBots } from './joining/use-suggested-bots';
 
@@ -106,7 +106,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
             </Text>
           ) : null}
           {uninvited.length > 0 ? (
-            <WideButton
+            <Button
               label={`Пригласить всех (${uninvited.length})`}
               busy={isAddingAll}
               style={styles.all}

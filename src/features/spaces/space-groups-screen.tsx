@@ -1,10 +1,9 @@
-import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { Button } from '@/ui/button';
 import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
-import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -54,14 +53,14 @@ export function SpaceGroupsScreen() {
             trailing={text ? <ClearSearchButton onPress={() => lookFor('')} /> : null}
           />
         </View>
-        <Pressable
-          style={pressFade(styles.create)}
-          accessibilityRole="button"
+        <Button
+          look="link"
+          small
+          icon="plus"
+          label={texts.create}
+          style={styles.create}
           onPress={() => router.push({ pathname: texts.createPath, params: { spaceId } })}
-        >
-          <Feather name="plus" size={18} color={colors.accent} />
-          <Text style={styles.createLabel}>{texts.create}</Text>
-        </Pressable>
+        />
       </View>
       {isLoading ? (
         <ActivityIndicator style={styles.wheel} color={colors.accent} />
@@ -99,8 +98,7 @@ const useStyles = makeStyles((colors) => ({
     paddingBottom: 8,
   },
   search: { flex: 1, minWidth: 0 },
-  create: { flexDirection: 'row', alignItems: 'center', gap: 4, minHeight: 40, paddingTop: 6 },
-  createLabel: { color: colors.accent, fontSize: 14, fontWeight: '600' },
+  create: { minHeight: 40, paddingTop: 6 },
   wheel: { marginTop: 40 },
   list: { flex: 1 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center' },

@@ -1,11 +1,11 @@
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
-import { Pressable, Text, TextInput, View } from 'react-native';
+import { Text, TextInput, View } from 'react-native';
 import type { BotThread } from '@/model/types/bots';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { ActionMenu } from '@/ui/action-menu';
+import { Button } from '@/ui/button';
 import { ModalCard } from '@/ui/modal-card';
 import { ModalWindow } from '@/ui/modal-window';
-import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { Point } from './press-place';
@@ -124,21 +124,8 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
         selectionColor={colors.accent}
       />
       <View style={styles.buttons}>
-        <Pressable
-          style={pressFill(styles.button, colors.fillSubtle)}
-          accessibilityRole="button"
-          onPress={onClose}
-        >
-          <Text style={styles.buttonText}>Отмена</Text>
-        </Pressable>
-        <Pressable
-          style={pressFill([styles.button, !isReady && styles.disabled], colors.fillSubtle)}
-          accessibilityRole="button"
-          disabled={!isReady}
-          onPress={() => void save()}
-        >
-          <Text style={styles.buttonText}>Сохранить</Text>
-        </Pressable>
+        <Button look="quiet" small label="Отмена" onPress={onClose} />
+        <Button look="quiet" small label="Сохранить" disabled={!isReady} onPress={() => void save()} />
       </View>
     </ModalCard>
   );
@@ -158,7 +145,4 @@ const useStyles = makeStyles((colors) => ({
     outlineWidth: 0,
   },
   buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 4 },
-  button: { minHeight: 40, justifyContent: 'center', paddingHorizontal: 12, borderRadius: 10 },
-  disabled: { opacity: 0.4 },
-  buttonText: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
 }));

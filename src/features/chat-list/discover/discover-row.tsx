@@ -1,12 +1,12 @@
-import type { ReactNode } from 'react';
-import { ActivityIndicator, PixelRatio, Pressable, Text, View } from 'react-native';
+import { PixelRatio, Pressable, Text, View } from 'react-native';
 import { joinGroup, openGroupPreview } from '@/features/groups/join-group';
 import { type OpenGroup, useJoiningStore } from '@/features/groups/open-groups';
 import { formatMemberCount, formatSubscriberCount } from '@/model/count-texts';
 import { getAvatarColor, resolveAvatarUri } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
 import { Avatar, type AvatarProps, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
-import { pressFade, pressFill } from '@/ui/press-fill';
+import { Button } from '@/ui/button';
+import { pressFill } from '@/ui/press-fill';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -60,7 +60,7 @@ interface RowProps {
   avatar: AvatarProps;
   spaceId: string | null;
   detail: string;
-  button: ReactNode;
+  button: string;
   isBusy?: boolean;
   disabled?: boolean;
   onPress(): void;
@@ -90,18 +90,7 @@ function Row({ avatar, spaceId, detail, button, isBusy, disabled, onPress, onPre
           {detail}
         </Text>
       </View>
-      <Pressable
-        style={pressFade(styles.button)}
-        disabled={disabled}
-        onPress={onPressButton}
-        accessibilityRole="button"
-      >
-        {isBusy ? (
-          <ActivityIndicator size="small" color="#FFFFFF" />
-        ) : (
-          <Text style={styles.buttonText}>{button}</Text>
-        )}
-      </Pressable>
+      <Button small label={button} busy={isBusy} onPress={disabled ? undefined : onPressButton} />
     </Pressable>
   );
 }
@@ -136,14 +125,4 @@ const useStyles = makeStyles((colors) => ({
   title: { color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '600' },
   detail: { color: colors.textSecondary, fontSize: 14, lineHeight: PREVIEW_LINE_HEIGHT },
   secondBar: { marginTop: 8 },
-  button: {
-    minWidth: 92,
-    minHeight: 32,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 14,
-    borderRadius: 16,
-    backgroundColor: colors.accent,
-  },
-  buttonText: { color: '#FFFFFF', fontSize: 13, lineHeight: 18, fontWeight: '600' },
 }));

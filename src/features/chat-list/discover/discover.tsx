@@ -1,9 +1,9 @@
 import { useFocusEffect } from 'expo-router';
 import { type ReactNode, useCallback, useMemo, useState } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useJoiningStore } from '@/features/groups/open-groups';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
-import { pressFade } from '@/ui/press-fill';
+import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CollapseOnHide } from './collapse-on-hide';
 import { DiscoverRow, DiscoverSkeletonRow } from './discover-row';
@@ -34,9 +34,7 @@ export function Discover({ spaceId }: { spaceId: string }) {
           <DiscoverRow key={item.id} item={item} />
         ))}
         {items.length > visibleCount ? (
-          <Pressable style={pressFade(styles.more)} onPress={showMore} accessibilityRole="button">
-            <Text style={styles.link}>Показать ещё</Text>
-          </Pressable>
+          <Button look="link" small label="Показать ещё" style={styles.more} onPress={showMore} />
         ) : null}
       </Card>
     </CollapseOnHide>
@@ -95,11 +93,7 @@ function Card({ onHide, children }: { onHide?: () => void; children: ReactNode }
         <Text style={styles.caption} numberOfLines={1}>
           Вам может быть интересно
         </Text>
-        {onHide ? (
-          <Pressable style={pressFade(styles.hide)} onPress={onHide} accessibilityRole="button">
-            <Text style={styles.link}>Скрыть</Text>
-          </Pressable>
-        ) : null}
+        {onHide ? <Button look="link" small label="Скрыть" style={styles.hide} onPress={onHide} /> : null}
       </View>
       {children}
     </View>
@@ -125,5 +119,4 @@ const useStyles = makeStyles((colors) => ({
   caption: { flex: 1, color: colors.text, fontSize: 14, lineHeight: 19, fontWeight: '700' },
   hide: { alignSelf: 'stretch', justifyContent: 'center' },
   more: { minHeight: 44, alignItems: 'center', justifyContent: 'center' },
-  link: { color: colors.accent, fontSize: 14, lineHeight: 19, fontWeight: '600' },
 }));

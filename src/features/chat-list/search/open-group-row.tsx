@@ -1,9 +1,10 @@
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { joinGroup, openGroupPreview } from '@/features/groups/join-group';
 import { type OpenGroup, useJoiningStore } from '@/features/groups/open-groups';
 import { formatMemberCount, formatSubscriberCount } from '@/model/count-texts';
 import { Avatar } from '@/ui/avatar';
-import { pressFade, pressFill } from '@/ui/press-fill';
+import { Button } from '@/ui/button';
+import { pressFill } from '@/ui/press-fill';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -48,18 +49,12 @@ export function OpenGroupRow({ group, onJoined }: OpenGroupRowProps) {
             : `Открытая группа · ${formatMemberCount(group.memberCount)}`}
         </Text>
       </View>
-      <Pressable
-        style={pressFade(styles.button)}
-        disabled={joiningId !== null}
-        onPress={() => void join()}
-        accessibilityRole="button"
-      >
-        {joiningId === group.id ? (
-          <ActivityIndicator size="small" color="#FFFFFF" />
-        ) : (
-          <Text style={styles.buttonText}>{group.isChannel ? 'Подписаться' : 'Вступить'}</Text>
-        )}
-      </Pressable>
+      <Button
+        small
+        label={group.isChannel ? 'Подписаться' : 'Вступить'}
+        busy={joiningId === group.id}
+        onPress={joiningId ? undefined : () => void join()}
+      />
     </Pressable>
   );
 }
@@ -69,14 +64,4 @@ const useStyles = makeStyles((colors) => ({
   texts: { flex: 1, minWidth: 0 },
   title: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
   detail: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
-  button: {
-    minWidth: 92,
-    minHeight: 32,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 14,
-    borderRadius: 16,
-    backgroundColor: colors.accent,
-  },
-  buttonText: { color: '#FFFFFF', fontSize: 13, lineHeight: 18, fontWeight: '600' },
 }));

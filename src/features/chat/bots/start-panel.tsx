@@ -3,6 +3,7 @@ import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useConnectionStore } from '@/store/connection-store';
 import { useMessageStore } from '@/store/message-store';
+import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useComposerHeight } from '../composer/composer-height';
@@ -46,13 +47,7 @@ export function BotStartPanel() {
             <Text style={[styles.text, styles.appText]}>Открыть приложение</Text>
           </Pressable>
         ) : null}
-        <Pressable
-          accessibilityRole="button"
-          style={({ pressed }) => [styles.button, pressed && styles.pressed]}
-          onPress={() => void sendBotText(view, '/start')}
-        >
-          <Text style={styles.text}>Начать</Text>
-        </Pressable>
+        <Button label="Начать" onPress={() => void sendBotText(view, '/start')} />
       </View>
     </View>
   );

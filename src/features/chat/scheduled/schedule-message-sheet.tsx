@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
+import { ScrollView, Text, TextInput, View } from 'react-native';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
+import { Button } from '@/ui/button';
+import { Chip } from '@/ui/chip';
 import { DraggedSheet } from '@/ui/dragged-sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { WheelPicker } from '@/ui/wheel-picker';
-import { WideButton } from '@/ui/wide-button';
 import {
   chosenSchedule,
   dayAfter,
@@ -67,15 +68,28 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
           <Chip
             key={preset.label}
             label={preset.label}
-            on={preset.moment.getTime() === moment.getTime()}
+            role="radio"
+            isOn={preset.moment.getTime() === moment.getTime()}
             onPress={() => change({ moment: preset.moment })}
           />
         ))}
       </ScrollView>
       <MomentWheels openedAt={openedAt} moment={moment} onChange={(next) => change({ moment: next })} />
       <View style={styles.modes}>
-        <Chip wide label="Разово" on={!isRepeating} onPress={() => change({ isRepeating: false })} />
-        <Chip wide label="Повторять" on={isRepeating} onPress={() => change({ isRepeating: true })} />
+        <Chip
+          role="radio"
+          grows
+          label="Разово"
+          isOn={!isRepeating}
+          onPress={() => change({ isRepeating: false })}
+        />
+        <Chip
+          role="radio"
+          grows
+          label="Повторять"
+          isOn={isRepeating}
+          onPress={() => change({ isRepeating: true })}
+        />
       </View>
       {isRepeating ? <RepeatFields choice={choice} onChange={change} /> : null}
       {error ? (
@@ -83,7 +97,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
           {error}
         </Text>
       ) : null}
-      <WideButton
+      <Button
         busy={busy}
         label={chosen ? formatScheduleAction(moment, openedAt) : 'Выберите время в будущем'}
         disabled={!chosen}
@@ -159,7 +173,13 @@ function RepeatFields({ choice, onChange }: RepeatFieldsProps) {
         />
         <View style={styles.units}>
           {UNITS.map(({ unit, label }) => (
-            <Chip key={unit} label={label} on={choice.unit === unit} onPress={() => onChange({ unit })} />
+            <Chip
+              key={unit}
+              role="radio"
+              label={label}
+              isOn={choice.unit === unit}
+              onPress={() => onChange({ unit })}
+            />
           ))}
         </View>
       </View>
@@ -181,43 +201,9 @@ function RepeatFields({ choice, onChange }: RepeatFieldsProps) {
   );
 }
 
-interface ChipProps {
-  label: string;
-  on: boolean;
-  /** Shares its row with the others. */
-  wide?: boolean;
-  onPress(): void;
-}
-
-function Chip({ label, on, wide, onPress }: ChipProps) {
-  const styles = useStyles();
-  return (
-    <Pressable
-      style={[styles.chip, wide && styles.wide, on && styles.chipOn]}
-      onPress={onPress}
-      accessibilityRole="radio"
-      aria-checked={on}
-    >
-      <Text style={[styles.chipText, on && styles.chipTextOn]}>{label}</Text>
-    </Pressable>
-  );
-}
-
 const useStyles = makeStyles((colors) => ({
   presets: { flexGrow: 0, marginHorizontal: -20 },
   chips: { gap: 8, paddingHorizontal: 20 },
-  chip: {
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 12,
-    paddingVertical: 8,
-    borderRadius: 12,
-    backgroundColor: colors.fillSubtle,
-  },
-  wide: { flex: 1 },
-  chipOn: { backgroundColor: colors.accent },
-  chipText: { color: colors.text, fontSize: 14, lineHeight: 18, fontWeight: '600' },
-  chipTextOn: { color: colors.onAccent },
   wheels: { flexDirection: 'row', gap: 8, paddingVertical: 12 },
   modes: { flexDirection: 'row', gap: 8, marginBottom: 14 },
   repeat: { gap: 10, marginBottom: 14 },

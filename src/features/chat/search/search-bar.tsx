@@ -1,5 +1,5 @@
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import { hitArea } from '@/ui/hit-area';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { Button } from '@/ui/button';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -42,16 +42,14 @@ export function SearchBar() {
           disabled={isEmpty}
           onPress={() => step(-1)}
         />
-        <Pressable
-          {...hitArea(8)}
+        <Button
+          look="link"
+          label={asList ? 'В чате' : 'Списком'}
           disabled={isEmpty}
-          accessibilityRole="button"
           onPress={() =>
             asList ? showMatch(view, ({ active }) => active) : changeSearch(view, () => ({ asList: true }))
           }
-        >
-          <Text style={[styles.mode, isEmpty && styles.disabled]}>{asList ? 'В чате' : 'Списком'}</Text>
-        </Pressable>
+        />
       </View>
     </Bar>
   );
@@ -67,6 +65,4 @@ const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingHorizontal: 16, minHeight: 28 },
   status: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 8 },
   statusText: { color: colors.textSecondary, fontSize: 14 },
-  mode: { color: colors.accent, fontSize: 15, fontWeight: '600' },
-  disabled: { color: colors.textSecondary },
 }));

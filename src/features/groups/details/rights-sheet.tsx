@@ -1,5 +1,6 @@
 import { Fragment, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
+import { Button } from '@/ui/button';
 import { Card, CardDivider } from '@/ui/cards';
 import { IconButton } from '@/ui/icon-button';
 import { ModalCard } from '@/ui/modal-card';
@@ -7,7 +8,6 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
-import { WideButton } from '@/ui/wide-button';
 
 interface RightsSheetProps<Key extends string> {
   rights: readonly { key: Key; label: string; hint?: string }[];
@@ -81,15 +81,15 @@ export function RightsSheet<Key extends string>(props: RightsSheetProps<Key>) {
           Не удалось сохранить права бота
         </Text>
       ) : null}
-      <WideButton
+      <Button
         label={isAdmin ? 'Сохранить' : 'Назначить администратором'}
         busy={state === 'saving'}
         onPress={() => void save()}
       />
       {isAdmin && onDemote ? (
-        <WideButton
+        <Button
           label="Снять права администратора"
-          destructive
+          look="danger"
           disabled={state === 'saving'}
           onPress={onDemote}
         />

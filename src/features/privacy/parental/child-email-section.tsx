@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
 import { AuthFieldCard, AuthTextField } from '@/features/auth/form-pieces';
+import { Button } from '@/ui/button';
 import { SectionLabel } from '@/ui/section-label';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { WideButton } from '@/ui/wide-button';
 import { useParentalStyles } from './parental-styles';
 import { SmallButton } from './small-button';
 import type { ChildEmail } from './use-child-email';
@@ -55,7 +55,7 @@ export function ChildEmailSection({ field, busy, isLinking }: ChildEmailSectionP
           </Text>
           <View style={styles.buttons}>
             {field.isSent ? (
-              <WideButton
+              <Button
                 label={isLinking ? 'Привязать' : 'Подтвердить'}
                 busy={busy}
                 disabled={!field.canConfirm}
@@ -80,7 +80,7 @@ function SendButton({ field: { isSent, secondsLeft, canSend, send } }: { field: 
   return isSent ? (
     <SmallButton label={label} disabled={!canSend} onPress={send} />
   ) : (
-    <WideButton label={label} disabled={!canSend} onPress={send} />
+    <Button label={label} disabled={!canSend} onPress={send} />
   );
 }
 

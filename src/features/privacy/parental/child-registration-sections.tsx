@@ -2,9 +2,9 @@ import { Text, View } from 'react-native';
 import { AuthFieldCard, AuthTextField } from '@/features/auth/form-pieces';
 import { PhoneCallVerification } from '@/features/auth/phone-call-verification';
 import { REGISTRATION_FIELDS } from '@/features/auth/registration-fields';
+import { Button } from '@/ui/button';
 import { SectionLabel } from '@/ui/section-label';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { WideButton } from '@/ui/wide-button';
 import { useParentalStyles } from './parental-styles';
 import type { ChildField, ChildRegistrationForm } from './use-child-registration';
 
@@ -51,7 +51,7 @@ export function ChildRegistrationSections({ form, isEmailConfirmed, busy }: Sect
         </AuthFieldCard>
       </View>
       <View>
-        <WideButton
+        <Button
           label="Зарегистрировать"
           busy={busy && isEmailConfirmed}
           disabled={!form.canRegister}

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
+import { Button } from '@/ui/button';
 import { FormSheet } from '@/ui/form-sheet';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 import { createSecretChange, type SecretKind } from './secret-change';
 import { SecretInput } from './secret-input';
 
@@ -69,10 +69,10 @@ function Steps(props: SecretSheetProps) {
         onChangeText={(typed) => change.type({ repeat: typed })}
       />
       <Failure text={change.error} />
-      <WideButton label="Получить код" busy={change.isBusy} onPress={() => void change.requestCode('save')} />
+      <Button label="Получить код" busy={change.isBusy} onPress={() => void change.requestCode('save')} />
       {removeLabel ? (
-        <WideButton
-          destructive
+        <Button
+          look="danger"
           label={removeLabel}
           disabled={change.isBusy}
           onPress={() => void change.requestCode('remove')}

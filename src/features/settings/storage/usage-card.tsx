@@ -1,12 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
 import type { StorageCategory } from '@/messaging/storage-usage';
+import { Button } from '@/ui/button';
 import { Card } from '@/ui/cards';
 import { pressFill } from '@/ui/press-fill';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 import { formatBytes, formatShare } from './byte-texts';
 import { CATEGORY_LOOKS } from './categories';
 import type { Storage } from './use-storage';
@@ -26,7 +26,7 @@ export function UsageCard({ storage, onClear }: { storage: Storage; onClear(): v
         shown.map((category) => <CategoryRow key={category} storage={storage} category={category} />)
       )}
       <View style={styles.foot}>
-        <WideButton
+        <Button
           label={`Очистить кэш${size}`}
           busy={isClearing}
           disabled={selectedSize === 0}

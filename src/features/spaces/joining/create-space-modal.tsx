@@ -5,12 +5,12 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAvatarChoice } from '@/features/groups/use-avatar-choice';
 import { hasAlnumEdges } from '@/model/profile-rules';
 import { Avatar } from '@/ui/avatar';
+import { Button } from '@/ui/button';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
-import { WideButton } from '@/ui/wide-button';
 import { useWideLayout } from '@/ui/wide-layout';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '../space-limits';
 
@@ -95,8 +95,8 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
         </Text>
       ) : null}
       <View style={styles.buttons}>
-        <WideButton label="Отмена" quiet disabled={isBusy} style={styles.button} onPress={close} />
-        <WideButton label="Создать" busy={isBusy} style={styles.button} onPress={() => void create()} />
+        <Button label="Отмена" look="quiet" disabled={isBusy} style={styles.button} onPress={close} />
+        <Button label="Создать" busy={isBusy} style={styles.button} onPress={() => void create()} />
       </View>
     </ModalCard>
   );

@@ -1,17 +1,15 @@
 import { useCallback, useEffect, useState } from 'react';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Text, View } from 'react-native';
 import { acceptSpaceJoinRequest, declineSpaceJoinRequest } from '@/api/space-invites-api';
 import { formatDateTime } from '@/model/people';
 import type { SystemNoticePayload } from '@/model/types/messages';
 import type { SpaceJoinRequest } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
 import { Avatar } from '@/ui/avatar';
-import { hitArea } from '@/ui/hit-area';
-import { pressFade } from '@/ui/press-fill';
+import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
-import { WideButton } from '@/ui/wide-button';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '../space-limits';
 import { useInvitationsStore } from './invitations-store';
 import { showJoinedSpace } from './invited-space';
@@ -42,14 +40,7 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
         {hasFailed ? (
           <>
             <Text style={styles.text}>Не удалось загрузить приглашение</Text>
-            <Pressable
-              style={pressFade(null)}
-              {...hitArea(10)}
-              accessibilityRole="button"
-              onPress={() => void load()}
-            >
-              <Text style={styles.link}>Повторить</Text>
-            </Pressable>
+            <Button look="link" small label="Повторить" onPress={() => void load()} />
           </>
         ) : (
           <ActivityIndicator color={colors.accent} />
@@ -129,14 +120,14 @@ function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Prom
         </Text>
       ) : null}
       <View style={styles.buttons}>
-        <WideButton
+        <Button
           label="Отказаться"
-          quiet
+          look="quiet"
           disabled={isBusy}
           style={styles.button}
           onPress={() => void answer(declineSpaceJoinRequest, 'DECLINED')}
         />
-        <WideButton
+        <Button
           label="Подтвердить"
           busy={isBusy}
           style={styles.button}
@@ -171,7 +162,6 @@ const useStyles = makeStyles((colors) => ({
   name: { color: colors.bubbleOtherText, fontSize: 16, lineHeight: 21, fontWeight: '700' },
   text: { color: colors.bubbleOtherText, fontSize: 14, lineHeight: 19 },
   inviter: { fontWeight: '700' },
-  link: { color: colors.accent, fontSize: 14, lineHeight: 19, fontWeight: '600' },
   outcome: { color: colors.textSecondary, fontSize: 14, lineHeight: 19, fontStyle: 'italic' },
   until: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   error: { color: colors.danger, fontSize: 13, lineHeight: 18 },

@@ -12,10 +12,10 @@ import { useCountdown } from '@/features/auth/use-countdown';
 import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/device-labels';
 import type { Space, SpaceVisibilityChange } from '@/model/types/spaces';
 import { BackButton } from '@/ui/back-button';
+import { Button } from '@/ui/button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 import { CODE_LENGTH, CodeCells } from './code-cells';
 import { applyErrorText, cooldownSeconds, requestErrorText } from './confirm-errors';
 import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
@@ -79,7 +79,7 @@ export function ConfirmStep(props: ConfirmStepProps) {
           </View>
         ))}
       </View>
-      <WideButton
+      <Button
         label="Применить настройки"
         busy={isApplying}
         disabled={code.length !== CODE_LENGTH || !requestId}

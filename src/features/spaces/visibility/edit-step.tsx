@@ -6,9 +6,9 @@ import type { SpaceVisibilityOverview } from '@/api/space-visibility-api';
 import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/device-labels';
 import { pluralWord } from '@/model/plural';
 import type { Space } from '@/model/types/spaces';
+import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { WideButton } from '@/ui/wide-button';
 import { DeviceSwitchRow, SpaceSwitchRow } from './switch-rows';
 import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
 
@@ -104,7 +104,7 @@ export function EditStep(props: EditStepProps) {
           передаются.
         </Text>
       </View>
-      <WideButton
+      <Button
         label={count > 0 ? `Сохранить изменения · ${counted}` : 'Сохранить изменения'}
         disabled={count === 0 || isWordTooShort || (needsCodeWord && wordLength === 0)}
         onPress={props.onSave}

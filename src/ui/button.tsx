@@ -1,0 +1,79 @@
+import Feather from '@expo/vector-icons/Feather';
+import { ActivityIndicator, Pressable, type StyleProp, Text, type ViewStyle } from 'react-native';
+import type { GlyphName } from './glyphs';
+import { hitArea } from './hit-area';
+import { pressFade, pressFill } from './press-fill';
+import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
+
+export interface ButtonProps {
+  label: string;
+  onPress: (() => void) | undefined;
+  /** Filled finishes a sheet or a page, quiet is the way out beside it, and a link stands among other texts. */
+  look?: 'filled' | 'quiet' | 'danger' | 'link';
+  icon?: GlyphName;
+  /** At the end of a row or of a question. */
+  small?: boolean;
+  /** A spinner in place of the label. */
+  busy?: boolean;
+  disabled?: boolean;
+  /** Its place, not its look. */
+  style?: StyleProp<ViewStyle>;
+}
+
+function formOf({ look, small }: ButtonProps) {
+  if (look === 'link') return small ? 'smallLink' : 'link';
+  if (!small) return 'wide';
+  return look === 'quiet' || look === 'danger' ? 'answer' : 'pill';
+}
+
+/** A button that says what it does. */
+export function Button(props: ButtonProps) {
+  const { label, onPress, look = 'filled', icon, busy, disabled, style } = props;
+  const styles = useStyles();
+  const texts = useTextStyles();
+  const { colors } = useTheme();
+  const form = formOf(props);
+  const color = look === 'filled' ? colors.onAccent : look === 'danger' ? colors.danger : colors.accent;
+  const whole = [styles[form], look === 'filled' && styles.filled, disabled && styles.disabled, style];
+  return (
+    <Pressable
+      {...(look === 'link' && hitArea(10))}
+      style={form === 'answer' ? pressFill(whole, colors.fillSubtle) : pressFade(whole)}
+      disabled={disabled || busy}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      aria-busy={busy}
+    >
+      {busy ? (
+        <ActivityIndicator color={color} />
+      ) : (
+        <>
+          {icon ? <Feather name={icon} size={18} color={color} /> : null}
+          <Text style={[texts[form], { flexShrink: 1, color }]}>{label}</Text>
+        </>
+      )}
+    </Pressable>
+  );
+}
+
+const MIDDLE = { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4 } as const;
+
+const useStyles = makeStyles((colors) => ({
+  wide: { ...MIDDLE, alignSelf: 'stretch', minHeight: 48, borderRadius: 14 },
+  pill: { ...MIDDLE, minWidth: 92, minHeight: 32, paddingHorizontal: 14, borderRadius: 16 },
+  answer: { ...MIDDLE, minHeight: 40, paddingHorizontal: 12, borderRadius: 10 },
+  link: MIDDLE,
+  smallLink: MIDDLE,
+  filled: { backgroundColor: colors.accent },
+  disabled: { opacity: 0.5 },
+}));
+
+const useTextStyles = makeStyles(() => ({
+  wide: { fontSize: 16, lineHeight: 22, fontWeight: '600' },
+  pill: { fontSize: 13, lineHeight: 18, fontWeight: '600' },
+  answer: { fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  link: { fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  smallLink: { fontSize: 14, lineHeight: 18, fontWeight: '600' },
+}));
