@@ -1,0 +1,22 @@
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+import type { useUpload } from './use-upload';
+
+export const CANCEL = 'Отменить отправку';
+
+export interface PendingAttachmentPreviewProps {
+  attachment: OutgoingAttachment;
+  transferId: string | null;
+  /** Sends again what has stopped. */
+  onRetry(): void;
+  /** Takes the whole message back. */
+  onCancel(): void;
+  maxWidth?: number;
+  /** Closes a message without a text. */
+  last?: boolean;
+  /** For a tile of several pictures, which share one ring. */
+  tileWidth?: number;
+  tileHeight?: number;
+  hideProgress?: boolean;
+}
+
+export type PreviewProps = PendingAttachmentPreviewProps & { upload: ReturnType<typeof useUpload> };

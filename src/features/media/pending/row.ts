@@ -1,0 +1,28 @@
+import { StyleSheet } from 'react-native';
+import { formatPlaybackTime } from '@/model/playback-time';
+import { makeStyles } from '@/ui/theme/make-styles';
+import type { PreviewProps } from './preview-props';
+
+export const textWhenStopped = ({ isStopped, isCancelled }: PreviewProps['upload']) => {
+  if (isCancelled) return 'Отменено — нажмите, чтобы повторить';
+  return isStopped ? 'Не удалось загрузить — нажмите, чтобы повторить' : null;
+};
+
+export function soundText({ upload, attachment: { durationSeconds } }: PreviewProps): string {
+  const duration = durationSeconds === undefined ? null : formatPlaybackTime(Math.round(durationSeconds));
+  return textWhenStopped(upload) ?? upload.sizeText ?? duration ?? 'Загрузка…';
+}
+
+/** What the rows of sounds and files have in common. */
+export const rowStyles = StyleSheet.create({
+  // As high as the card that takes its place.
+  row: { flexDirection: 'row', alignItems: 'center', gap: 10, marginBottom: 4 },
+  last: { marginBottom: -17 },
+  besideTrash: { paddingRight: 26 },
+  texts: { flex: 1, gap: 3 },
+});
+
+export const useRowTexts = makeStyles((colors) => ({
+  name: { color: colors.bubbleOwnText, fontSize: 14, fontWeight: '600' },
+  subtitle: { color: colors.bubbleOwnMeta, fontSize: 12 },
+}));

@@ -1,0 +1,24 @@
+import { formatFileSize } from '@/model/contents/attachments';
+import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { transferProgress } from '../use-attachment-file';
+
+export function useUpload(transferId: string | null) {
+  const transfer = useAttachmentTransferStore(({ transfers }) => transfers[transferId ?? '']);
+  const compression = useAttachmentTransferStore(({ prepare }) => prepare[transferId ?? '']);
+  const status = transfer?.status;
+  const isStopped = status === 'failed' || status === 'paused' || status === 'cancelled';
+  const isCompressing = compression !== undefined && !isStopped;
+  const sent = transferProgress(transfer);
+  const plainSize = transfer?.plainSize ?? null;
+  return {
+    attachmentId: transfer?.attachmentId,
+    isStopped,
+    isCancelled: status === 'cancelled',
+    isCompressing,
+    progress: isCompressing ? compression.progress : sent,
+    sizeText:
+      plainSize === null
+        ? null
+        : `${formatFileSize(Math.round(sent * plainSize))} / ${formatFileSize(plainSize)}`,
+  };
+}
