@@ -11,7 +11,7 @@ const Chat = fetchedLater(() =>
   import('@/features/chat/view/conversation-message-view').then((file) => file.ConversationMessageView),
 );
 const JoinPreview = fetchedLater(() =>
-  import('@/features/groups/join-group-view').then((file) => file.JoinGroupView),
+  import('@/features/groups/joining/join-group-view').then((file) => file.JoinGroupView),
 );
 const SettingsPage = fetchedLater(() => import('./wide-settings-page').then((file) => file.WideSettingsPage));
 

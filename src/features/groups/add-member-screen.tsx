@@ -10,9 +10,9 @@ import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
-import { InviteLabel, LinkInstead } from './adding-parts';
-import { botCandidates, memberCandidates } from './member-candidates';
-import { useNewMembers } from './use-new-members';
+import { InviteLabel, LinkInstead } from './joining/adding-parts';
+import { botCandidates, memberCandidates } from './joining/member-candidates';
+import { useNewMembers } from './joining/use-new-members';
 
 type NewMembers = ReturnType<typeof useNewMembers>;
 

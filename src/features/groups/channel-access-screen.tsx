@@ -13,10 +13,10 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { useCopy } from '@/ui/use-copy';
-import { ChannelNameField } from './channel-name-field';
-import { channelLink, withoutScheme } from './channel-names';
-import { FormScreen } from './form-screen';
-import { useChannelAccess } from './use-channel-access';
+import { ChannelNameField } from './forms/channel-name-field';
+import { channelLink, withoutScheme } from './forms/channel-names';
+import { FormScreen } from './forms/form-screen';
+import { useChannelAccess } from './forms/use-channel-access';
 
 type Access = ReturnType<typeof useChannelAccess>;
 

@@ -17,7 +17,6 @@ import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { BotsSection } from './bots-section';
-import { channelLink } from './channel-names';
 import { GroupHead, isLeader } from './details/group-head';
 import { type GroupMenu, GroupMenus } from './details/group-menus';
 import { MemberDialogs, type MemberTarget } from './details/member-dialogs';
@@ -26,6 +25,7 @@ import { isManager } from './details/member-list-rules';
 import { type Group, useGroup } from './details/use-group';
 import { useLeaving } from './details/use-leaving';
 import { type MemberActions, useMemberActions } from './details/use-member-actions';
+import { channelLink } from './forms/channel-names';
 
 /** Of a channel. */
 type ListKind = 'admins' | 'subscribers';

@@ -5,8 +5,8 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
-import { EditFormScreen } from './edit-form-screen';
-import { type GroupSwitch, useGroupForm } from './use-group-form';
+import { EditFormScreen } from './forms/edit-form-screen';
+import { type GroupSwitch, useGroupForm } from './forms/use-group-form';
 
 /** Name, picture and description of a group or channel, and its settings, which count at once. */
 export function GroupEditScreen() {

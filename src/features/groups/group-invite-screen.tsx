@@ -7,8 +7,8 @@ import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useRequest } from '@/ui/use-request';
-import { InviteCard, InviteChoice, InviteEnd, InvitePage } from './invite-page';
-import { memberCountText } from './join-texts';
+import { InviteCard, InviteChoice, InviteEnd, InvitePage } from './joining/invite-page';
+import { memberCountText } from './joining/join-texts';
 
 type Invite = GroupInvitePreview & { name: string };
 

@@ -11,7 +11,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { useRequest } from '@/ui/use-request';
-import { FormScreen } from './form-screen';
+import { FormScreen } from './forms/form-screen';
 
 function useTopicSettings() {
   const { chatId } = useLocalSearchParams<{ chatId: string }>();

@@ -2,7 +2,7 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import type { JoinPreview } from '@/store/layout-store';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
-import { JoinGroupView } from './join-group-view';
+import { JoinGroupView } from './joining/join-group-view';
 
 /** An open group or channel before one belongs to it. Wide windows show it beside the list. */
 export function JoinGroupScreen() {

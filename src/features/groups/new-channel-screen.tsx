@@ -12,12 +12,12 @@ import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { ChannelNameField } from './channel-name-field';
-import { CHANNEL_USERNAME_HINT, channelLink, withoutScheme } from './channel-names';
-import { FormScreen } from './form-screen';
-import { SpaceChoice, useSpaceChoice } from './space-choice';
-import { useAvatarChoice } from './use-avatar-choice';
-import { useChannelUsernameCheck } from './use-channel-username-check';
+import { ChannelNameField } from './forms/channel-name-field';
+import { CHANNEL_USERNAME_HINT, channelLink, withoutScheme } from './forms/channel-names';
+import { FormScreen } from './forms/form-screen';
+import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
+import { useAvatarChoice } from './forms/use-avatar-choice';
+import { useChannelUsernameCheck } from './forms/use-channel-username-check';
 
 export const TITLE_RULE = 'Название должно начинаться и заканчиваться буквой или цифрой';
 

@@ -20,11 +20,11 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { UserListItem } from '@/ui/user-row';
-import { FormScreen } from './form-screen';
+import { FormScreen } from './forms/form-screen';
+import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
+import { useAvatarChoice } from './forms/use-avatar-choice';
+import { notAddedText } from './joining/use-new-members';
 import { TITLE_RULE } from './new-channel-screen';
-import { SpaceChoice, useSpaceChoice } from './space-choice';
-import { useAvatarChoice } from './use-avatar-choice';
-import { notAddedText } from './use-new-members';
 
 function useNewGroup() {
   const router = useRouter();

@@ -11,7 +11,7 @@ import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { FormScreen } from './form-screen';
+import { FormScreen } from './forms/form-screen';
 import { TopicIcon } from './topics/topic-icon';
 
 const TOPIC_TITLE_MAX = 64;

@@ -1,6 +1,6 @@
 import { PixelRatio, Pressable, Text, View } from 'react-native';
-import { joinGroup, openGroupPreview } from '@/features/groups/join-group';
-import { type OpenGroup, useJoiningStore } from '@/features/groups/open-groups';
+import { joinGroup, openGroupPreview } from '@/features/groups/joining/join-group';
+import { type OpenGroup, useJoiningStore } from '@/features/groups/joining/open-groups';
 import { formatMemberCount, formatSubscriberCount } from '@/model/count-texts';
 import { getAvatarColor, resolveAvatarUri } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';

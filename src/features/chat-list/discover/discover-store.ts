@@ -1,7 +1,7 @@
 import { listOpenGroups } from '@/api/conversations-api';
 import { getSuggestedBots } from '@/api/users-api';
 import { createAccountStore } from '@/core/account-store';
-import { type OpenGroup, toOpenGroup } from '@/features/groups/open-groups';
+import { type OpenGroup, toOpenGroup } from '@/features/groups/joining/open-groups';
 import { readChatCard } from '@/model/readers/chats';
 import { listOr } from '@/model/readers/reader';
 import type { ConversationCard } from '@/model/types/chats';

@@ -1,7 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { type ReactNode, useCallback, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useJoiningStore } from '@/features/groups/open-groups';
+import { useJoiningStore } from '@/features/groups/joining/open-groups';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';

@@ -1,6 +1,6 @@
 import { Pressable, Text, View } from 'react-native';
-import { joinGroup, openGroupPreview } from '@/features/groups/join-group';
-import { type OpenGroup, useJoiningStore } from '@/features/groups/open-groups';
+import { joinGroup, openGroupPreview } from '@/features/groups/joining/join-group';
+import { type OpenGroup, useJoiningStore } from '@/features/groups/joining/open-groups';
 import { formatMemberCount, formatSubscriberCount } from '@/model/count-texts';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { OpenGroup } from '@/features/groups/open-groups';
+import type { OpenGroup } from '@/features/groups/joining/open-groups';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';

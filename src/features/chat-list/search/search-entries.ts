@@ -1,5 +1,5 @@
 import { formatBotUsers } from '@/features/chat/header/header-texts';
-import type { OpenGroup } from '@/features/groups/open-groups';
+import type { OpenGroup } from '@/features/groups/joining/open-groups';
 import { ownLabel } from '@/messaging/chat-texts';
 import { formatSubscriberCount } from '@/model/count-texts';
 import { spaceIdOf } from '@/model/spaces';

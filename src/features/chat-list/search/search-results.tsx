@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useOpenGroups } from '@/features/groups/open-groups';
+import { useOpenGroups } from '@/features/groups/joining/open-groups';
 import { resolveAvatarUri } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
 import type { UserSummary } from '@/model/types/people';

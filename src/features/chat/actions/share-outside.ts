@@ -1,4 +1,4 @@
-import { channelLink } from '@/features/groups/channel-names';
+import { channelLink } from '@/features/groups/forms/channel-names';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { shareText } from '@/platform/links';

@@ -13,10 +13,10 @@ import { Card, CardDivider } from '@/ui/cards';
 import { type Measured, measureBelow } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { InviteLinkBlock, type InviteLinks } from '../invite-link-block';
-import { useMemberCountLine } from '../use-member-count-line';
+import { InviteLinkBlock, type InviteLinks } from '../joining/invite-link-block';
 import { isManager } from './member-list-rules';
 import type { Group } from './use-group';
+import { useMemberCountLine } from './use-member-count-line';
 
 const LINKS: InviteLinks = {
   get: getGroupInviteLink,

@@ -10,9 +10,9 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
 import { drawnMemberTag, resolveEffectiveMemberTag } from '../member-tags';
-import { useSpaceTags } from '../use-space-tags';
 import type { MemberTarget } from './member-dialogs';
 import { isManager } from './member-list-rules';
+import { useSpaceTags } from './use-space-tags';
 
 interface MemberListProps {
   detail: ConversationDetail;

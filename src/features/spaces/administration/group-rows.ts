@@ -1,4 +1,4 @@
-import type { OpenGroup } from '@/features/groups/open-groups';
+import type { OpenGroup } from '@/features/groups/joining/open-groups';
 import { spaceIdOf } from '@/model/spaces';
 import type { MemberRole } from '@/model/types/chats';
 import type { LocalConversationRecord } from '@/storage/types';

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { Pressable, Text, View } from 'react-native';
-import { openGroupPreview } from '@/features/groups/join-group';
+import { openGroupPreview } from '@/features/groups/joining/join-group';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';

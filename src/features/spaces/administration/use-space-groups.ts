@@ -3,7 +3,7 @@ import { useCallback, useRef, useState } from 'react';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { deleteGroupConversation, listOpenGroups, removeConversationMember } from '@/api/conversations-api';
 import { forThisAccount, ownUserId } from '@/core/this-account';
-import { type OpenGroup, toOpenGroup } from '@/features/groups/open-groups';
+import { type OpenGroup, toOpenGroup } from '@/features/groups/joining/open-groups';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
