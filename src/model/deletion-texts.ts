@@ -1,9 +1,16 @@
+import { pluralizeFiles } from './contents/attachments';
 import { pluralWord } from './plural';
 
 export const deletionTitle = (count: number): string =>
   count === 1
     ? 'Удалить сообщение?'
     : `Удалить ${count} ${pluralWord(count, 'сообщение', 'сообщения', 'сообщений')}?`;
+
+/** Of files alone, whatever else their messages hold. */
+export function filesDeletionTitle(count: number, arePhotos: boolean): string {
+  if (arePhotos) return count === 1 ? 'Удалить фото?' : `Удалить ${count} фото?`;
+  return count === 1 ? 'Удалить файл?' : `Удалить ${count} ${pluralizeFiles(count)}?`;
+}
 
 /** Own messages go for everybody. */
 export function deletionMessage({ own, others }: { own: boolean; others: boolean }): string | undefined {

@@ -7,8 +7,8 @@ interface SharedMediaSelectionState {
   menu: { item: SharedMediaEntry; x: number; y: number } | null;
   /** Counts how often the list was scrolled. */
   scrollTick: number;
-  /** Of the list in view: its messages were deleted. */
-  removeMessages: ((messageIds: string[]) => void) | null;
+  /** Of the list in view: messages were deleted, or single entries, by their keys. */
+  removeMessages: ((deleted: string[]) => void) | null;
   toggle(entry: SharedMediaEntry): void;
   clear(): void;
 }

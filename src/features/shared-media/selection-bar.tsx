@@ -7,7 +7,8 @@ import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { deleteSharedItems, saveSharedItem } from './shared-items';
+import { deleteSharedItems } from './delete-items';
+import { saveSharedItem } from './shared-items';
 
 /** What can be done with the selected entries. */
 export function SharedMediaSelectionBar({ wide }: { wide: boolean }) {
@@ -26,7 +27,7 @@ export function SharedMediaSelectionBar({ wide }: { wide: boolean }) {
         <BarButton icon="eye" label="Перейти к сообщению" onPress={() => goToSharedMessage(only, wide)} />
       ) : null}
       <BarButton icon="corner-up-right" label="Переслать" onPress={() => forwardSharedItems(entries)} />
-      <BarButton icon="trash-2" label="Удалить" onPress={() => deleteSharedItems(entries)} />
+      <BarButton icon="trash-2" label="Удалить" onPress={() => void deleteSharedItems(entries)} />
     </View>
   );
 }
@@ -55,7 +56,7 @@ export function SharedMediaContextMenu({ wide }: { wide: boolean }) {
       onPress: () => void saveSharedItem(item),
     },
     { icon: 'corner-up-right', label: 'Переслать', onPress: () => forwardSharedItems([item]) },
-    { icon: 'trash-2', label: 'Удалить', destructive: true, onPress: () => deleteSharedItems([item]) },
+    { icon: 'trash-2', label: 'Удалить', destructive: true, onPress: () => void deleteSharedItems([item]) },
   ];
   return (
     // The page may be a card that would cut the menu off.

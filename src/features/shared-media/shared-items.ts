@@ -1,41 +1,11 @@
 import { Platform } from 'react-native';
-import { ownUserId } from '@/core/this-account';
 import { fetchAttachmentFile } from '@/features/media/fetch-file';
 import { saveFileToDeviceGallery, saveFileToDeviceStorage } from '@/features/media/gallery/save-file';
 import { isImageAttachment, isVideoAttachment } from '@/model/contents/attachments';
-import { deletionMessage, deletionTitle } from '@/model/deletion-texts';
 import type { SharedMediaEntry } from '@/model/types/groups';
-import { askBefore } from '@/store/alert-store';
-import { useMessageStore } from '@/store/message-store';
-import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { toast } from '@/store/toast';
 
 const SAVED_PICTURE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Сохранено в галерею';
-
-/** The messages of the entries, each once. */
-export function deleteSharedItems(entries: SharedMediaEntry[]) {
-  const messages = [...new Map(entries.map((entry) => [entry.messageId, entry])).values()];
-  if (messages.length === 0) return;
-  const isOwn = ({ senderId }: SharedMediaEntry) => senderId === ownUserId();
-  const who = { own: messages.some(isOwn), others: messages.some((message) => !isOwn(message)) };
-  const remove = async () => {
-    const deleted: string[] = [];
-    let failure: string | null = null;
-    for (const conversationId of new Set(messages.map((message) => message.conversationId))) {
-      const own = messages
-        .filter((message) => message.conversationId === conversationId)
-        .map((message) => ({ messageId: message.messageId, isOwn: isOwn(message) }));
-      const result = await useMessageStore.getState().deleteMessagesAction(conversationId, own);
-      if (result.ok) deleted.push(...own.map(({ messageId }) => messageId));
-      else failure = result.error || 'Не удалось удалить';
-    }
-    const { removeMessages, clear } = useSharedMediaSelection.getState();
-    removeMessages?.(deleted);
-    clear();
-    if (failure) toast(failure);
-  };
-  askBefore(deletionTitle(messages.length), deletionMessage(who), 'Удалить', remove);
-}
 
 export async function saveSharedItem({ attachment }: SharedMediaEntry): Promise<void> {
   if (!attachment) return;

@@ -54,7 +54,7 @@ export function SharedMediaScroll<Id extends string = never>(props: SharedMediaS
           onScroll?.(event);
           if (!isNearScrollEnd(event)) return;
           if (own) onOwnEnd?.();
-          else if (state.hasMore && !state.loading) state.loadMore(mediaTab);
+          else if (state.hasMore && !state.hasFailed && !state.loading) state.loadMore(mediaTab);
         }}
       >
         <View>{head}</View>

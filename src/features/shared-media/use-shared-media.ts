@@ -3,8 +3,9 @@ import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
+import type { MessageText } from '@/storage/messages';
 import { readWholeHistory } from '@/store/message-store';
-import { entriesOf, type FoundEntry } from './classify';
+import { entriesOf, type FoundEntry, SHARED_MEDIA_TABS } from './classify';
 
 /** Entries that a tab gets at once. */
 const PORTION = 60;
@@ -20,14 +21,19 @@ export interface SharedMediaState {
   /** Newest first. */
   byTab: Entries;
   hasMore: boolean;
+  /** A broken line has ended the reading: it goes on when it is asked to, not by itself. */
+  hasFailed: boolean;
   loading: boolean;
   /** Another portion for the tab in view. */
   loadMore(tab: SharedMediaTab): void;
-  removeMessages(messageIds: string[]): void;
+  /** Whole messages, or single entries, by their keys. */
+  removeMessages(deleted: string[]): void;
 }
 
+const AT_FIRST = { byTab: NOTHING, hasMore: true, hasFailed: false, loading: false };
+
 /** Sequences are decimal texts. */
-const newestFirst = (a: FoundEntry, b: FoundEntry) =>
+const newestFirst = (a: Pick<FoundEntry, 'sequence'>, b: Pick<FoundEntry, 'sequence'>) =>
   b.sequence.length - a.sequence.length || (a.sequence === b.sequence ? 0 : a.sequence < b.sequence ? 1 : -1);
 
 /** What the device has of the first pictures stands there with their tiles, not some frames after them. */
@@ -40,31 +46,42 @@ const findPictures = (entries: FoundEntry[]) =>
 
 /** Reads through a chat until the tab in view has what was asked for, and waits there for the next wish. */
 function createReader(context: ConversationContext, show: (state: Partial<SharedMediaState>) => void) {
-  const found: Record<SharedMediaTab, FoundEntry[]> = {
-    media: [],
-    files: [],
-    links: [],
-    music: [],
-    voice: [],
-  };
+  type Found = Record<SharedMediaTab, FoundEntry[]>;
+  const nothingFound = (): Found => ({ media: [], files: [], links: [], music: [], voice: [] });
+  let found = nothingFound();
+  /** Of the reading before this one, as far as this one has not come. */
+  let former = nothingFound();
   const removed = new Set<string>();
   let tab: SharedMediaTab = 'media';
   let wanted = 0;
   let isCancelled = false;
   let isRunning = false;
   let isDone = false;
+  let hasFailed = false;
   let fetched = 0;
   let goOn = () => {};
   const isSatisfied = () => found[tab].length >= wanted;
   const pause = startPacing();
 
   const shown = (): Entries => {
-    const visible = (entries: FoundEntry[]) => entries.filter(({ messageId }) => !removed.has(messageId));
-    return Object.fromEntries(Object.entries(found).map(([id, entries]) => [id, visible(entries)])) as never;
+    const visible = ({ messageId, key }: FoundEntry) => !removed.has(messageId) && !removed.has(key);
+    const all = (tab: SharedMediaTab) => [...found[tab], ...former[tab]].filter(visible);
+    return Object.fromEntries(SHARED_MEDIA_TABS.map(({ id }) => [id, all(id)])) as never;
+  };
+  const dropFormer = (texts: MessageText[]) => {
+    const oldest = [...texts].sort(newestFirst).at(-1);
+    if (!oldest) return;
+    for (const { id } of SHARED_MEDIA_TABS) {
+      former[id] = former[id].filter((entry) => newestFirst(entry, oldest) > 0);
+    }
   };
   const run = async () => {
     isRunning = true;
-    show({ loading: true });
+    hasFailed = false;
+    const isRepeated = Object.values(found).some((entries) => entries.length > 0);
+    former = found;
+    found = nothingFound();
+    show({ loading: true, hasFailed });
     const isWhole = await readWholeHistory(
       context,
       () => isCancelled,
@@ -82,7 +99,8 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
         for (const kind of changed) found[kind].sort(newestFirst);
         if (changed.has('media')) await findPictures(found.media);
         if (isCancelled) return;
-        if (changed.size > 0) show({ byTab: shown() });
+        if (isRepeated) dropFormer(texts);
+        if (isRepeated || changed.size > 0) show({ byTab: shown() });
         if (isFetched) fetched += 1;
         if (!moreToCome || (!isSatisfied() && fetched < MOST_FETCHED)) return;
         show({ loading: false });
@@ -94,23 +112,21 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
     ).catch(() => false);
     isRunning = false;
     isDone = isWhole;
-    // What a broken line has left is read once more, on a press.
-    if (!isCancelled) show({ loading: false, hasMore: !isWhole });
+    hasFailed = !isWhole;
+    if (!isCancelled) show({ loading: false, hasMore: !isWhole, hasFailed });
   };
 
   return {
     want(nextTab: SharedMediaTab, more: boolean) {
-      if (isDone) return;
+      if (isDone || (hasFailed && !more)) return;
       tab = nextTab;
       fetched = 0;
       wanted = more ? found[tab].length + PORTION : Math.max(PORTION, found[tab].length);
-      if (!isRunning) {
-        for (const entries of Object.values(found)) entries.length = 0;
-        void run();
-      } else if (!isSatisfied()) goOn();
+      if (!isRunning) void run();
+      else if (!isSatisfied()) goOn();
     },
-    remove(messageIds: string[]) {
-      for (const id of messageIds) removed.add(id);
+    remove(deleted: string[]) {
+      for (const id of deleted) removed.add(id);
       show({ byTab: shown() });
     },
     end() {
@@ -127,7 +143,7 @@ export function useSharedMedia(
   enabled = true,
 ): SharedMediaState {
   const conversationId = context?.conversationId;
-  const [state, setState] = useState({ byTab: NOTHING, hasMore: true, loading: false });
+  const [state, setState] = useState(AT_FIRST);
   const reader = useRef<ReturnType<typeof createReader> | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another chat begins anew
@@ -138,7 +154,7 @@ export function useSharedMedia(
     return () => {
       own.end();
       reader.current = null;
-      setState({ byTab: NOTHING, hasMore: true, loading: false });
+      setState(AT_FIRST);
     };
   }, [conversationId]);
   const { hasMore } = state;
@@ -147,6 +163,6 @@ export function useSharedMedia(
   }, [conversationId, tab, enabled, hasMore]);
 
   const loadMore = useCallback((wished: SharedMediaTab) => reader.current?.want(wished, true), []);
-  const removeMessages = useCallback((ids: string[]) => reader.current?.remove(ids), []);
+  const removeMessages = useCallback((deleted: string[]) => reader.current?.remove(deleted), []);
   return useMemo(() => ({ ...state, loadMore, removeMessages }), [state, loadMore, removeMessages]);
 }

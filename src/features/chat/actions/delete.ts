@@ -1,4 +1,4 @@
-import { deletionMessage, deletionTitle } from '@/model/deletion-texts';
+import { deletionMessage, deletionTitle, filesDeletionTitle } from '@/model/deletion-texts';
 import type { MessageRow } from '@/model/types/timeline';
 import { appAlert } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
@@ -24,7 +24,10 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
   const own = rows.some(goesForAll);
   const others = rows.some((row) => !goesForAll(row));
   const title = rows.every(picturesOf)
-    ? picturesTitle(rows.reduce((sum, row) => sum + picturesOf(row)!.length, 0))
+    ? filesDeletionTitle(
+        rows.reduce((sum, row) => sum + picturesOf(row)!.length, 0),
+        true,
+      )
     : deletionTitle(rows.length);
   const message = deletionMessage({ own, others });
   ask(title, message, async () => {
@@ -43,8 +46,6 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
     view.store.setState({ selectedIds: null });
   });
 }
-
-const picturesTitle = (count: number) => (count === 1 ? 'Удалить фото?' : `Удалить ${count} фото?`);
 
 /** Takes pictures out of an own message. False when nothing would be left of it. */
 async function deletePictures(view: ChatView, row: MessageRow, ids: readonly string[]): Promise<boolean> {

@@ -1,0 +1,106 @@
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { contextOfRecord } from '@/messaging/chat-context';
+import { isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
+import { deletionMessage, deletionTitle, filesDeletionTitle } from '@/model/deletion-texts';
+import { parseAttachmentMessage } from '@/model/message-content';
+import { stripQuoteRange } from '@/model/quote-range';
+import type { SharedMediaEntry } from '@/model/types/groups';
+import { getLocalConversation } from '@/storage/conversations';
+import { readMessageTexts } from '@/storage/messages';
+import { askBefore } from '@/store/alert-store';
+import { useMessageStore } from '@/store/message-store';
+import { useSharedMediaSelection } from '@/store/shared-media-selection';
+import { toast } from '@/store/toast';
+
+const FAILED = 'Не удалось удалить';
+
+/** One message, and what the selected entries mean for it. */
+interface Deletion {
+  messageId: string;
+  conversationId: string;
+  isOwn: boolean;
+  entries: SharedMediaEntry[];
+  caption: string;
+  /** What is left of an own message. Null: it goes whole. */
+  rest: MessageAttachment[] | null;
+  takesMore: boolean;
+}
+
+/** A link goes with its message. So does a file of somebody else, since only a whole message can be hidden. */
+export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<void> {
+  const deletions = await planDeletions(entries);
+  if (deletions.length === 0) return toast(FAILED);
+  const files = entries.flatMap(({ attachment }) => attachment ?? []);
+  const title =
+    files.length === entries.length
+      ? filesDeletionTitle(files.length, files.every(isImageAttachment))
+      : deletionTitle(deletions.length);
+  const who = { own: deletions.some(({ isOwn }) => isOwn), others: deletions.some(({ isOwn }) => !isOwn) };
+  const message = [wholeText(deletions.filter(({ takesMore }) => takesMore).length), deletionMessage(who)];
+  askBefore(title, message.filter(Boolean).join(' ') || undefined, 'Удалить', () => remove(entries));
+}
+
+function wholeText(count: number): string {
+  if (count === 0) return '';
+  return `${count === 1 ? 'Сообщение исчезнет' : 'Сообщения исчезнут'} целиком, со всеми файлами.`;
+}
+
+/** By what the messages hold now: the list may be older. Files that cannot be told right now stay. */
+async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
+  const ids = [...new Set(entries.map(({ messageId }) => messageId))];
+  // Made-up messages have no files.
+  const texts = isDecoyMode() ? [] : await forThisAccount(readMessageTexts(ids));
+  return ids.flatMap((messageId) => {
+    const picked = entries.filter((entry) => entry.messageId === messageId);
+    const { conversationId, senderId } = picked[0]!;
+    const isOwn = senderId === ownUserId();
+    const text = texts.find((one) => one.messageId === messageId)?.renderText;
+    const hasLink = picked.some(({ attachment }) => !attachment);
+    if (!text && !hasLink) return [];
+    const { caption, attachments } = parseAttachmentMessage(text);
+    const rest = attachments.filter(
+      ({ attachmentId }) => !picked.some(({ attachment }) => attachment?.attachmentId === attachmentId),
+    );
+    const isMore = rest.length > 0 || (!hasLink && stripQuoteRange(caption ?? '') !== '');
+    const isCut = isOwn && !hasLink && isMore;
+    return {
+      ...{ messageId, conversationId, isOwn, entries: picked, caption: caption ?? '' },
+      rest: isCut ? rest : null,
+      takesMore: isMore && !isCut,
+    };
+  });
+}
+
+async function remove(entries: SharedMediaEntry[]): Promise<void> {
+  const deletions = await planDeletions(entries);
+  const gone: string[] = [];
+  let failure = deletions.length < new Set(entries.map(({ messageId }) => messageId)).size ? FAILED : null;
+  const note = (result: { ok: boolean; error?: string }, ids: string[]) => {
+    if (result.ok) gone.push(...ids);
+    else failure = result.error || FAILED;
+  };
+  for (const deletion of deletions) {
+    if (deletion.rest) {
+      note(
+        await takeFilesOut(deletion, deletion.rest),
+        deletion.entries.map(({ key }) => key),
+      );
+    }
+  }
+  const whole = deletions.filter(({ rest }) => !rest);
+  for (const conversationId of new Set(whole.map((deletion) => deletion.conversationId))) {
+    const messages = whole.filter((deletion) => deletion.conversationId === conversationId);
+    const ids = messages.map(({ messageId }) => messageId);
+    note(await useMessageStore.getState().deleteMessagesAction(conversationId, messages), ids);
+  }
+  const { removeMessages, clear } = useSharedMediaSelection.getState();
+  removeMessages?.(gone);
+  clear();
+  if (failure) toast(failure);
+}
+
+async function takeFilesOut({ conversationId, messageId, caption }: Deletion, rest: MessageAttachment[]) {
+  const chat = await forThisAccount(getLocalConversation(conversationId));
+  if (!chat) return { ok: false };
+  return useMessageStore.getState().editMessage(contextOfRecord(chat), messageId, caption, rest);
+}
