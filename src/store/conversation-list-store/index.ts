@@ -54,7 +54,13 @@ import { watchDevice } from './list-age';
 import { listMadeUpArchive, madeUpList } from './made-up';
 import { countMutations, noteArchivedMutation, noteUnreadMutation } from './mutations';
 import { createReader } from './reader';
-import { archiveFigures, secretFigures, shareUnchangedConversations, toLocalRecord } from './records';
+import {
+  archiveFigures,
+  NO_CHATS,
+  secretFigures,
+  shareUnchangedConversations,
+  toLocalRecord,
+} from './records';
 import type { ConversationListState } from './types';
 
 export { setConversationPreviewRefresher } from './full-sync';
@@ -70,8 +76,6 @@ const UNKNOWN_CHATS_MAX = 20;
 type Chat = LocalConversationRecord;
 const isMuteOver = ({ muted, mutedUntil }: Pick<ConversationDetail, 'muted' | 'mutedUntil'>) =>
   muted === true && Boolean(mutedUntil) && mutedUntil! <= new Date().toISOString();
-
-const EMPTY_SECRET = secretFigures([]);
 
 const initialize: StateCreator<ConversationListState> = (set, get) => {
   let fullSyncAt = 0;
@@ -180,13 +184,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   return {
-    conversations: [],
-    descriptionById: {},
-    isLoadingInitial: true,
-    isComplete: false,
-    archivedCountBySpace: {},
-    archivedUnreadBySpace: {},
-    ...EMPTY_SECRET,
+    ...NO_CHATS,
 
     loadLocalFirst() {
       localLoad ??= loadFromDevice().finally(() => {

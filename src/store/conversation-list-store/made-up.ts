@@ -6,7 +6,7 @@ import { getDecoyConversationDetail, getDecoyConversationRecords } from '@/sessi
 import { conversationDetailFromRecord } from '@/storage/conversation-detail';
 import { relistLocalConversations } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { archiveFigures } from './records';
+import { archiveFigures, NO_CHATS } from './records';
 import type { ConversationListState } from './types';
 
 /**
@@ -54,15 +54,7 @@ export const madeUpList: StateCreator<ConversationListState> = (set) => {
   const refuse = async () => refuseDecoy();
 
   return {
-    conversations: [],
-    descriptionById: {},
-    isLoadingInitial: true,
-    isComplete: false,
-    archivedCountBySpace: {},
-    archivedUnreadBySpace: {},
-    secretCountBySpace: {},
-    secretUnreadBySpace: {},
-    secretIds: new Set(),
+    ...NO_CHATS,
 
     loadLocalFirst: show,
     syncFromServer: show,

@@ -76,3 +76,13 @@ export const secretFigures = (secret: Chat[]) => ({
   secretUnreadBySpace: sumBySpace(secret, ({ unreadCount }) => unreadCount),
   secretIds: new Set(secret.map(({ conversationId }) => conversationId)),
 });
+
+/** The list before anything was read. */
+export const NO_CHATS = {
+  conversations: [],
+  descriptionById: {},
+  isLoadingInitial: true,
+  isComplete: false,
+  ...archiveFigures([]),
+  ...secretFigures([]),
+};
