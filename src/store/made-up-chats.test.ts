@@ -6,6 +6,7 @@ import { saveStorageSettings } from '@/messaging/attachments/storage-settings';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { queueMessageEdit } from '@/messaging/pending-operations';
 import { applyStorageLimits, clearStorage, STORAGE_CATEGORIES } from '@/messaging/storage-usage';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { findStored, openStored } from '@/platform/stored-files';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
 import { upsertLocalConversation } from '@/storage/conversations';
@@ -218,10 +219,15 @@ test('a made-up chat keeps what was done in it, and the list follows', async () 
   await deleteMessageAction(conversationId, last!);
   await deleteMessagesAction(conversationId, [{ messageId: before!, isOwn: false }]);
   await setReaction(conversationId, own!, '👍');
-  await sendMessage(context, 'Точно', own!);
+  await sendMessage(context, 'Точно', own!, null, [{ name: 'scan.pdf' } as OutgoingAttachment]);
   await openConversation(context);
   expect(rows()).toMatchObject([
-    { renderText: 'Точно', replyToMessageId: own, sendStatus: 'pending' },
+    {
+      renderText: 'Точно',
+      replyToMessageId: own,
+      sendStatus: 'pending',
+      pendingAttachments: [{ name: 'scan.pdf' }],
+    },
     { messageId: last, isDeleted: true },
     { messageId: own, reactions: [{ userId: 'me', emoji: '👍' }] },
     ...Array(3).fill({ isDeleted: false }),

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { chatRow, setPins, signIn, typePin } from './people.ts';
+import { chatRow, composer, setPins, signIn, typePin } from './people.ts';
 import { test } from './test.ts';
 
 /** Who was given the decoy PIN can neither take the account over nor turn the PIN off, even with the password. */
@@ -16,6 +16,29 @@ async function expectAccountClosed(page: Page, password: string) {
   await page.getByLabel('Пароль', { exact: true }).fill(password);
   await page.keyboard.press('Enter');
   await expect(page.getByText('Не удалось проверить — проверьте соединение')).toBeVisible();
+}
+
+/** What is written and changed in a made-up chat stays there, as if the line were broken. */
+async function writeAndChange(page: Page) {
+  await page
+    .getByRole('button', { name: /Игорь|Ольга|Марина/ })
+    .first()
+    .click();
+  await page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
+  await page.getByRole('button', { name: '😀' }).click();
+  await page.getByRole('button', { name: 'Отправить' }).click();
+  await page
+    .getByText(/^(Договорились|Принято|С удовольствием)/)
+    .last()
+    .click({ button: 'right' });
+  await page.getByText('Изменить', { exact: true }).click();
+  await expect(page.getByText('Редактирование')).toBeVisible();
+  await expect(page.getByText('добавить медиа')).toHaveCount(0);
+  await composer(page).fill('Передумала');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Передумала').last()).toBeVisible();
+  await expect(page.getByText('изм.')).toBeVisible();
+  await page.goBack();
 }
 
 test('each PIN opens its own chats, and the password opens the door for a forgotten one', async ({
@@ -40,6 +63,7 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await typePin(page, '9876');
   await expect(page.getByRole('button', { name: /Игорь|Ольга|Марина/ }).first()).toBeVisible();
   await expect(realChat).toHaveCount(0);
+  await writeAndChange(page);
   await expectAccountClosed(page, anna.password);
 
   await page.goto('/chats');

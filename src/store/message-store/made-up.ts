@@ -81,10 +81,21 @@ export const madeUpVerbs: MessageVerbs = {
   },
 
   prepareToSend: () => {},
-  async sendMessage({ conversationId }, text, replyToMessageId = null, forwardedFromSenderId = null) {
+  async sendMessage(
+    { conversationId },
+    text,
+    replyToMessageId = null,
+    forwardedFromSenderId = null,
+    files = [],
+  ) {
     madeUpRowsOf(conversationId);
     if (!timelineOf(conversationId)) refuseDecoy();
-    const row = { ...buildDecoyOutgoingRow(text), replyToMessageId, forwardedFromSenderId };
+    const row = {
+      ...buildDecoyOutgoingRow(text),
+      replyToMessageId,
+      forwardedFromSenderId,
+      pendingAttachments: files, // shared from another app
+    };
     liveArrivalIds.add(row.key).add(row.clientMessageId!);
     updateTimeline(conversationId, ({ rows }) => ({ rows: placeRow(rows, row) }));
     return null;
