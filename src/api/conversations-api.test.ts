@@ -7,6 +7,7 @@ import { startServer, type TestServer } from '../../tests/helpers/server';
 let server: TestServer;
 let folder: string;
 let api: typeof import('./conversations-api');
+let events: typeof import('@/session/server-events');
 let metadata: typeof import('@/crypto/metadata');
 
 beforeAll(async () => {
@@ -17,6 +18,7 @@ beforeAll(async () => {
   const { useAuthStore } = await import('@/store/auth-store');
   api = await import('./conversations-api');
   metadata = await import('@/crypto/metadata');
+  events = await import('@/session/server-events');
   const { email, password } = await server.createAccount();
   await useAuthStore.getState().login(email, password ?? '');
 });
@@ -45,11 +47,39 @@ test('a new group has its title, and every change raises the version the title i
   expect(await metadata.decryptGroupTitle(group.id, last.titleCiphertext!)).toBe('Поход 2');
 });
 
-test('a group that could not get its title does not stay', async () => {
+const failNext = (status: number | 'drop', method: string) =>
+  server.control('PATCH', '/switches', { failNext: { count: 1, status, method, path: '/conversations' } });
+
+test.each([
+  ['the answer to its first request', 'drop', 'POST'],
+  ['the request with its title', 500, 'PATCH'],
+  ['the answer to its title', 'drop', 'PATCH'],
+] as const)(
+  'a channel that lost %s does not stay, and its name is free for the next try',
+  async (_, status, method) => {
+    const before = await api.getConversations();
+    const channel = { title: 'Новости', memberIds: [], isChannel: true, channelUsername: 'novosti' };
+    await failNext(status, method);
+    await expect(api.createGroupConversation(channel)).rejects.toThrow();
+    const { id } = await api.createGroupConversation(channel);
+    const ids = (chats: { id: string }[]) => chats.map((chat) => chat.id).sort();
+    expect(ids(await api.getConversations())).toEqual(ids([...before, { id }]));
+    await api.deleteGroupConversation(id);
+  },
+);
+
+test('a group whose answer the broken line has kept goes when the line is back', async () => {
   const before = (await api.getConversations()).length;
-  await server.control('PATCH', '/switches', {
-    failNext: { count: 1, status: 500, method: 'PATCH', path: '/conversations' },
+  const send = fetch;
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    if (String(request[0]).endsWith('/conversations/group')) await send(...request);
+    throw new TypeError('Network request failed');
   });
-  await expect(api.createGroupConversation({ title: 'Поход', memberIds: [] })).rejects.toThrow();
+  for (let press = 0; press < 2; press++) {
+    await expect(api.createGroupConversation({ title: 'Поход', memberIds: [] })).rejects.toThrow();
+  }
+  vi.unstubAllGlobals();
+  expect(await api.getConversations()).toHaveLength(before + 1);
+  events.tellChannelEvent('connected', undefined);
   await vi.waitFor(async () => expect(await api.getConversations()).toHaveLength(before));
 });

@@ -1,5 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
+import { refuseDecoy } from '@/core/this-account';
 import { rememberKeyedChat } from '@/crypto/e2e-state';
 import {
   decryptGroupDescription,
@@ -18,11 +19,16 @@ import type {
   MemberRole,
   TopicsLayout,
 } from '@/model/types/chats';
-import { ALWAYS, AUTH, apiClient } from '@/session/api-client';
+import { ALWAYS, AUTH, apiClient, isTransientNetworkError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
+import {
+  listLocalConversationIds,
+  setLocalConversationDiscussionsEnabled,
+  setLocalConversationTopics,
+} from '@/storage/conversations';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 import { queryText } from './query-text';
+import { createUnfinishedGroups } from './unfinished-groups';
 
 /** The server's conversation endpoints. Failures reach the caller as the API client throws them. */
 
@@ -152,7 +158,16 @@ export interface NewGroup {
   channelUsername?: string;
 }
 
-export async function createGroupConversation(input: NewGroup): Promise<ConversationDetail> {
+const unfinishedGroups = createUnfinishedGroups({
+  list: () => getConversations(),
+  remove: (id) => deleteGroupConversation(id),
+});
+
+/** One that fails leaves nothing behind, also when only the answer was lost. */
+export const createGroupConversation = (input: NewGroup): Promise<ConversationDetail> =>
+  unfinishedGroups.afterRemoval(() => makeGroup(input));
+
+async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
   const { title, avatarRef, memberIds, spaceId, isOpen, isChannel, channelUsername } = input;
   const body = {
     avatarRef: avatarRef ?? undefined,
@@ -162,7 +177,17 @@ export async function createGroupConversation(input: NewGroup): Promise<Conversa
     isChannel: isChannel || undefined,
     channelUsername: channelUsername || undefined,
   };
-  const { id } = readChatIn(await apiClient.post('/conversations/group', body, AUTH));
+  refuseDecoy();
+  const knownIds = await listLocalConversationIds();
+  const sentAt = Date.now();
+  const answer = await apiClient
+    .post<ConversationAnswer>('/conversations/group', body, AUTH)
+    .catch((error) => {
+      if (isTransientNetworkError(error))
+        unfinishedGroups.add({ isChannel: isChannel === true, knownIds, sentAt });
+      throw error;
+    });
+  const { id } = readChatIn(answer);
   try {
     // Title and description are encrypted for the id that the group has only now.
     const sealedTitle = await encryptGroupTitle(id, 1, title);
@@ -174,7 +199,7 @@ export async function createGroupConversation(input: NewGroup): Promise<Conversa
       isOpen,
     });
   } catch (error) {
-    deleteGroupConversation(id).catch((reason) => log('group without a title left behind', { id, reason }));
+    unfinishedGroups.add(id);
     throw error;
   }
 }

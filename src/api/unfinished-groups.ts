@@ -1,0 +1,80 @@
+import { perAccount } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { ownUserId, signInGuard } from '@/core/this-account';
+import type { ConversationDetail } from '@/model/types/chats';
+import { isTransientNetworkError } from '@/session/api-client';
+import { onChannelEvent } from '@/session/server-events';
+
+/**
+ * Groups that the server has made and that never got their name, because an answer or the line was lost. They go: who
+ * was invited is not left with them, and the name of a channel is free for the next try.
+ */
+
+const log = createDevLogger('unfinished-groups');
+
+/** A request whose answer was lost. */
+export interface UnansweredGroup {
+  isChannel: boolean;
+  /** The chats that were there before it. */
+  knownIds: ReadonlySet<string>;
+  sentAt: number;
+}
+
+interface Requests {
+  list(): Promise<ConversationDetail[]>;
+  remove(id: string): Promise<void>;
+}
+
+/** The server may still be at work on a request that has long failed here. */
+const STILL_POSSIBLE_MS = 60_000;
+
+const unfinished = perAccount(() => ({ ids: new Set<string>(), unanswered: [] as UnansweredGroup[] }));
+
+const isNameless = ({ type, createdBy, title, titleCiphertext, metadataVersion }: ConversationDetail) =>
+  type === 'group' && createdBy === ownUserId() && !title && !titleCiphertext && !metadataVersion;
+
+export function createUnfinishedGroups({ list, remove }: Requests) {
+  const inTurn = createKeyedQueue();
+
+  async function removeAll(): Promise<void> {
+    const guard = signInGuard();
+    const left = unfinished();
+    if (left.unanswered.length > 0) {
+      const nameless = (await list()).filter(isNameless);
+      guard();
+      left.unanswered = left.unanswered.filter(({ isChannel, knownIds, sentAt }) => {
+        const made = nameless.filter(
+          (group) => !knownIds.has(group.id) && Boolean(group.isChannel) === isChannel,
+        );
+        for (const { id } of made) left.ids.add(id);
+        return made.length === 0 && Date.now() - sentAt < STILL_POSSIBLE_MS;
+      });
+    }
+    for (const id of left.ids) {
+      await remove(id).catch((error) => {
+        if (isTransientNetworkError(error)) throw error;
+        log('already gone', { id, error });
+      });
+      guard();
+      left.ids.delete(id);
+    }
+  }
+  const removeSoon = () =>
+    void inTurn('groups', removeAll).catch((error) => log('left for the next connection', { error }));
+  onChannelEvent('connected', removeSoon);
+
+  return {
+    /** Makes a group when those before it are gone, and never while others are looked for. */
+    afterRemoval: <T>(make: () => Promise<T>): Promise<T> =>
+      inTurn('groups', async () => {
+        await removeAll();
+        return make();
+      }),
+    add(group: string | UnansweredGroup) {
+      if (typeof group === 'string') unfinished().ids.add(group);
+      else unfinished().unanswered.push(group);
+      removeSoon();
+    },
+  };
+}
