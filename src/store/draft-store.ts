@@ -5,6 +5,8 @@ interface DraftState {
   /** Markup by place: a chat, or a topic of it. Places without a draft have no entry, and the newest stands last. */
   draftsByConversation: Readonly<Record<string, string>>;
   setDraft(place: string, text: string): void;
+  /** What was begun in topics that are gone goes on in the general thread, below what stands there. */
+  leaveTopics(conversationId: string, topicsLeft: readonly string[]): void;
   /** Those of its topics, too. */
   clearDraft(conversationId: string): void;
 }
@@ -19,6 +21,23 @@ const initialize: StateCreator<DraftState> = (set) => ({
       const { [place]: former = '', ...others } = state.draftsByConversation;
       if (former === text) return state;
       return { draftsByConversation: text ? { ...others, [place]: text } : others };
+    }),
+  leaveTopics: (conversationId, topicsLeft) =>
+    set((state) => {
+      const places = [conversationId, ...topicsLeft.map((id) => `${conversationId}/${id}`)];
+      const drafts = Object.entries(state.draftsByConversation);
+      const homeless = drafts.filter(([place]) => isIn(place, conversationId) && !places.includes(place));
+      if (homeless.length === 0) return state;
+      const others = drafts.filter(
+        ([place]) => place !== conversationId && !homeless.some(([gone]) => gone === place),
+      );
+      const texts = [state.draftsByConversation[conversationId], ...homeless.map(([, text]) => text)];
+      return {
+        draftsByConversation: {
+          ...Object.fromEntries(others),
+          [conversationId]: texts.filter(Boolean).join('\n'),
+        },
+      };
     }),
   clearDraft: (conversationId) =>
     set((state) => {

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
+import { tellServerEvent } from '@/session/server-events';
+import { useDraftStore } from './draft-store';
 
 const { listGroupTopics } = vi.hoisted(() => ({ listGroupTopics: vi.fn<() => Promise<GroupTopic[]>>() }));
 vi.mock('@/api/group-topics-api', () => ({ listGroupTopics }));
@@ -17,15 +19,33 @@ beforeEach(() => {
 test('callers share one load; a change while it runs brings one more', async () => {
   const answers: ((topics: GroupTopic[]) => void)[] = [];
   listGroupTopics.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const change = () => tellServerEvent('conversation.topics_changed', { conversationId: 'chat' });
+  change();
+  expect(listGroupTopics).not.toHaveBeenCalled();
   const loads = [store().load('chat'), store().load('chat')];
   expect(listGroupTopics).toHaveBeenCalledTimes(1);
-  void store().load('chat', true);
+  change();
   answers[0]!([topic('old')]);
   await vi.waitFor(() => expect(listGroupTopics).toHaveBeenCalledTimes(2));
   answers[1]!([topic('old'), topic('new')]);
   await Promise.all(loads);
   expect(store().byChat.chat?.map(({ id }) => id)).toEqual(['old', 'new']);
   expect(listGroupTopics).toHaveBeenCalledTimes(2);
+});
+
+test('a text begun in a topic that goes is there when the general thread begins with its draft', () => {
+  store().setTopics('chat', [topic('a'), topic('b')]);
+  const drafts = { chat: 'Привет', 'chat/a': 'Берём гречку', 'chat/b': 'Идём', 'chat-2/a': 'Нет' };
+  useDraftStore.setState({ draftsByConversation: drafts });
+  let begunWith: string | undefined;
+  const stop = useGroupTopicsStore.subscribe(() => {
+    begunWith ??= useDraftStore.getState().draftsByConversation.chat;
+  });
+  store().remove('chat', 'a');
+  stop();
+  expect(begunWith).toBe('Привет\nБерём гречку');
+  const { draftsByConversation } = useDraftStore.getState();
+  expect(draftsByConversation).toEqual({ chat: begunWith, 'chat/b': 'Идём', 'chat-2/a': 'Нет' });
 });
 
 test('a chat that loses the topic in view shows its general thread', () => {

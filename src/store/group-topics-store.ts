@@ -2,6 +2,7 @@ import { listGroupTopics } from '@/api/group-topics-api';
 import { createAccountStore } from '@/core/account-store';
 import type { GroupTopic } from '@/model/types/groups';
 import { onServerEvent } from '@/session/server-events';
+import { useDraftStore } from './draft-store';
 
 /** A topic, the general thread (null), the messages of all, or the list of topics in their place. */
 export type TopicSelection = string | null;
@@ -14,7 +15,10 @@ interface GroupTopicsState {
   selection: Readonly<Record<string, TopicSelection>>;
   /** Chats that are shown as one, whatever the topic. */
   unified: Readonly<Record<string, boolean>>;
-  /** Never fails. A running load serves everybody who asks, unless the topics have changed since it began. */
+  /**
+   * Never fails. A running load serves everybody who asks, unless the topics have changed since it began. A change
+   * alone loads nothing that nobody has asked for.
+   */
   load(chatId: string, hasChanged?: boolean): Promise<void>;
   setTopics(chatId: string, topics: readonly GroupTopic[]): void;
   upsert(chatId: string, topic: GroupTopic): void;
@@ -46,12 +50,20 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
         running.isOutdated ||= hasChanged;
         return running.promise;
       }
+      if (hasChanged && !get().byChat[chatId]) return Promise.resolve();
       const run = { promise: Promise.resolve(), isOutdated: false };
       loads.set(chatId, run);
       run.promise = fetchTopics(chatId, run);
       return run.promise;
     },
-    setTopics: (chatId, topics) => set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: topics } })),
+    setTopics(chatId, topics) {
+      // First: the chat begins with the draft as it is when the topic goes.
+      useDraftStore.getState().leaveTopics(
+        chatId,
+        topics.map(({ id }) => id),
+      );
+      set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: topics } }));
+    },
     upsert(chatId, topic) {
       const topics = get().byChat[chatId] ?? [];
       const isKnown = topics.some(({ id }) => id === topic.id);
@@ -73,10 +85,10 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
   };
 });
 
-onServerEvent('conversation.topics_changed', ({ conversationId }) => {
-  const { byChat, load } = useGroupTopicsStore.getState();
-  if (byChat[conversationId]) void load(conversationId, true);
-});
+onServerEvent(
+  'conversation.topics_changed',
+  ({ conversationId }) => void useGroupTopicsStore.getState().load(conversationId, true),
+);
 
 /** Null for messages of no known topic. */
 export const topicKeyOf = (

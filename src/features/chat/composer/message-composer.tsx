@@ -36,7 +36,7 @@ import { StagedFiles } from './staged-files';
 import { FloatingSuggestions } from './suggestions/floating-suggestions';
 import { SuggestionPanel } from './suggestions/suggestion-panel';
 import { useWordEmojis } from './suggestions/use-word-emojis';
-import { useDraftAndTyping } from './use-typing-notices';
+import { useDraftAndTyping, useTextsOfLeftTopics } from './use-typing-notices';
 import { useIsLocked, useIsRecording, useVoice, type Voice } from './use-voice';
 
 /** The send button offers to send later. */
@@ -56,6 +56,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const [focused, setFocused] = useState(false);
   const [linkFor, setLinkFor] = useState<Selection | null>(null);
   const report = useDraftAndTyping(!isEditing);
+  useTextsOfLeftTopics(message, !isEditing);
   const voice = useVoice();
   const { cancelRecording } = voice;
   const isRecording = useIsRecording(voice);

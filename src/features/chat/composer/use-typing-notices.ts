@@ -4,6 +4,20 @@ import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
 import { useChatView } from '../contract';
 import { draftPlace } from '../threads/choose-topic';
+import type { ComposerDocument } from './composer-document';
+
+/** The text of a topic that is gone comes to the general thread, where one may be writing. */
+export function useTextsOfLeftTopics(message: ComposerDocument, keepsDraft: boolean) {
+  const view = useChatView();
+  useEffect(() => {
+    if (!keepsDraft) return;
+    return useDraftStore.subscribe(({ draftsByConversation: now }, { draftsByConversation: before }) => {
+      const place = draftPlace(view);
+      const draft = now[place];
+      if (draft && draft !== before[place] && draft !== message.markup) message.replace(draft);
+    });
+  }, [view, message, keepsDraft]);
+}
 
 /** Keeps the draft and lets the others see that somebody writes. */
 export function useDraftAndTyping(keepsDraft: boolean) {

@@ -1,9 +1,10 @@
 import { useEffect } from 'react';
 import { GENERAL } from '@/features/groups/topics/topic-order';
 import type { GroupTopic } from '@/model/types/groups';
+import { useDraftStore } from '@/store/draft-store';
 import { ALL_TOPICS, TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
 import { useWideLayout } from '@/ui/wide-layout';
-import { useChatState, useChatView } from '../contract';
+import { type ChatViewState, useChatState, useChatView } from '../contract';
 import { chooseTopic } from './choose-topic';
 import { mayManageTopic } from './topic-actions';
 import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
@@ -37,11 +38,22 @@ export function useTopics() {
 export type Topics = ReturnType<typeof useTopics>;
 
 export function useTopicsLoading() {
-  const { chatId } = useChatView();
+  const { chatId, store } = useChatView();
   const isOn = useChatState(({ detail }) => hasTopics(detail));
   useEffect(() => {
     if (isOn) void useGroupTopicsStore.getState().load(chatId);
   }, [isOn, chatId]);
+
+  // Ahead of the composer of the general thread, which reads its draft when it is drawn.
+  useEffect(() => {
+    const keepTexts = ({ detail }: ChatViewState) => {
+      if (detail?.type === 'group' && !hasTopics(detail)) useDraftStore.getState().leaveTopics(chatId, []);
+    };
+    keepTexts(store.getState());
+    return store.subscribe((now, before) => {
+      if (now.detail !== before.detail) keepTexts(now);
+    });
+  }, [chatId, store]);
 }
 
 /** A topic that fills the screen leads back to the list of topics. */
