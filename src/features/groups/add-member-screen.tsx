@@ -1,8 +1,11 @@
 import { Stack } from 'expo-router';
 import { useState } from 'react';
-import { ActivityIndicator, FlatList, Text, View } from 'react-native';
+import { ActivityIndicator, SectionList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
+import { pluralWord } from '@/model/plural';
+import { ownSpaceOf } from '@/model/spaces';
+import { appAlert } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
@@ -32,22 +35,27 @@ export function AddMemberScreen() {
   );
 }
 
-/** People of the space and contacts once they are known; else whom the directory finds. */
+/**
+ * People of the space and contacts once they are known, and whom the directory finds: in a space only until then, since
+ * its groups are for its own people.
+ */
 function useFoundUsers({ group, spacePeople, wantsBots, addedIds }: NewMembers, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
   const chats = useConversationListStore((state) => state.conversations);
   const offersPeople = !wantsBots && spacePeople !== null;
-  const search = useDebouncedUserSearch(offersPeople ? '' : query);
+  const hasDirectory = !offersPeople || !ownSpaceOf(group);
+  const search = useDebouncedUserSearch(hasDirectory ? query : '');
   const memberIds = new Set(group?.members?.map(({ userId }) => userId));
   const isTaken = (id: string) => memberIds.has(id) || addedIds.has(id);
-  if (offersPeople) {
-    return { offersPeople, users: memberCandidates(spacePeople, contacts, isTaken, query), search };
-  }
-  const known = wantsBots ? botCandidates(chats, isTaken, query) : [];
+  const known = offersPeople
+    ? memberCandidates(spacePeople, contacts, isTaken, query)
+    : wantsBots
+      ? botCandidates(chats, isTaken, query)
+      : [];
   const found = search.results.filter(
-    ({ id, isBot }) => Boolean(isBot) === wantsBots && !isTaken(id) && !known.some((bot) => bot.id === id),
+    ({ id, isBot }) => Boolean(isBot) === wantsBots && !isTaken(id) && !known.some((user) => user.id === id),
   );
-  return { offersPeople, users: [...known, ...found], search };
+  return { offersPeople, hasDirectory, known, found, search };
 }
 
 function Candidates({ adding }: { adding: NewMembers }) {
@@ -55,9 +63,9 @@ function Candidates({ adding }: { adding: NewMembers }) {
   const { bottom } = useSafeAreaInsets();
   const contacts = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
-  const { offersPeople, users, search } = useFoundUsers(adding, query);
+  const { offersPeople, hasDirectory, known, found, search } = useFoundUsers(adding, query);
   const { wantsBots, addingId, isAddingAll, addOne, addAll } = adding;
-  const emptyText = offersPeople
+  const emptyText = !hasDirectory
     ? 'Некого добавить из участников пространства'
     : query.trim() === ''
       ? wantsBots
@@ -67,10 +75,14 @@ function Candidates({ adding }: { adding: NewMembers }) {
         ? 'Не удалось выполнить поиск. Проверьте подключение.'
         : 'Никого не нашли по этому запросу';
   return (
-    <FlatList
-      data={users}
+    <SectionList
+      sections={[
+        { title: null, data: known },
+        { title: offersPeople ? 'Глобальный поиск' : null, data: found },
+      ].filter(({ data }) => data.length > 0)}
       keyExtractor={({ id }) => id}
       keyboardShouldPersistTaps="handled"
+      stickySectionHeadersEnabled={false}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
       ListHeaderComponent={
         <>
@@ -90,12 +102,12 @@ function Candidates({ adding }: { adding: NewMembers }) {
               {adding.error}
             </Text>
           ) : null}
-          {offersPeople && users.length > 0 ? (
+          {offersPeople && known.length > 0 ? (
             <Button
-              label={`Пригласить всех (${users.length})`}
+              label={`Пригласить всех (${known.length})`}
               busy={isAddingAll}
               style={styles.all}
-              onPress={() => void addAll(users)}
+              onPress={() => askToAdd(known.length, () => void addAll(known))}
             />
           ) : null}
         </>
@@ -106,6 +118,9 @@ function Candidates({ adding }: { adding: NewMembers }) {
         ) : (
           <Text style={styles.empty}>{emptyText}</Text>
         )
+      }
+      renderSectionHeader={({ section }) =>
+        section.title ? <Text style={styles.heading}>{section.title}</Text> : null
       }
       renderItem={({ item }) => (
         <UserListItem
@@ -120,11 +135,27 @@ function Candidates({ adding }: { adding: NewMembers }) {
   );
 }
 
+/** One slip would add everybody one knows. */
+function askToAdd(count: number, add: () => void) {
+  appAlert(`Пригласить ${count} ${pluralWord(count, 'человека', 'человека', 'человек')}?`, undefined, [
+    { text: 'Отмена', style: 'cancel' },
+    { text: 'Пригласить', onPress: add },
+  ]);
+}
+
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 40 },
   error: { paddingHorizontal: 16, paddingTop: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
   all: { marginHorizontal: 16, marginVertical: 8 },
+  heading: {
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    color: colors.textSecondary,
+    fontSize: 13,
+    lineHeight: 18,
+    fontWeight: '600',
+  },
   empty: {
     paddingHorizontal: 32,
     paddingVertical: 40,
