@@ -5,7 +5,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { flag, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { findMember, memberIds } from './chats.ts';
+import { findMember, memberIds, raiseInbox } from './chats.ts';
 import { describeMember, listMembers } from './chats-details.ts';
 import { enterGroup } from './groups.ts';
 import {
@@ -87,7 +87,7 @@ export const memberRoutes = defineRoutes((api) => {
         );
       }
       core.db.run('UPDATE conversations SET groupStateVersion = groupStateVersion + 1 WHERE id = ?', chat.id);
-      if (role === member.role) return;
+      if (role === member.role) return raiseInbox(core, chat);
       const name = person?.displayName ?? 'Участник';
       const text = role === 'ADMIN' ? `${name} теперь администратор` : `${name} больше не администратор`;
       tellMembers(core, chat, 'ROLE_CHANGED', text);

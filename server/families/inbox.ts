@@ -76,7 +76,13 @@ function describeEntry(core: Core, member: Member) {
     mutedUntil: member.mutedUntil,
     spaceId: chat.spaceId === GLOBAL_SPACE_ID ? null : chat.spaceId,
     unreadCount: member.unreadCount,
-    ...(isGroup(chat) ? { metadataVersion: chat.metadataVersion } : {}),
+    ...(isGroup(chat)
+      ? {
+          metadataVersion: chat.metadataVersion,
+          groupStateVersion: chat.groupStateVersion,
+          myRole: member.role,
+        }
+      : {}),
   };
   if (member.leftAt || chat.deletedAt) {
     return { ...state, removed: true, lastMessageAt: null, lastMessageSequence: null, messages: [] };

@@ -87,6 +87,14 @@ export function onChatKeysChanged(listener: (conversationId: string) => void): (
   };
 }
 
+/** Opens something of a chat now, and again whenever its keys come, until the answer is called. */
+export function openWithChatKeys(conversationId: string, open: () => unknown): () => void {
+  open();
+  return onChatKeysChanged((changedId) => {
+    if (changedId === conversationId) open();
+  });
+}
+
 /**
  * What was looked for in vain is looked and asked for again: after a time without connection, or when the chat is
  * opened.

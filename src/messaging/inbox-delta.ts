@@ -14,6 +14,7 @@ import {
   type ReadRecord,
   recordReader,
 } from '@/model/readers/reader';
+import type { MemberRole } from '@/model/types/chats';
 import type { MessageEnvelope } from '@/model/types/messages';
 
 /** The whole present state of one chat in the list. Of a removed chat the other fields may be missing. */
@@ -29,6 +30,9 @@ export interface InboxDeltaEntry {
   spaceId: string | null;
   /** Of groups: rises with every change of their name, picture and settings. */
   metadataVersion?: number;
+  /** Of groups: rises with every change of their members and of what these may do. */
+  groupStateVersion?: number;
+  myRole?: MemberRole;
   unreadCount: number;
   hasUnreadReaction?: boolean;
   /** Null clears it, absent leaves it. */
@@ -64,6 +68,8 @@ const readEntry: ReadRecord<InboxDeltaEntry> = recordReader(
     pinned: or(false, isFlag),
     spaceId: orNull(isText),
     metadataVersion: ifTold(isInteger),
+    groupStateVersion: ifTold(isInteger),
+    myRole: ifTold(isText<MemberRole>),
     unreadCount: or(0, isInteger),
     hasUnreadReaction: ifTold(isFlag),
     autoDeleteSeconds: ifToldOrNull(isInteger),

@@ -81,6 +81,18 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
     { autoDeleteSeconds: null },
   ],
   [
+    'a lost role and a new list of members',
+    { myRole: 'ADMIN', groupStateVersion: 3 },
+    { myRole: 'MEMBER', groupStateVersion: 4 },
+    { myRole: 'MEMBER', groupStateVersion: 4 },
+  ],
+  [
+    'an absent role stays',
+    { myRole: 'ADMIN', groupStateVersion: 3 },
+    {},
+    { myRole: 'ADMIN', groupStateVersion: 3 },
+  ],
+  [
     'an older last message is not taken',
     { lastMessageSequence: '10' },
     { lastMessageSequence: '9', lastMessageAt: 'earlier' },

@@ -126,7 +126,10 @@ function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
   if (unreadCount === 0) values.hasUnreadMention = 0;
   if (hasUnreadReaction !== undefined) values.hasUnreadReaction = flag(hasUnreadReaction);
   else if (unreadCount === 0) values.hasUnreadReaction = 0;
-  if (autoDeleteSeconds !== undefined) values.autoDeleteSeconds = autoDeleteSeconds;
+  const told = { autoDeleteSeconds, groupStateVersion: entry.groupStateVersion, myRole: entry.myRole };
+  for (const [column, value] of Object.entries(told)) {
+    if (value !== undefined) values[column] = value;
+  }
 
   const columns = Object.keys(values).map((column) => `${column} = ?`);
   const steps: SqlStep[] = [

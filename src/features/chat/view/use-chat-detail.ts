@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { getConversation, upgradeGroupMetadataIfNeeded } from '@/api/conversations-api';
 import { accountGuard, isDecoyMode } from '@/core/this-account';
+import { openWithChatKeys } from '@/crypto/chat-keys';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -83,7 +84,7 @@ async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
 /** Loads again whenever the connection returns, and keeps the decrypted title. */
 export function useChatDetail() {
   const view = useChatView();
-  useListedSettings();
+  useListedSettings(() => void loadDetail(view));
   useEffect(
     () =>
       useConnectionStore.subscribe((now, before) => {
@@ -117,12 +118,15 @@ export function useChatDetail() {
   useEffect(() => {
     if (!sealedTitle) return view.store.setState({ groupTitle: null });
     let dropped = false;
-    decryptGroupTitle(view.chatId, sealedTitle).then(
-      (groupTitle) => !dropped && view.store.setState({ groupTitle }),
-      () => {}, // the plain title, or "Группа", stands in
+    const stop = openWithChatKeys(view.chatId, () =>
+      decryptGroupTitle(view.chatId, sealedTitle).then(
+        (groupTitle) => !dropped && view.store.setState({ groupTitle }),
+        () => {}, // the plain title, or "Группа", stands in
+      ),
     );
     return () => {
       dropped = true;
+      stop();
     };
   }, [view, sealedTitle]);
 }

@@ -1,11 +1,11 @@
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { forThisAccount } from '@/core/this-account';
 import { onInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail } from '@/model/types/chats';
 import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { type ChatView, useChatView } from '../contract';
+import { useChatView } from '../contract';
 
 const SETTINGS = [
   'muted',
@@ -15,13 +15,24 @@ const SETTINGS = [
   'dndToMinutes',
   'dndTimezone',
   'autoDeleteSeconds',
+  'myRole',
 ] as const satisfies (keyof ConversationDetail)[];
 
 type Settings = Pick<LocalConversationRecord, (typeof SETTINGS)[number]>;
 
-/** The open chat may be silenced in the list beside it or on another device, and others set its timer. */
-export function useListedSettings() {
+/**
+ * The open chat may be silenced in the list beside it or on another device; others set its timer, and decide what one
+ * may do there.
+ */
+export function useListedSettings(onNewRole: () => void) {
   const view = useChatView();
+  const showChanges = useEffectEvent((before: Partial<Settings>, now: Settings) => {
+    const changed = SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
+    if (changed.length === 0) return;
+    const settings = Object.fromEntries(changed.map((name) => [name, now[name]]));
+    view.store.setState(({ detail }) => ({ detail: detail && { ...detail, ...settings } }));
+    if (changed.includes('myRole')) onNewRole();
+  });
   useEffect(() => {
     const listedIn = (chats: LocalConversationRecord[]) =>
       chats.find(({ conversationId }) => conversationId === view.chatId);
@@ -30,7 +41,7 @@ export function useListedSettings() {
       if (conversations === earlier) return;
       const chat = listedIn(conversations);
       const before = listedIn(earlier);
-      if (chat && before && chat !== before) showChanges(view, before, chat);
+      if (chat && before && chat !== before) showChanges(before, chat);
     });
     // Archived and hidden chats are in no list that is always there.
     const stopInbox = onInboxApplied(async (chatIds) => {
@@ -38,18 +49,11 @@ export function useListedSettings() {
         return;
       const chat = await forThisAccount(getLocalConversation(view.chatId)).catch(() => null);
       const { detail } = view.store.getState();
-      if (chat && detail) showChanges(view, detail, chat);
+      if (chat && detail) showChanges(detail, chat);
     });
     return () => {
       stopList();
       stopInbox();
     };
   }, [view]);
-}
-
-function showChanges(view: ChatView, before: Partial<Settings>, now: Settings) {
-  const changed = SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
-  if (changed.length === 0) return;
-  const settings = Object.fromEntries(changed.map((name) => [name, now[name]]));
-  view.store.setState(({ detail }) => ({ detail: detail && { ...detail, ...settings } }));
 }

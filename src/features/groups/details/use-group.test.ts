@@ -1,7 +1,11 @@
 // @vitest-environment jsdom
 import { act, createElement, useEffect } from 'react';
 import { expect, test, vi } from 'vitest';
+import { setOwnUserId } from '@/core/this-account';
+import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail } from '@/model/types/chats';
+import { upsertLocalConversation } from '@/storage/conversations';
+import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { openPage } from '../../../../tests/helpers/page';
 import { useGroup } from './use-group';
 
@@ -12,7 +16,7 @@ const device = vi.hoisted(() => ({
   prepareConversationOpenDetail: vi.fn(),
 }));
 vi.mock('@/features/navigation/open-chat', () => device);
-vi.mock('expo-router', () => ({ useFocusEffect: useEffect }));
+vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));
 
 const { show } = openPage();
 const group = (...people: string[]) =>
@@ -42,6 +46,26 @@ test.each([
   expect(document.body.textContent).toBe('anna,boris');
   await act(async () => fromServer.resolve(group('vera').members));
   expect(document.body.textContent).toBe('vera');
+});
+
+test('a page in view is read again when people or roles have changed, once for a burst of newcomers', async () => {
+  signInSomebodyNew();
+  setOwnUserId('me');
+  device.getPreparedConversationOpenDetail.mockReturnValue(null);
+  device.prepareConversationOpenDetail.mockResolvedValue(null);
+  api.getConversation.mockClear().mockResolvedValue({ id: 'chat', groupStateVersion: 1 });
+  api.getConversationMembers.mockResolvedValue(group('vera').members);
+  await act(async () => show(createElement(People)));
+  const change = async (groupStateVersion: number) => {
+    await upsertLocalConversation(chat({ groupStateVersion }));
+    notifyInboxApplied(['chat']);
+  };
+  await change(1);
+  api.getConversationMembers.mockResolvedValue(group('vera', 'anna').members);
+  for (const version of [2, 3, 4]) await act(() => change(version));
+  await vi.waitFor(() => expect(document.body.textContent).toBe('vera,anna'));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 1200)));
+  expect(api.getConversation).toHaveBeenCalledTimes(3);
 });
 
 test('a device that answers after the server changes nothing', async () => {

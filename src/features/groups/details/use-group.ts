@@ -1,15 +1,19 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { getConversation, getConversationMembers } from '@/api/conversations-api';
+import { oncePerBurst } from '@/core/burst';
 import { forThisAccount } from '@/core/this-account';
+import { openWithChatKeys } from '@/crypto/chat-keys';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import {
   getPreparedConversationOpenDetail,
   prepareConversationOpenDetail,
 } from '@/features/navigation/open-chat';
+import { onInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
 import {
+  getLocalConversation,
   getLocalConversationDescription,
   setLocalConversationDescription,
   upsertLocalConversationMembers,
@@ -17,6 +21,12 @@ import {
 import { useConnectionStore } from '@/store/connection-store';
 
 const ignore = () => {};
+
+/** Of the pages in view. In a channel each newcomer is a change, so a burst of them is read once. */
+const readers = new Set<() => void>();
+const readAgain = oncePerBurst(() => {
+  for (const read of readers) read();
+});
 
 const peopleOf = (detail: ConversationDetail | null) => (detail?.members?.length ? detail.members : null);
 
@@ -34,9 +44,11 @@ export function useGroup(chatId: string | undefined) {
     useCallback(() => {
       if (!chatId) return;
       let isCurrent = true;
+      let version = 0;
       const load = async () => {
         const fresh = await getConversation(chatId);
         if (!isCurrent) return;
+        version = fresh.groupStateVersion ?? 0;
         setDetail(fresh);
         setLoadError(null);
         const people = await getConversationMembers(chatId);
@@ -44,9 +56,19 @@ export function useGroup(chatId: string | undefined) {
         setMembers(people);
         await upsertLocalConversationMembers(chatId, people).catch(ignore); // the next look brings them again
       };
-      load().catch(() => isCurrent && setLoadError('Не удалось загрузить участников'));
+      const read = () =>
+        void load().catch(() => isCurrent && setLoadError('Не удалось загрузить участников'));
+      read();
+      readers.add(read);
+      const stop = onInboxApplied(async (changedIds) => {
+        if (!changedIds.includes(chatId)) return;
+        const chat = await forThisAccount(getLocalConversation(chatId)).catch(ignore);
+        if (isCurrent && (chat?.groupStateVersion ?? 0) > version) readAgain();
+      });
       return () => {
         isCurrent = false;
+        readers.delete(read);
+        stop();
       };
     }, [chatId, isOnline]),
   );
@@ -100,9 +122,12 @@ function useOpenedTitle(detail: ConversationDetail | null): string {
     setOpened(null);
     if (!id || !titleCiphertext) return;
     let isCurrent = true;
-    decryptGroupTitle(id, titleCiphertext).then((title) => isCurrent && setOpened(title), ignore);
+    const stop = openWithChatKeys(id, () =>
+      decryptGroupTitle(id, titleCiphertext).then((title) => isCurrent && setOpened(title), ignore),
+    );
     return () => {
       isCurrent = false;
+      stop();
     };
   }, [id, titleCiphertext]);
   return opened || detail?.title || (detail?.isChannel ? 'Канал' : 'Группа');
@@ -125,9 +150,10 @@ function useDescription(detail: ConversationDetail | null): string | null {
       if (opened !== null) await setLocalConversationDescription(id, opened);
       return opened;
     };
-    show().then((shown) => isCurrent && setText(shown), ignore);
+    const stop = openWithChatKeys(id, () => show().then((shown) => isCurrent && setText(shown), ignore));
     return () => {
       isCurrent = false;
+      stop();
     };
   }, [id, descriptionCiphertext]);
   return text;

@@ -3,7 +3,6 @@ import { listOpenGroups } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
-import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useSpacesStore } from '@/store/spaces-store';
 
@@ -47,9 +46,7 @@ export function useOpenGroups(): OpenGroup[] {
 
 async function openGroupsOf(spaceId: string): Promise<OpenGroup[]> {
   const cards = await listOpenGroups(spaceId);
-  // The global space belongs to everybody, so only its channels are listed.
-  const shown = cards.filter(({ isChannel }) => isChannel || spaceId !== LEGACY_SPACE_ID);
-  return Promise.all(shown.map((card) => toOpenGroup(card, spaceId)));
+  return Promise.all(cards.map((card) => toOpenGroup(card, spaceId)));
 }
 
 export async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<OpenGroup> {
