@@ -61,11 +61,12 @@ function answer({ core, chat, message, text }: Heard, bot: Bot, { isGuest = fals
   programOf(bot)?.hear?.(text, voice);
 }
 
-/** In a group a bot hears what names it, its own commands and answers to it. */
+/** In a group a bot hears what names it, its own commands and answers to it, unless it reads everything. */
 function isMeantFor(heard: Heard, bot: Bot) {
   const command = heard.text.match(/^\/(\w+)/)?.[1];
-  const isKnown = programOf(bot)?.info?.commands?.some((known) => known.command === command);
-  return heard.chat.kind === 'group' && (isKnown || isAddressed(heard, bot));
+  const { commands, readsAllGroupMessages } = programOf(bot)?.info ?? {};
+  const isKnown = commands?.some((known) => known.command === command);
+  return heard.chat.kind === 'group' && (readsAllGroupMessages || isKnown || isAddressed(heard, bot));
 }
 
 function isAddressed({ core, chat, message, text }: Heard, { id, username }: Bot) {

@@ -106,14 +106,14 @@ test('whoever leads a group learns which rights a bot asks for', async () => {
   });
 });
 
-test('a title is sealed for the next version; settings make no notice, a new name does', async () => {
+test('a title is sealed for the next version; settings make no notice, a new name or picture does', async () => {
   const chatId = await makeGroup();
   const patch = (body: object) => anna.call('PATCH', `/conversations/${chatId}/metadata`, body);
   const title = (text: string) => ({ titleCiphertext: text, metadataCryptoFormat: 'STUB_V1' });
   const { revision } = (await boris.call('GET', '/inbox/delta')).body;
   await patch({ ...title('a'), isOpen: false });
   const { conversations } = (await boris.call('GET', `/inbox/delta?since=${revision}`)).body;
-  expect(conversations).toMatchObject([{ conversationId: chatId, metadataVersion: 1 }]);
+  expect(conversations).toMatchObject([{ conversationId: chatId, metadataVersion: 1, myRole: 'MEMBER' }]);
   await patch({ ...title('b'), topicsEnabled: true });
   expect((await patch({ ...title('c'), reencryptOnly: true })).body.conversation).toMatchObject({
     titleCiphertext: 'c',
@@ -123,7 +123,11 @@ test('a title is sealed for the next version; settings make no notice, a new nam
   const notices = async () => (await boris.call('GET', `/conversations/${chatId}/messages`)).body.messages;
   expect(await notices()).toEqual([]);
   await patch(title('d'));
-  expect(await notices()).toMatchObject([{ systemNoticePayload: { type: 'GROUP_METADATA_UPDATED' } }]);
+  await patch({ ...title('e'), avatarRef: 'data:image/png;base64,AA==' });
+  const type = 'GROUP_METADATA_UPDATED';
+  expect(
+    (await notices()).map((notice: { systemNoticePayload: object }) => notice.systemNoticePayload),
+  ).toEqual([{ type, message: 'Фото группы изменено' }, { type }]);
   expect((await boris.call('PATCH', `/conversations/${chatId}/metadata`, title('e'))).status).toBe(403);
   expect((await boris.call('DELETE', `/conversations/${chatId}`)).status).toBe(403);
 });

@@ -298,9 +298,11 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
   // A changed setting brings the title along, sealed anew; so does the first title of a new group.
   const isSetting = SETTINGS.some((name) => body[name] !== undefined) || body.topicsLayout !== undefined;
   const isRenamed = changes.titleCiphertext !== undefined && !isSetting && chat.metadataVersion > 0;
-  const isNews = isRenamed || (body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef);
-  if (isNews && chat.kind === 'group' && !isSilent) {
-    postNotice(core, chat, { type: 'GROUP_METADATA_UPDATED' });
+  const hasNewPicture = body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef;
+  if ((isRenamed || hasNewPicture) && chat.kind === 'group' && !isSilent) {
+    // The title goes along with a picture, too, and nobody here can read whether it is another one.
+    const message = hasNewPicture ? { message: 'Фото группы изменено' } : {};
+    postNotice(core, chat, { type: 'GROUP_METADATA_UPDATED', ...message });
   } else {
     raiseInbox(core, chat);
   }

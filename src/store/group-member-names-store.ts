@@ -1,12 +1,15 @@
 import { createAccountStore } from '@/core/account-store';
 import { forThisAccount } from '@/core/this-account';
 import { getDisplayName } from '@/model/people';
-import { listAllConversationMemberProfiles } from '@/storage/conversations';
+import type { ConversationMember } from '@/model/types/chats';
+import { listAllConversationMemberProfiles, upsertLocalConversationMembers } from '@/storage/conversations';
 
 interface GroupMemberNamesState {
   /** Chat to member to name: the chat list says who wrote the last message. */
   namesByConversation: Readonly<Record<string, Readonly<Record<string, string>>>>;
   refresh(): Promise<void>;
+  /** Stores the members of a chat, which are all it has. */
+  storeMembers(conversationId: string, members: ConversationMember[]): Promise<void>;
 }
 
 export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState>((set) => ({
@@ -18,6 +21,13 @@ export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState
         mapValues(members, (profile, id) => getDisplayName({ id, ...profile })),
       ),
     });
+  },
+  storeMembers: async (conversationId, members) => {
+    await upsertLocalConversationMembers(conversationId, members);
+    const names = Object.fromEntries(members.map(({ userId, user }) => [userId, getDisplayName(user)]));
+    set(({ namesByConversation }) => ({
+      namesByConversation: { ...namesByConversation, [conversationId]: names },
+    }));
   },
 }));
 

@@ -43,6 +43,15 @@ const weather: BotProgram = {
   },
 };
 
+/** Hears everything in its groups, and speaks up when somebody asks for the rules. */
+const doorKeeper: BotProgram = {
+  info: { readsAllGroupMessages: true },
+  hear: (text, voice) => {
+    if (/правил/i.test(text))
+      voice.say('Правила просты: здороваемся, не шумим после десяти, закрываем дверь.');
+  },
+};
+
 const secretary: BotProgram = {
   info: { mainApp: {} },
   apps: { main: { place: 'elsewhere', mode: 'expanded' } },
@@ -56,6 +65,7 @@ const secretary: BotProgram = {
 };
 
 export const BOT_PROGRAMS = new Map<string, BotProgram>([
+  ['door_keeper_bot', doorKeeper],
   ['echo_demo_bot', echo],
   ['secretary_demo_bot', secretary],
   ['word_of_day_bot', wordOfDay],

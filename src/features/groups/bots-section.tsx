@@ -3,6 +3,7 @@ import { useOpenProfile } from '@/features/people/use-open-profile';
 import { formatContactLabel } from '@/model/people';
 import type { MemberRole } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
+import { useBotInfos } from '@/store/bot-store';
 import { Button } from '@/ui/button';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -20,15 +21,19 @@ interface BotsSectionProps {
   onManage?(userId: string): void;
   /** Under a bot that is an admin. */
   adminLabel?: string;
+  /** Marks bots that hear more than what is said to them. */
+  showGroupReading?: boolean;
 }
 
 /** The bots of a group or a space. */
 export function BotsSection(props: BotsSectionProps) {
   const { bots, canManage, hint, onAdd, onRemove, onManage } = props;
-  const { adminLabel = 'Администратор пространства' } = props;
+  const { adminLabel = 'Администратор пространства', showGroupReading = false } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const openProfile = useOpenProfile();
+  const infos = useBotInfos(showGroupReading ? bots.map(({ userId }) => userId) : []);
+  const readers = infos.filter((info) => info.readsAllGroupMessages).map((info) => info.messengerUserId);
   if (bots.length === 0 && !canManage) return null;
   return (
     <View style={styles.section}>
@@ -47,6 +52,7 @@ export function BotsSection(props: BotsSectionProps) {
               subtitle={role === 'ADMIN' ? adminLabel : null}
               onPress={() => openProfile(userId)}
             />
+            {readers.includes(userId) ? <Text style={styles.reader}>Видит все сообщения группы</Text> : null}
           </View>
           {canManage && onManage ? (
             <IconButton
@@ -95,5 +101,6 @@ const useStyles = makeStyles((colors) => ({
   },
   bot: { flexDirection: 'row', alignItems: 'center', paddingRight: 12 },
   person: { flex: 1, minWidth: 0 },
+  reader: { marginTop: -4, paddingLeft: 72, paddingBottom: 8, color: colors.textSecondary, fontSize: 13 },
   button: { padding: 8 },
 }));

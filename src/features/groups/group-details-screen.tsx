@@ -165,7 +165,7 @@ function Page({
         <GroupBots {...{ detail, actions, setTarget }} members={members} />
       </>
     ) : (
-      <ActivityIndicator style={styles.waiting} />
+      <MissingPeople error={group.membersError} />
     ),
   };
   return (
@@ -223,6 +223,7 @@ function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
       canManage={isManager(detail) && detail.isMember === true}
       hint="Бот из этой группы работает только в ней. Управлять группой он может, только если сделать его администратором, — в пределах выданных прав."
       adminLabel="Администратор группы"
+      showGroupReading
       onAdd={() => router.push({ pathname: '/group/add-member', params: { chatId: detail.id, bots: '1' } })}
       onRemove={(userId) => void actions.remove(userId)}
       onManage={(userId) => {
@@ -233,12 +234,17 @@ function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
   );
 }
 
+function MissingPeople({ error }: { error: string | null }) {
+  const styles = useStyles();
+  return error ? <Text style={styles.error}>{error}</Text> : <ActivityIndicator style={styles.waiting} />;
+}
+
 /** Only for those who lead the channel. */
 function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps & { list: ListKind }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [shown, setShown] = useState(FIRST_MEMBERS);
-  if (!group.members) return <ActivityIndicator style={styles.waiting} />;
+  if (!group.members) return <MissingPeople error={group.membersError} />;
   const people = isManager(detail)
     ? group.members.filter((member) => isLeader(member) === (list === 'admins'))
     : [];

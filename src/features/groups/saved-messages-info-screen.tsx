@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ChatRowMenuLayer } from '@/features/chat-actions/chat-row-menu';
@@ -8,6 +8,7 @@ import { SharedMediaScroll } from '@/features/shared-media/shared-media-scroll';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Avatar } from '@/ui/avatar';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -31,6 +32,13 @@ export function SavedMessagesInfoScreen() {
   const button = chat ? (
     <HeaderButton icon="more-vertical" label="Меню" onPress={() => menu.open(chat, top + 64)} />
   ) : null;
+  const isListed = chat !== undefined;
+  const wasListed = useRef(isListed);
+  const goBack = useEffectEvent(useGoBackFromHere());
+  useEffect(() => {
+    if (wasListed.current && !isListed) goBack(); // archived or hidden here
+    wasListed.current = isListed;
+  }, [isListed]);
   const [groupStateVersion] = useState(chat?.groupStateVersion ?? null);
   return (
     <DetailPopupFrame title={TITLE} headerRight={button}>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { classifyAttachment, linksIn } from './classify';
+import { appendQuoteRange } from '@/model/quote-range';
+import { classifyAttachment, entriesOf, linksIn } from './classify';
 
 const file = (more: Partial<MessageAttachment>): MessageAttachment => ({
   ...{ attachmentId: 'a', keyB64: 'k', name: 'a', mime: 'image/png', size: 1, plainSize: 1 },
@@ -21,4 +22,15 @@ test.each([
 test('links lose what ends the sentence, and each counts once', () => {
   const text = 'Вот (https://a.ru/x?y=1). И www.b.ru, и ещё раз https://a.ru/x?y=1! «https://c.ru» www.';
   expect(linksIn(text)).toEqual(['https://a.ru/x?y=1', 'www.b.ru', 'https://c.ru']);
+});
+
+test('a link under a word is its address, and goes on with the text as it was written', () => {
+  const written = '[b]Озеро[/b]: [url=https://example.com/lake]посмотрите[/url] и [i]https://a.ru[/i]';
+  const message = { messageId: 'm', senderId: 'anna', createdAt: '', sequence: '1' };
+  const renderText = appendQuoteRange(written, { start: 1, length: 2 });
+  const entries = entriesOf('chat', { ...message, renderText, decodeStatus: 'decoded' });
+  expect(entries.map(([tab, { url, text }]) => [tab, url, text])).toEqual([
+    ['links', 'https://example.com/lake', written],
+    ['links', 'https://a.ru', written],
+  ]);
 });

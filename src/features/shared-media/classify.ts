@@ -5,7 +5,9 @@ import {
   isVideoNoteAttachment,
   type MessageAttachment,
 } from '@/model/contents/attachments';
+import { parseMarkup } from '@/model/markup';
 import { parseAttachmentMessage } from '@/model/message-content';
+import { stripQuoteRange } from '@/model/quote-range';
 import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
 import type { MessageText } from '@/storage/messages';
 
@@ -30,9 +32,17 @@ const SHORTEST_LINK = 5;
 /** Tried only where such signs begin: a long row of them inside a link would take seconds otherwise. */
 const END_OF_SENTENCE = /(?<![.,;:!?)\]}])[.,;:!?)\]}]+$/;
 
-export function linksIn(text: string): string[] {
-  const links = (text.match(LINK) ?? []).map((link) => link.replace(END_OF_SENTENCE, ''));
-  return [...new Set(links)].filter((link) => link.length >= SHORTEST_LINK);
+/** Those that can be read, and those that lie under words. */
+export function linksIn(markup: string): string[] {
+  const { text, spans } = parseMarkup(markup);
+  const links = [
+    ...spans.flatMap(({ start, url }) => (url && /^https?:/i.test(url) ? { start, url } : [])),
+    ...[...text.matchAll(LINK)].map(({ 0: link, index }) => ({
+      start: index,
+      url: link.replace(END_OF_SENTENCE, ''),
+    })),
+  ].sort((a, b) => a.start - b.start);
+  return [...new Set(links.map(({ url }) => url))].filter((url) => url.length >= SHORTEST_LINK);
 }
 
 /** An entry with its place in the history. */
@@ -47,14 +57,15 @@ export function entriesOf(
   if (decodeStatus !== 'decoded' || !renderText) return [];
   const { caption, attachments } = parseAttachmentMessage(renderText);
   const message = { messageId, conversationId, senderId, createdAt, sequence };
+  const text = stripQuoteRange(caption ?? '');
   return [
     ...attachments.map((attachment): [SharedMediaTab, FoundEntry] => [
       classifyAttachment(attachment),
       { ...message, key: `${messageId}:${attachment.attachmentId}`, attachment },
     ]),
-    ...linksIn(caption ?? '').map((url): [SharedMediaTab, FoundEntry] => [
+    ...linksIn(text).map((url): [SharedMediaTab, FoundEntry] => [
       'links',
-      { ...message, key: `${messageId}:${url}`, url, text: caption! },
+      { ...message, key: `${messageId}:${url}`, url, text },
     ]),
   ];
 }

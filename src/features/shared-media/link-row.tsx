@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { stripMarkup } from '@/model/markup';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { openUrl } from '@/platform/links';
 import { pressFill } from '@/ui/press-fill';
@@ -14,7 +15,7 @@ export function LinkRow({ item }: { item: SharedMediaEntry }) {
   const [hasFailed, setFailed] = useState(false);
   const address = /^https?:\/\//i.test(url) ? url : `https://${url}`;
   const domain = (/\/\/([^/?#]*)/.exec(address)?.[1] || url).replace(/^www\./i, '');
-  const caption = text?.trim();
+  const caption = stripMarkup(text)?.trim();
   return (
     <Pressable
       style={pressFill(styles.row, colors.surfaceElevated)}

@@ -46,7 +46,7 @@ export interface SharedMediaEntry {
   /** Of everything but links. */
   attachment?: MessageAttachment;
   url?: string;
-  /** The caption in which the link stands. */
+  /** The caption in which the link stands, as markup. */
   text?: string;
 }
 

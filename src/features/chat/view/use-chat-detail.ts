@@ -7,14 +7,11 @@ import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
 import type { ConversationDetail } from '@/model/types/chats';
 import { ApiError } from '@/session/api-client';
 import { onServerEvent } from '@/session/server-events';
-import {
-  setLocalConversationDiscussionsEnabled,
-  setLocalConversationTopics,
-  upsertLocalConversationMembers,
-} from '@/storage/conversations';
+import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { useConnectionStore } from '@/store/connection-store';
 import { madeUpDetail, useConversationListStore } from '@/store/conversation-list-store';
+import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { useListedSettings } from './use-listed-settings';
 
@@ -78,7 +75,8 @@ async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   if (detail.groupStateVersion)
     await ensureActiveKeyState(detail.id, 'group', detail.groupStateVersion).catch(ignore);
   guard(); // the keys may have taken a while
-  if (detail.members) await upsertLocalConversationMembers(detail.id, detail.members).catch(ignore);
+  const { storeMembers } = useGroupMemberNamesStore.getState();
+  if (detail.members) await storeMembers(detail.id, detail.members).catch(ignore);
 }
 
 /** Loads again whenever the connection returns, and keeps the decrypted title. */

@@ -23,11 +23,8 @@ const group = (...people: string[]) =>
   ({ id: 'chat', members: people.map((userId) => ({ userId })) }) as ConversationDetail;
 
 function People() {
-  return (
-    useGroup('chat')
-      .members?.map(({ userId }) => userId)
-      .join() ?? 'nobody yet'
-  );
+  const { members, membersError } = useGroup('chat');
+  return members?.map(({ userId }) => userId).join() ?? membersError ?? 'nobody yet';
 }
 
 test.each([
@@ -46,6 +43,15 @@ test.each([
   expect(document.body.textContent).toBe('anna,boris');
   await act(async () => fromServer.resolve(group('vera').members));
   expect(document.body.textContent).toBe('vera');
+});
+
+test('a known group whose people cannot be loaded says so', async () => {
+  device.getPreparedConversationOpenDetail.mockReturnValue({ id: 'chat' });
+  device.prepareConversationOpenDetail.mockResolvedValue(null);
+  api.getConversation.mockResolvedValue({ id: 'chat' });
+  api.getConversationMembers.mockRejectedValue(new TypeError('Network request failed'));
+  await act(async () => show(createElement(People)));
+  expect(document.body.textContent).toBe('Не удалось загрузить участников');
 });
 
 test('a page in view is read again when people or roles have changed, once for a burst of newcomers', async () => {

@@ -16,9 +16,9 @@ import {
   getLocalConversation,
   getLocalConversationDescription,
   setLocalConversationDescription,
-  upsertLocalConversationMembers,
 } from '@/storage/conversations';
 import { useConnectionStore } from '@/store/connection-store';
+import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 
 const ignore = () => {};
 
@@ -54,7 +54,8 @@ export function useGroup(chatId: string | undefined) {
         const people = await getConversationMembers(chatId);
         if (!isCurrent) return;
         setMembers(people);
-        await upsertLocalConversationMembers(chatId, people).catch(ignore); // the next look brings them again
+        const { storeMembers } = useGroupMemberNamesStore.getState();
+        await storeMembers(chatId, people).catch(ignore); // the next look brings them again
       };
       const read = () =>
         void load().catch(() => isCurrent && setLoadError('Не удалось загрузить участников'));
@@ -102,6 +103,8 @@ export function useGroup(chatId: string | undefined) {
     members,
     /** Only while there is nothing to show. */
     loadError: detail || !isDeviceRead ? null : loadError,
+    /** The same of the people alone. */
+    membersError: members || !isDeviceRead ? null : loadError,
     title: useOpenedTitle(detail),
     description: useDescription(detail),
     putMember: (member: ConversationMember) =>
