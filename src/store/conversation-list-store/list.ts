@@ -1,0 +1,343 @@
+import type { StateCreator } from 'zustand';
+import { getConversation, getConversations, setConversationAutoDelete } from '@/api/conversations-api';
+import { createAccountStore } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { getLocalInboxState } from '@/messaging/inbox-state';
+import { runInboxSync } from '@/messaging/inbox-sync';
+import { saveConversationPrefs } from '@/messaging/pending-operations';
+import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
+import {
+  countLocalArchive,
+  deleteLocalConversation,
+  getLocalConversations,
+  listFirstLocalConversations,
+  listLocalArchivedConversations,
+  listLocalConversations,
+  listLocalSecretConversations,
+  relistLocalConversations,
+  setLocalConversationArchived,
+  setLocalConversationAutoDelete,
+  setLocalConversationMuted,
+  setLocalConversationPinned,
+  setLocalConversationSchedule,
+  setLocalConversationSecret,
+  setUnreadMention as setLocalUnreadMention,
+  setUnreadReaction as setLocalUnreadReaction,
+  updateConversationUnreadCount,
+  upsertLocalConversation,
+} from '@/storage/conversations';
+import { getLocalDb } from '@/storage/local-db';
+import { readWaitingPrefs } from '@/storage/pending-operations';
+import type { LocalConversationRecord } from '@/storage/types';
+import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
+import { fetchFullList, writeArchive } from './full-sync';
+import { watchDevice } from './list-age';
+import { listMadeUpArchive, madeUpList } from './made-up';
+import { noteArchivedMutation, noteUnreadMutation } from './mutations';
+import { createReader } from './reader';
+import {
+  archiveFigures,
+  NO_CHATS,
+  secretFigures,
+  shareUnchangedConversations,
+  toLocalRecord,
+} from './records';
+import type { ConversationListState } from './types';
+
+const log = createDevLogger('conversation-list');
+
+/** A full list, and the archive's, serve for so long. */
+const FULL_SYNC_AGE_MS = 600_000;
+const _UNKNOWN_CHATS_MAX = 20;
+
+type Chat = LocalConversationRecord;
+const isMuteOver = ({ muted, mutedUntil }: Pick<ConversationDetail, 'muted' | 'mutedUntil'>) =>
+  muted === true && Boolean(mutedUntil) && mutedUntil! <= new Date().toISOString();
+
+const initialize: StateCreator<ConversationListState> = (set, get) => {
+  let fullSyncAt = 0;
+  let archiveFetchedAt = 0;
+  let running: Promise<void> | null = null;
+  let wantsFull = false;
+  let localLoad: Promise<void> | null = null;
+  /** The list has every chat of the device. */
+  let isWhole = false;
+
+  const show = (chats: Chat[]) =>
+    set((state) => ({ conversations: shareUnchangedConversations(state.conversations, chats) }));
+
+  const find = (conversationId: string) =>
+    get().conversations.find((chat) => chat.conversationId === conversationId);
+
+  /** Also true for chats that are in other lists. */
+  function shows(conversationId: string, fields: Partial<Chat>): boolean {
+    const chat = find(conversationId);
+    return !chat || Object.entries(fields).every(([name, value]) => chat[name as keyof Chat] === value);
+  }
+
+  function change(conversationId: string, fields: Partial<Chat>) {
+    if (shows(conversationId, fields)) return;
+    set(({ conversations }) => ({
+      conversations: conversations.map((chat) =>
+        chat.conversationId === conversationId ? { ...chat, ...fields } : chat,
+      ),
+    }));
+  }
+
+  /** Does not wait for the device. What was read of it meanwhile may be older, and have taken the change back. */
+  async function changeAtOnce(conversationId: string, fields: Partial<Chat>, stored: Promise<void>) {
+    change(conversationId, fields);
+    await stored;
+    if (!shows(conversationId, fields)) await refreshFromLocal([conversationId]);
+  }
+
+  const refreshFromLocal = createReader(async (conversationIds) => {
+    if (conversationIds && isWhole) return readChanged(conversationIds);
+    show(await forThisAccount(listLocalConversations()));
+    isWhole = true;
+    if (get().secretIds.size > 0) await get().refreshSecretFromLocal();
+  });
+
+  async function readChanged(conversationIds: string[]) {
+    if (conversationIds.length === 0) return;
+    const changed = await forThisAccount(getLocalConversations(conversationIds));
+    const areListed = () => conversationIds.every((id) => find(id) !== undefined);
+    const wereListed = areListed();
+    show(relistLocalConversations(get().conversations, conversationIds, changed));
+    // Only chats that were elsewhere, or are now, count in the folders.
+    if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
+  }
+
+  async function showMute(conversationId: string, muted: boolean, mutedUntil: string | null) {
+    await setLocalConversationMuted(conversationId, muted, mutedUntil);
+    await refreshFromLocal([conversationId]);
+  }
+
+  async function endMute(conversationId: string) {
+    await showMute(conversationId, false, null);
+    // Another device may have muted the chat anew since this one was last in use.
+    const detail = await forThisAccount(getConversation(conversationId));
+    if (isMuteOver(detail)) await saveConversationPrefs(conversationId, { muted: false });
+    else if (detail.muted) await showMute(conversationId, true, detail.mutedUntil ?? null);
+  }
+
+  async function loadFromDevice() {
+    try {
+      const readTop = () =>
+        Promise.all([
+          isWhole ? [] : listFirstLocalConversations(),
+          countArchive().catch(() => {}), // its row stands above the chats and would push them down
+        ]);
+      // Asked at once, before the rest of a start; it serves unless spaces had to be taken off the device.
+      const removal = removeRevealedSpaces();
+      const top = readTop();
+      top.catch(() => {}); // told below
+      await forThisAccount(removal);
+      if (!isWhole) void runInboxSync('foreground'); // the server answers while the list is being drawn
+      const [chats] = await forThisAccount(hasWithheldSpaces() ? readTop() : top);
+      // Without any, only the whole list tells whether there are none.
+      if (!isWhole && chats.length > 0) {
+        show(chats);
+        set({ isLoadingInitial: false });
+      }
+      await Promise.all([refreshFromLocal(), get().refreshSecretFromLocal()]);
+    } catch (error) {
+      log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
+      set({ isLoadingInitial: false });
+      return;
+    }
+    set({ isLoadingInitial: false });
+    for (const chat of get().conversations) {
+      if (isMuteOver(chat)) endMute(chat.conversationId).catch(() => {}); // the next full list tells the server's side
+    }
+  }
+
+  async function syncOnce(full: boolean) {
+    if (full || Date.now() - fullSyncAt > FULL_SYNC_AGE_MS) return get().runFullSync();
+    const inbox = await getLocalInboxState().catch(() => null);
+    if (!inbox?.revision || inbox.needsFullSync) return get().runFullSync();
+    await runInboxSync('foreground');
+    await refreshFromLocal([]); // what the sync has changed is being read
+  }
+
+  return {
+    ...NO_CHATS,
+
+    loadLocalFirst() {
+      localLoad ??= loadFromDevice().finally(() => {
+        localLoad = null;
+      });
+      return localLoad;
+    },
+
+    syncFromServer({ full = false } = {}) {
+      if (running) {
+        wantsFull ||= full;
+        return running;
+      }
+      const pass = async () => {
+        await syncOnce(full);
+        if (!wantsFull) return;
+        wantsFull = false;
+        await syncOnce(true);
+      };
+      running = pass()
+        .catch((error) => log('syncFromServer failed (local list still shown)', { error }))
+        .finally(() => {
+          running = null;
+          set({ isComplete: true });
+        });
+      return running;
+    },
+
+    async runFullSync() {
+      const guard = accountGuard();
+      const descriptionById = await fetchFullList(() => void refreshFromLocal());
+      guard();
+      fullSyncAt = Date.now();
+      archiveFetchedAt = Date.now();
+      set({ descriptionById });
+      await Promise.all([refreshFromLocal(), get().refreshSecretFromLocal(), countArchive()]);
+    },
+
+    refreshFromLocal,
+
+    async refreshArchivedCount(force = false) {
+      if (force || Date.now() - archiveFetchedAt >= FULL_SYNC_AGE_MS) {
+        const guard = accountGuard();
+        try {
+          const newerHere = await watchDevice();
+          const archive = await getConversations(true);
+          guard();
+          archiveFetchedAt = Date.now();
+          const waiting = [...(await readWaitingPrefs(await getLocalDb())).values()];
+          if (!waiting.some((prefs) => 'archived' in prefs)) await writeArchive(archive, newerHere, guard);
+        } catch (error) {
+          log('archive not fetched', { error }); // the device counts its own
+        }
+      }
+      await countArchive().catch(() => {});
+    },
+
+    async refreshSecretFromLocal() {
+      try {
+        set(secretFigures(await forThisAccount(listLocalSecretConversations())));
+      } catch (error) {
+        log('hidden chats not read', { error });
+      }
+    },
+
+    async setUnreadCount(conversationId, count) {
+      noteUnreadMutation();
+      const isListed = find(conversationId) !== undefined;
+      const stored = updateConversationUnreadCount(conversationId, count);
+      await changeAtOnce(conversationId, { unreadCount: count }, stored);
+      if (!isListed) await get().syncFromServer();
+    },
+
+    async setUnreadMention(conversationId, flag) {
+      const stored = setLocalUnreadMention(conversationId, flag);
+      await changeAtOnce(conversationId, { hasUnreadMention: flag }, stored);
+    },
+
+    async setUnreadReaction(conversationId, flag) {
+      const stored = setLocalUnreadReaction(conversationId, flag);
+      await changeAtOnce(conversationId, { hasUnreadReaction: flag }, stored);
+    },
+
+    async archiveConversation(conversationId) {
+      noteArchivedMutation();
+      await saveConversationPrefs(conversationId, { archived: true, muted: true });
+      await setLocalConversationArchived(conversationId, true);
+      await setLocalConversationMuted(conversationId, true);
+      await refreshFromLocal([conversationId]);
+    },
+
+    async unarchiveConversation(conversationId) {
+      noteArchivedMutation();
+      await saveConversationPrefs(conversationId, { archived: false });
+      await setLocalConversationArchived(conversationId, false);
+      await refreshFromLocal([conversationId]);
+      await get().refreshArchivedCount();
+    },
+
+    async hideConversation(conversationId) {
+      await deleteLocalConversation(conversationId);
+      saveConversationPrefs(conversationId, { hidden: true }).catch((error) =>
+        log('hide: server sync failed', { error }),
+      );
+      await refreshFromLocal([conversationId]);
+    },
+
+    async setSecret(conversationId, secret) {
+      await saveConversationPrefs(conversationId, { secret });
+      await setLocalConversationSecret(conversationId, secret);
+      await refreshFromLocal([conversationId]);
+    },
+
+    async setMuted(conversationId, muted, until = null) {
+      const mutedUntil = muted ? until : null;
+      const prefs: ConversationPrefs = mutedUntil ? { muted, mutedUntil } : { muted };
+      await saveConversationPrefs(conversationId, prefs);
+      await showMute(conversationId, muted, mutedUntil);
+    },
+
+    async setNotificationSchedule(conversationId, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }) {
+      const schedule = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
+      await saveConversationPrefs(conversationId, schedule);
+      await setLocalConversationSchedule(conversationId, schedule);
+      await refreshFromLocal([conversationId]);
+    },
+
+    async setPinned(conversationId, pinned) {
+      await saveConversationPrefs(conversationId, { pinned });
+      await setLocalConversationPinned(conversationId, pinned);
+      await refreshFromLocal([conversationId]);
+    },
+
+    async setAutoDelete(conversationId, seconds, applyToHistory = false) {
+      const detail = await forThisAccount(setConversationAutoDelete(conversationId, seconds, applyToHistory));
+      const autoDeleteSeconds = detail.autoDeleteSeconds ?? null;
+      await setLocalConversationAutoDelete(conversationId, autoDeleteSeconds);
+      change(conversationId, { autoDeleteSeconds });
+    },
+  };
+};
+
+export const useConversationListStore = createAccountStore<ConversationListState>(
+  (...store) => (isDecoyMode() ? madeUpList : initialize)(...store),
+  {
+    async load({ getState }) {
+      await getState().loadLocalFirst();
+      await getState().syncFromServer();
+    },
+  },
+);
+
+/** The newest first. They are in no list that is always there. */
+export const listArchivedChats = async (): Promise<Chat[]> =>
+  isDecoyMode() ? listMadeUpArchive() : forThisAccount(listLocalArchivedConversations());
+
+/** Onto the device, as the server tells of it. */
+export async function keepChat(detail: ConversationDetail, guard: () => void) {
+  const { conversations } = useConversationListStore.getState();
+  const known = conversations.find(({ conversationId }) => conversationId === detail.id);
+  const record = await toLocalRecord({ detail, known, archived: detail.archived ?? false });
+  guard();
+  await upsertLocalConversation(record);
+}
+
+/** Shows a group that was made here, before a list of the server tells of it. Never fails. */
+export async function listNewGroup(group: ConversationDetail): Promise<void> {
+  try {
+    await keepChat(group, accountGuard());
+    await useConversationListStore.getState().refreshFromLocal([group.id]);
+  } catch (error) {
+    log('new group not listed', { error }); // the next sync brings it
+  }
+}
+
+export async function countArchive() {
+  useConversationListStore.setState(archiveFigures(await forThisAccount(countLocalArchive())));
+}

@@ -1,0 +1,58 @@
+import { createEventHub } from '@/core/event-hub';
+import { accountGuard, isDecoyMode } from '@/core/this-account';
+import { deleteVanishedChats, findChatsOutside } from '@/storage/vanished-spaces';
+import { useDraftStore } from '../draft-store';
+import { useGroupMemberNamesStore } from '../group-member-names-store';
+import { deleteTraces } from '../revealed-spaces';
+import { useSpacesStore } from '../spaces-store';
+import { countArchive, useConversationListStore } from './list';
+
+export const vanished = createEventHub<{ chats: ReadonlySet<string> }>('vanished-spaces');
+
+/** Chats have left the device, mostly with their space, which may have had none: whatever is shown or kept of them goes. */
+export const onChatsVanished = (listener: (chats: ReadonlySet<string>) => void) =>
+  vanished.on('chats', listener);
+
+/** Takes the chats of spaces that this device does not show any more off it. */
+export async function dropHiddenSpacesLocally(): Promise<void> {
+  if (await dropVanishedChats()) await useConversationListStore.getState().syncFromServer({ full: true });
+}
+
+/** Follows a change of which spaces this device shows. */
+export async function applySpaceVisibilityLocally() {
+  if (isDecoyMode()) return;
+  await dropVanishedChats();
+  await useConversationListStore.getState().syncFromServer({ full: true }); // spaces that were shown again
+}
+
+/** Answers whether there were any. Only a list that the server has just sent may say so. */
+async function dropVanishedChats(): Promise<boolean> {
+  if (isDecoyMode()) return false;
+  const guard = accountGuard();
+  const listSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);
+  const before = listSpaceIds();
+  const isListNew = await useSpacesStore.getState().refresh();
+  const spaceIds = listSpaceIds();
+  guard();
+  if (!isListNew || spaceIds.length === 0) return false;
+  const chats = await findChatsOutside(spaceIds);
+  const { conversationIds } = chats;
+  guard();
+  if (conversationIds.length === 0 && before.every((id) => spaceIds.includes(id))) return false;
+
+  const gone = new Set(conversationIds);
+  const { conversations } = useConversationListStore.getState();
+  useConversationListStore.setState({
+    conversations: conversations.filter(({ conversationId }) => !gone.has(conversationId)),
+  });
+  vanished.tell('chats', gone);
+  for (const id of conversationIds) useDraftStore.getState().clearDraft(id);
+
+  await deleteVanishedChats(conversationIds, spaceIds);
+  guard();
+  const { refreshFromLocal, refreshSecretFromLocal } = useConversationListStore.getState();
+  const names = useGroupMemberNamesStore.getState().refresh();
+  await Promise.all([refreshFromLocal(), refreshSecretFromLocal(), countArchive(), names]);
+  await deleteTraces(chats);
+  return true;
+}

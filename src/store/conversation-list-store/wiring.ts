@@ -1,0 +1,90 @@
+import { getConversation } from '@/api/conversations-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { onChatKeysChanged } from '@/crypto/chat-keys';
+import {
+  followInbox,
+  onInboxApplied,
+  setUnknownConversationsLoader,
+  setUnreadMutationProbe,
+} from '@/messaging/inbox-sync';
+import { spaceIdOf } from '@/model/spaces';
+import { onAppStateChange } from '@/platform/app-state';
+import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
+import { deleteLocalConversation } from '@/storage/conversations';
+import { deleteMessagesForConversation } from '@/storage/messages';
+import { useAuthStore } from '../auth-store';
+import { isWithheldSpace } from '../revealed-spaces';
+import { openLateTitle } from './late-titles';
+import { keepChat, useConversationListStore } from './list';
+import { countMutations } from './mutations';
+import { applySpaceVisibilityLocally, dropHiddenSpacesLocally, vanished } from './vanished';
+
+const log = createDevLogger('conversation-list');
+
+const UNKNOWN_CHATS_MAX = 20;
+
+/** Connects the list with everything that tells it of chats. Called once, for the life of the process. */
+export function wireConversationList(): void {
+  setUnreadMutationProbe(() => countMutations().unread);
+  setUnknownConversationsLoader(keepUnknownChats);
+  onInboxChanged(followInbox);
+  onInboxApplied((conversationIds, removedIds) => {
+    refreshQuietly(conversationIds);
+    if (removedIds.length === 0) return;
+    vanished.tell('chats', new Set(removedIds));
+    // Whoever is out of a space hears it only from its chats.
+    dropHiddenSpacesLocally().catch((error) => log('left spaces not removed', { error }));
+  });
+  onConversationCleared(({ conversationId }) => removeCleared(conversationId));
+  onChatKeysChanged((conversationId) => {
+    forThisAccount(openLateTitle(conversationId)).then(
+      (isOpen) => isOpen && refreshQuietly([conversationId]),
+      (error) => log('title not opened', { error }), // the next full sync tries again
+    );
+  });
+  onSpaceVisibilityChanged(() => {
+    applySpaceVisibilityLocally().catch((error) => log('hidden spaces not removed', { error }));
+  });
+  onAppStateChange((state) => {
+    if (state !== 'active' || !isSignedIn()) return;
+    refreshQuietly();
+    void useConversationListStore.getState().syncFromServer();
+  });
+}
+
+const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
+
+function refreshQuietly(conversationIds?: string[]): void {
+  if (!isSignedIn()) return;
+  const { refreshFromLocal } = useConversationListStore.getState();
+  refreshFromLocal(conversationIds).catch((error) => log('list not read again', { error })); // the next change tries again
+}
+
+/** Answers those that are on the device now. */
+async function keepUnknownChats(conversationIds: string[]): Promise<string[]> {
+  const guard = accountGuard();
+  const load = async (id: string) => {
+    try {
+      const detail = await getConversation(id);
+      if (isWithheldSpace(spaceIdOf(detail))) return [];
+      await keepChat(detail, guard);
+      return [id];
+    } catch (error) {
+      log('unknown conversation not loaded (the next full sync brings it)', { id, error });
+      return [];
+    }
+  };
+  return (await Promise.all(conversationIds.slice(0, UNKNOWN_CHATS_MAX).map(load))).flat();
+}
+
+async function removeCleared(conversationId: string): Promise<void> {
+  if (isDecoyMode()) return;
+  try {
+    await deleteMessagesForConversation(conversationId);
+    await deleteLocalConversation(conversationId);
+  } catch (error) {
+    log('cleared chat not removed', { error }); // the next full sync removes it
+  }
+  refreshQuietly([conversationId]);
+}
