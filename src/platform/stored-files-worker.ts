@@ -63,6 +63,18 @@ async function folderOf(name: string, create: boolean): Promise<[FileSystemDirec
   return [folder, last];
 }
 
+/** Browsers forget to answer for an entry that their collector has taken meanwhile. No variable is sure to hold it. */
+const opening = new Set<FileEntry>();
+
+async function openEntry(entry: FileEntry): Promise<SyncFile> {
+  opening.add(entry);
+  try {
+    return await entry.createSyncAccessHandle();
+  } finally {
+    opening.delete(entry);
+  }
+}
+
 async function take(name: string): Promise<SyncFile> {
   const known = opened.get(name);
   if (known) {
@@ -71,7 +83,7 @@ async function take(name: string): Promise<SyncFile> {
   }
   const file = (async () => {
     const [folder, last] = await folderOf(name, true);
-    return ((await folder.getFileHandle(last, { create: true })) as FileEntry).createSyncAccessHandle();
+    return openEntry((await folder.getFileHandle(last, { create: true })) as FileEntry);
   })();
   opened.set(name, { file, uses: 1 });
   file.catch(() => opened.delete(name));
