@@ -15,6 +15,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedStore } from '@/store/feed-store';
 import * as messageStore from '@/store/message-store';
+import { takeBackFiles } from '@/store/message-store/attachments';
 import { syncMessageChanges } from '@/store/message-store/change-feed';
 import { handleIncomingDeleted, handleIncomingEdited } from '@/store/message-store/incoming-changes';
 import { handleIncomingNew } from '@/store/message-store/new-messages';
@@ -44,6 +45,7 @@ const app: AppAccess = {
   transfers: useAttachmentTransferStore,
   storedFiles,
   fileCache,
+  unsentFiles: { takeBackFiles },
   messageStore,
   messageSteps: { handleIncomingNew, handleIncomingEdited, handleIncomingDeleted, syncMessageChanges },
   session: () => useAuthStore.getState(),

@@ -23,6 +23,7 @@ export interface AppAccess {
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
   storedFiles: typeof import('@/platform/stored-files.node');
   fileCache: typeof import('@/messaging/attachments/cache');
+  unsentFiles: Pick<typeof import('@/store/message-store/attachments'), 'takeBackFiles'>;
   database: typeof import('@/storage/local-db').getLocalDb;
   publish: typeof import('@/store/publish-to-feed');
   feed(): ReturnType<typeof import('@/store/feed-store').useFeedStore.getState>;

@@ -108,6 +108,29 @@ test('an own file is on the device as soon as it is sent, and is not fetched bac
   expect(own).toEqual({ length: 3_000_000 });
 });
 
+test.each([
+  ['one', ['first.pdf', 'lost.pdf'], ['first.pdf']],
+  ['every', ['first.pdf', 'second.pdf'], ['first.pdf', 'second.pdf']],
+])('a message taken back has %s file that had reached the server', async (_, names, there) => {
+  await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/messages' } });
+  const files = names.map((name) => ({ ...FILE, name, localUri: `blob:${name}` }));
+  const kept = await people.anna.client.run(
+    async ({ storedFiles, messages, transfers, unsentFiles, waitUntil }, wish) => {
+      for (const name of wish.there) storedFiles.addSourceForTest(`blob:${name}`, new Uint8Array(20_000));
+      const id = (await messages().sendMessage(wish.context, 'Лови', null, null, wish.files))!;
+      await waitUntil(() =>
+        Object.values(transfers.getState().transfers).every(({ status }) => status !== 'in_progress'),
+      );
+      const back = await unsentFiles.takeBackFiles(id.replace('local-', ''), wish.files);
+      await messages().discardPendingMessage(wish.context.conversationId, id);
+      // What a page has picked dies with it.
+      return back.filter(({ localUri }) => !localUri.startsWith('blob:')).map(({ name }) => name);
+    },
+    { there, context: people.withBoris, files },
+  );
+  expect(kept).toEqual(there);
+});
+
 test('a file whose message is taken back leaves nothing on the device', async () => {
   const { anna, withBoris } = people;
   await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/attachments' } });

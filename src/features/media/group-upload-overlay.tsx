@@ -5,7 +5,7 @@ import { CircularProgress } from './circular-progress';
 interface GroupUploadOverlayProps {
   /** Null for a picture without a transfer yet. */
   transferIds: (string | null)[];
-  /** Takes the whole message back. */
+  /** Somebody does not want to send them. */
   onCancel(): void;
 }
 

@@ -46,6 +46,8 @@ export interface DownloadRequest {
   conversationId: string;
 }
 
+type SentFile = Pick<MessageAttachment, 'attachmentId' | 'name'>;
+
 const NEW = { status: 'in_progress', completedBytes: 0, errorMessage: null } as const;
 
 function startUpload({ transferId, compressVideo, width, height, ...file }: UploadRequest): void {
@@ -123,15 +125,21 @@ function cancelTransfer(id: string): void {
 
 /**
  * The kept copy of a picked file whose upload will be dismissed: its new address, or null where the file itself still
- * has its own.
+ * has its own. `findSent` is asked for a file that had arrived, once its transfer is gone.
  */
-export async function takeBackFile(id: string): Promise<string | null> {
+export async function takeBackFile(
+  id: string,
+  findSent: () => Promise<SentFile | undefined>,
+): Promise<string | null> {
   cancelTransfer(id);
   await new Promise<void>((resolve) => afterRun(id, resolve)); // nobody moves a file that is being written
-  const source = uploadSourceFile(id);
-  if (!findStored(source)) return null;
+  const { attachmentId, name } = transferOf(id) ?? {};
+  const sent = attachmentId && name ? { attachmentId, name } : await findSent();
+  const places = [uploadSourceFile(id), ...(sent ? [finalAttachmentPath(sent)] : [])];
+  const place = places.find(findStored);
+  if (!place) return null;
   const kept = `${TAKEN_BACK_FOLDER}/${id}`;
-  return moveStored(source, kept).then(
+  return moveStored(place, kept).then(
     () => storedAddress(kept),
     () => null,
   );

@@ -15,7 +15,11 @@ import {
   updatePendingOutgoingStatus,
 } from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
-import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import {
+  type AttachmentTransfer,
+  takeBackFile,
+  useAttachmentTransferStore,
+} from '@/store/attachment-transfer-store';
 import { contextOfPending } from './deliver';
 import { sendPending } from './outbox';
 import { updateRow } from './timelines';
@@ -121,6 +125,27 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
     finishing.delete(clientMessageId);
   }
   await sendPending(record.conversationId);
+}
+
+/** By the place of the file in its message. */
+export const uploadIdOf = (clientMessageId: string, index: number) => `${clientMessageId}_${index}`;
+
+/** Stops the uploads of an unsent message. Answers its files, with addresses that they keep without them. */
+export function takeBackFiles(
+  clientMessageId: string,
+  files: OutgoingAttachment[],
+): Promise<OutgoingAttachment[]> {
+  const finished = async () => {
+    const record = await getPendingOutgoingByClientMessageId(clientMessageId);
+    return parseAttachmentMessage(record?.contentText).attachments;
+  };
+  return Promise.all(
+    files.map(async (file, index) => {
+      const findSent = async () => (await finished())[index];
+      const kept = await takeBackFile(uploadIdOf(clientMessageId, index), findSent);
+      return { ...file, localUri: kept ?? file.localUri };
+    }),
+  );
 }
 
 const clientMessageIdOf = (transferId: string) => {

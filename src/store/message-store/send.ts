@@ -13,7 +13,7 @@ import {
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { liveArrivalIds } from './arrival-marks';
-import { finishUploads, hasUploadResult } from './attachments';
+import { finishUploads, hasUploadResult, uploadIdOf } from './attachments';
 import { deleteMessageAction } from './deletions';
 import type { KeptOptions } from './kept-options';
 import { holdForThread, sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
@@ -63,7 +63,7 @@ export async function sendMessage(
     retryCount: 0,
     createdAt,
     lastErrorMessage: null,
-    attachmentTransferIds: attachments.map((_, index) => `${clientMessageId}_${index}`),
+    attachmentTransferIds: attachments.map((_, index) => uploadIdOf(clientMessageId, index)),
     attachments,
     conversationType: context.conversationType,
     groupStateVersion: context.groupStateVersion,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { MessageAttachment } from '@/model/contents/attachments';
+import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/attachments';
 import { appendQuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
@@ -11,7 +11,7 @@ import { useTranscriptionStore } from '@/store/transcription-store';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 import { copySelection } from './copy';
 import { confirmDeleteSelection } from './delete';
-import { cancelMessage, recallMessage } from './pending';
+import { cancelMessage, dropFiles, recallMessage } from './pending';
 import { togglePin } from './pin';
 
 vi.mock('expo-router', () => ({ router: {} }));
@@ -88,6 +88,33 @@ test('an unsent voice message comes back as one', async () => {
   const view = openChat();
   await recallMessage(view, unsent);
   expect(view.store.getState().staged).toEqual([{ ...voice, uri: 'blob:voice' }]);
+});
+
+const unsentFile = (name: string): OutgoingAttachment => ({
+  localUri: `blob:${name}`,
+  name,
+  mime: 'image/png',
+  kind: 'image',
+  width: null,
+  height: null,
+});
+
+test.each([
+  ['one of three', 'Море', [0], ['b', 'c']],
+  ['those under one ring', '', [0, 2], ['b']],
+  ['the only ones', 'Море', [0, 1, 2], []],
+])('files that nobody wants to send leave their message alone: %s', async (_, text, dropped, left) => {
+  const files = ['a', 'b', 'c'].map(unsentFile);
+  const unsent = message({ renderText: text, pendingAttachments: files });
+  const view = openChat();
+  await dropFiles(
+    view,
+    unsent,
+    dropped.map((index) => files[index]!),
+  );
+  expect(view.store.getState().staged.map(({ name }) => name)).toEqual(left);
+  expect(restoreText).toHaveBeenCalledWith(text);
+  expect(discardPendingMessage).toHaveBeenCalledWith('chat', 'local');
 });
 
 test('a message that arrived while its menu was open is edited or deleted instead', async () => {

@@ -1,9 +1,10 @@
 import { stagedAgain } from '@/features/media/picking/staged';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { type QuoteRange, splitQuoteRange } from '@/model/quote-range';
 import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
-import { takeBackFile } from '@/store/attachment-transfer-store';
 import { useMessageStore } from '@/store/message-store';
+import { takeBackFiles } from '@/store/message-store/attachments';
 import type { ChatView } from '../contract';
 import { giveBack } from '../sends/send-message';
 import { tellFailure } from './delete';
@@ -39,20 +40,28 @@ function answeredBy(view: ChatView, { replyToMessageId }: MessageRow, quote: Quo
   return { messageId: replyToMessageId, label: 'Ответ', preview: 'Сообщение', quote };
 }
 
-/** Makes an unsent message a draft again, with its files and the message it answers. */
-export async function recallMessage(view: ChatView, row: MessageRow): Promise<void> {
+/** Makes an unsent message a draft again, with its files, but for those that were `dropped`, and the message it answers. */
+export async function recallMessage(
+  view: ChatView,
+  row: MessageRow,
+  dropped: OutgoingAttachment[] = [],
+): Promise<void> {
   const arrived = arrivedRow(view, row);
   if (arrived) return beginEdit(view, arrived);
   closeMessageMenu(view);
-  const files = await Promise.all(
-    row.pendingAttachments.map(async (file, index) => {
-      const kept = await takeBackFile(row.attachmentTransferIds[index]!);
-      return stagedAgain({ ...file, localUri: kept ?? file.localUri });
-    }),
-  );
+  const { pendingAttachments, clientMessageId } = row;
+  const files = clientMessageId ? await takeBackFiles(clientMessageId, pendingAttachments) : [];
   await cancelMessage(view, row);
   const { text, range } = splitQuoteRange(row.renderText ?? '');
-  giveBack(view, text, files);
+  const wanted = files.filter((_, index) => !dropped.includes(pendingAttachments[index]!));
+  giveBack(view, text, wanted.map(stagedAgain));
   view.store.setState({ editTarget: null, replyTarget: answeredBy(view, row, range) });
   focusComposer(view);
+}
+
+/** Takes files out of an unsent message. What is left of it waits in the composer. */
+export function dropFiles(view: ChatView, row: MessageRow, files: OutgoingAttachment[]): Promise<void> {
+  const isEmpty =
+    !splitQuoteRange(row.renderText ?? '').text && files.length === row.pendingAttachments.length;
+  return isEmpty ? cancelMessage(view, row) : recallMessage(view, row, files);
 }

@@ -19,7 +19,7 @@ import {
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openMessageMenu } from '../actions/open-menu';
-import { cancelMessage, retryMessage } from '../actions/pending';
+import { dropFiles, retryMessage } from '../actions/pending';
 import { canPickPictures, isPicturePicked, togglePicture, toggleSelected } from '../actions/select';
 import { galleryAround, viewerActions } from '../actions/viewer-actions';
 import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteRoom } from '../bubble/bubble-width';
@@ -127,7 +127,7 @@ function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[];
       {row.pendingAttachments.length > 0 ? (
         <GroupUploadOverlay
           transferIds={images.map((file) => transferIdOf(row, file))}
-          onCancel={() => void cancelMessage(view, row)}
+          onCancel={() => void dropFiles(view, row, row.pendingAttachments.filter(isImageAttachment))}
         />
       ) : null}
     </View>
@@ -170,7 +170,7 @@ function UnsentFile({
       transferId={transferIdOf(row, attachment)}
       hideProgress={box.tileWidth !== undefined}
       onRetry={() => void retryMessage(view, row)}
-      onCancel={() => void cancelMessage(view, row)}
+      onCancel={() => void dropFiles(view, row, [attachment])}
     />
   );
 }

@@ -8,7 +8,7 @@ export interface PendingAttachmentPreviewProps {
   transferId: string | null;
   /** Sends again what has stopped. */
   onRetry(): void;
-  /** Takes the whole message back. */
+  /** Somebody does not want to send it. */
   onCancel(): void;
   maxWidth?: number;
   /** Closes a message without a text. */
