@@ -9,6 +9,7 @@ import {
   StyleSheet,
   View,
 } from 'react-native';
+import { keepFocusOnPress } from './keep-focus';
 import { isMouseDevice } from './pointer';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -24,7 +25,7 @@ interface PillTabsScrollerProps extends ScrollViewProps {
   centred?: boolean;
 }
 
-/** A horizontal scroller for tabs; with a mouse it has arrows at its ends. */
+/** A horizontal scroller for tabs and other small things; with a mouse it has arrows at its ends. */
 export function PillTabsScroller({ centred = false, ...props }: PillTabsScrollerProps) {
   const [withMouse] = useState(isMouseDevice);
   const scroller = useRef<ScrollViewInstance>(null);
@@ -89,6 +90,7 @@ function Arrow({ side, onPress }: { side: 'left' | 'right'; onPress: () => void 
   const { colors } = useTheme();
   return (
     <Pressable
+      {...keepFocusOnPress}
       style={[styles.arrow, side === 'left' ? { left: 0 } : { right: 0 }]}
       onPressIn={onPress}
       accessibilityRole="button"

@@ -1,13 +1,13 @@
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { stagePastedFiles } from '@/features/media/picking/sources';
-import { MOST_STAGED } from '@/features/media/picking/staged';
+import { takeFirst } from '@/features/media/picking/staged';
 import type { ConversationContext } from '@/model/types/timeline';
 import { sendToChats } from '@/store/send-to-chats';
 import { toast } from '@/store/toast';
 
 /** Files that were dropped on a chat of the list go out at once, as one message. */
 export async function sendDroppedFiles(chat: ConversationContext, files: File[]): Promise<void> {
-  const staged = stagePastedFiles(files.slice(0, MOST_STAGED));
+  const staged = stagePastedFiles(takeFirst(files));
   const message = { text: '', files: async () => prepareForSend(await staged) };
   const failures = await sendToChats([chat], [message], new Map());
   if (failures.length > 0) toast('Не удалось отправить');

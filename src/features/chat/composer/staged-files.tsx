@@ -2,34 +2,24 @@ import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { Text, View } from 'react-native';
 import type { StagedAttachment } from '@/features/media/picking/staged';
-import { pluralizeFiles } from '@/model/contents/attachments';
 import { IconButton } from '@/ui/icon-button';
+import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
 import { stagedIn, unstageFile } from '../sends/staging';
-
-const MOST_SHOWN = 3;
 
 /** The files that go out with the text below them. */
 export function StagedFiles() {
   const styles = useStyles();
   const staged = useChatState(stagedIn);
   if (staged.length === 0) return null;
-  const others = staged.length - MOST_SHOWN;
   return (
-    <View style={styles.row}>
-      {staged.slice(0, MOST_SHOWN).map((file) => (
+    <PillTabsScroller keyboardShouldPersistTaps="always" contentContainerStyle={styles.row}>
+      {staged.map((file) => (
         <Chip key={file.uri} file={file} />
       ))}
-      {others > 0 ? (
-        <View style={[styles.chip, styles.others]}>
-          <Text style={styles.name} numberOfLines={2}>
-            {`ещё ${others} ${pluralizeFiles(others)}`}
-          </Text>
-        </View>
-      ) : null}
-    </View>
+    </PillTabsScroller>
   );
 }
 
@@ -66,10 +56,9 @@ function Chip({ file }: { file: StagedAttachment }) {
 
 const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row', gap: 8, paddingHorizontal: 10, paddingTop: 10 },
-  chip: { flex: 1, maxWidth: 96, height: 64, borderRadius: 12, backgroundColor: colors.fillSubtle },
+  chip: { width: 96, height: 64, borderRadius: 12, backgroundColor: colors.fillSubtle },
   picture: { width: '100%', height: '100%', borderRadius: 12 },
   file: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 4, paddingHorizontal: 6 },
-  others: { alignItems: 'center', justifyContent: 'center', paddingHorizontal: 6 },
   name: { color: colors.text, fontSize: 12, textAlign: 'center' },
   remove: {
     position: 'absolute',

@@ -1,5 +1,5 @@
 import { Keyboard } from 'react-native';
-import { pickFile, pickImage } from '@/features/media/picking/sources';
+import { pickFile, pickImageOrVideo } from '@/features/media/picking/sources';
 import { type StagedAttachment, stagedMedia } from '@/features/media/picking/staged';
 import { systemCamera } from '@/platform/system-camera';
 import { fetchedLater } from '@/ui/fetched-later';
@@ -46,7 +46,7 @@ export function openAttachments(view: ChatView, isWriting = Keyboard.isVisible()
         onPickFile={() => void stageFrom(pickFile)}
         onPickRecentFile={(file) => void stageFrom(async () => [file])}
         onPickCamera={() => void (systemCamera ? stageFrom(() => pickFromCamera(view)) : openCamera(view))}
-        onPickImageFallback={() => void stageFrom(pickImage)}
+        onPickImageFallback={() => void stageFrom(pickImageOrVideo)}
         others={attachableTabs(view)}
         onClose={close}
       />

@@ -16,7 +16,8 @@ function change(view: ChatView, by: (staged: StagedAttachment[]) => StagedAttach
 
 export function stageFiles(view: ChatView, files: StagedAttachment[]) {
   if (files.length === 0) return;
-  change(view, (staged) => withStaged(staged, files));
+  const { editTarget } = view.store.getState();
+  change(view, (staged) => withStaged(staged, files, editTarget?.existingAttachments));
   void prepareForSend(stagedIn(view.store.getState()));
 }
 

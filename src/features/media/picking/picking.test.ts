@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { VideoFrame } from '@/platform/video-frame-types';
+import { useMediaToastStore } from '@/store/media-toast-store';
 import { prepareForSend } from './prepare';
 import { compressImageForSend, makeMediaThumb, makeVideoThumbs } from './previews';
 import { pickFile } from './sources';
@@ -106,7 +107,15 @@ test('documents stay documents, but songs are known by their names', async () =>
   ]);
 });
 
-test('the first ten files stay', () => {
-  const files = Array.from({ length: 12 }, (_, index) => staged({ uri: `blob:${index}` }));
-  expect(withStaged(files.slice(0, 8), files.slice(8))).toEqual(files.slice(0, 10));
+test.each([
+  ['a message', 8, 2, 0, 10, null],
+  ['a message', 8, 25, 0, 10, 'Не больше 10 файлов'],
+  ['an album of nine that is changed', 0, 3, 9, 1, 'Не больше 10 файлов'],
+  ['an older album of twelve', 0, 1, 12, 0, 'Не больше 10 файлов'],
+])('%s, where %d files wait, gets %d more', (_, waiting, added, sent, kept, told) => {
+  useMediaToastStore.getState().hide();
+  const files = Array.from({ length: waiting + added }, (_, index) => staged({ uri: `blob:${index}` }));
+  const all = withStaged(files.slice(0, waiting), files.slice(waiting), Array(sent));
+  expect(all).toEqual(files.slice(0, kept));
+  expect(useMediaToastStore.getState().message).toBe(told);
 });

@@ -1,5 +1,6 @@
 import type { AttachmentKind, OutgoingAttachment } from '@/model/contents/attachments';
 import type { PickedMedia } from '@/model/types/media';
+import { toast } from '@/store/toast';
 
 /** A file that waits above the composer for the next message. */
 export interface StagedAttachment {
@@ -16,9 +17,18 @@ export interface StagedAttachment {
 
 export const MOST_STAGED = 10;
 
-/** Those that were there stay, in their order. */
-export const withStaged = (staged: StagedAttachment[], files: StagedAttachment[]): StagedAttachment[] =>
-  [...staged, ...files].slice(0, MOST_STAGED);
+/** The first files, as many as a message takes. Whoever has chosen more is told: nobody counts them. */
+export function takeFirst<Chosen>(files: Chosen[], atMost = MOST_STAGED): Chosen[] {
+  if (files.length > atMost) toast(`Не больше ${MOST_STAGED} файлов`);
+  return files.slice(0, Math.max(0, atMost));
+}
+
+/** Those that were there stay, in their order. `sent` are in the message already. */
+export const withStaged = (
+  staged: StagedAttachment[],
+  files: StagedAttachment[],
+  sent: unknown[] = [],
+): StagedAttachment[] => takeFirst([...staged, ...files], MOST_STAGED - sent.length);
 
 export const stagedMedia = ({ width, height, ...media }: PickedMedia): StagedAttachment => ({
   ...media,
