@@ -12,8 +12,9 @@ export function onNetworkChange(listener: (online: boolean) => void): () => void
   };
 }
 
-/** Few browsers tell; where none does, a computer is most often on a line that costs nothing. */
+/** Few browsers tell. Where none does, a computer is most often on a line that costs nothing; a phone may pay for it. */
 export async function connectionType(): Promise<string | null> {
   const { connection } = navigator as Navigator & { connection?: { type?: string } };
-  return connection ? (connection.type?.toUpperCase() ?? 'WIFI') : 'WIFI';
+  const isComputer = window.matchMedia('(pointer: fine)').matches;
+  return connection?.type?.toUpperCase() ?? (isComputer ? 'WIFI' : null);
 }
