@@ -15,7 +15,6 @@ import { shownPictures } from './shown-pictures';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
 import { useMediaReveal } from './use-media-reveal';
-import { useOneRetry } from './use-one-retry';
 
 const PICTURE_WIDTH = 220;
 const RING_SIZE = 40;
@@ -67,7 +66,6 @@ function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentIma
   const file = useAttachmentFile(attachment);
   const allowed = useAutoDownloadAllowed(isGif ? 'gif' : 'photo');
   useDownloadWhenShown(file, allowed === true);
-  useOneRetry(attachment.attachmentId, file);
   const picture = useFadingPicture(attachment.attachmentId, file.uri);
 
   const waitsForTap = file.isStopped || (file.place === 'absent' && (file.hasTransfer || allowed === false));

@@ -1,5 +1,10 @@
-import { expect, test } from 'vitest';
-import { filePlace } from './use-attachment-file';
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { type TransferStatus, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { openPage } from '../../../tests/helpers/page';
+import { filePlace, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 
 test.each([
   ['is not looked up yet', undefined, undefined, undefined, 'unknown'],
@@ -12,4 +17,25 @@ test.each([
   ['is here, whatever its transfer says', 'file:a', 'failed', 'failed', 'here'],
 ] as const)('a file that %s', (_, uri, lookedUpWith, status, place) => {
   expect(filePlace({ uri, status: lookedUpWith }, status)).toBe(place);
+});
+
+const { show } = openPage();
+const retryDownload = vi.fn();
+
+function Bubble({ attachment }: { attachment: MessageAttachment }) {
+  useDownloadWhenShown(useAttachmentFile(attachment), false);
+  return null;
+}
+
+test.each<[string, TransferStatus, number]>([
+  ['that the end of the app has broken off goes on, once', 'paused', 1],
+  ['that has failed goes on, once', 'failed', 1],
+  ['that somebody has stopped waits for him', 'cancelled', 0],
+])('a download %s', async (_, status, times) => {
+  retryDownload.mockClear();
+  useAttachmentTransferStore.setState({ retryDownload, transfers: { [status]: { status } } as never });
+  const file = { name: 'a.ogg', mime: 'audio/ogg', keyB64: 'k', size: 9, plainSize: 5 };
+  const bubble = createElement(Bubble, { attachment: { ...file, attachmentId: status } });
+  for (const shown of [bubble, null, bubble]) await act(async () => show(shown));
+  expect(retryDownload).toHaveBeenCalledTimes(times);
 });

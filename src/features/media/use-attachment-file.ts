@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { perAccount } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
 import {
   getFinalAttachmentPathIfCached,
   getFinalAttachmentPathIfCachedSync,
@@ -10,6 +12,8 @@ import {
   useAttachmentTransferStore,
 } from '@/store/attachment-transfer-store';
 import { sentPictures } from './shown-pictures';
+
+const log = createDevLogger('attachments');
 
 export type FilePlace = 'unknown' | 'here' | 'coming' | 'absent' | 'failed' | 'cancelled';
 
@@ -73,6 +77,7 @@ export function useAttachmentFile(attachment: MessageAttachment) {
   };
   const place = filePlace(found, status);
   return {
+    attachmentId,
     place,
     /** It was on its way, and goes on when asked. */
     isStopped: place === 'failed' || place === 'cancelled',
@@ -86,9 +91,15 @@ export function useAttachmentFile(attachment: MessageAttachment) {
 
 export type AttachmentFileState = ReturnType<typeof useAttachmentFile>;
 
-/** Fetches what the user wants to have without asking for it. What was fetched once is not fetched for being shown. */
+/** Attachment ids. */
+const retried = perAccount(() => new Set<string>());
+
+/**
+ * Fetches what the user wants to have without asking for it. What was fetched once is not fetched for being shown. A
+ * download that broke off goes on by itself once in a run of the app, also when it was the app that stopped.
+ */
 export function useDownloadWhenShown(
-  { place, hasTransfer, download }: AttachmentFileState,
+  { attachmentId, place, hasTransfer, download }: AttachmentFileState,
   allowed: boolean,
 ) {
   const starts = allowed && place === 'absent' && !hasTransfer;
@@ -96,6 +107,16 @@ export function useDownloadWhenShown(
   useEffect(() => {
     if (starts) start();
   }, [starts]);
+  const goOn = useEffectEvent(() => {
+    if (retried().has(attachmentId)) return;
+    retried().add(attachmentId);
+    log('auto retry', { attachmentId });
+    download();
+  });
+  const isBrokenOff = place === 'failed';
+  useEffect(() => {
+    if (isBrokenOff) goOn();
+  }, [isBrokenOff]);
 }
 
 /**
