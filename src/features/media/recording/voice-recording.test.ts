@@ -97,15 +97,18 @@ test('the microphone is let go when the composer goes while the recorder starts'
 });
 
 test('a refused or missing microphone is told of, and another try starts anew', async () => {
-  startRecorder.mockResolvedValueOnce(null).mockRejectedValueOnce(new Error('нет устройства'));
-  for (const _ of [1, 2, 3]) {
+  startRecorder
+    .mockResolvedValueOnce(null)
+    .mockRejectedValueOnce(new DOMException('Requested device not found', 'NotFoundError'))
+    .mockRejectedValueOnce(new Error('занят'));
+  for (const _ of [1, 2, 3, 4]) {
     voice.beginHold();
     await pass(1000);
-    expect(isRecording()).toBe(startRecorder.mock.calls.length === 3);
+    expect(isRecording()).toBe(startRecorder.mock.calls.length === 4);
     release();
   }
   const titles = useAppAlertStore.getState().queue.map(({ title }) => title);
-  expect(titles).toEqual(['Нет доступа к микрофону', 'Не удалось начать запись']);
+  expect(titles).toEqual(['Нет доступа к микрофону', 'Микрофон не найден', 'Не удалось начать запись']);
 });
 
 test.each([

@@ -76,7 +76,8 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
         store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
       }
     } catch (error) {
-      alertOfFailure('Не удалось начать запись', error);
+      if ((error as Error).name === 'NotFoundError') appAlert('Микрофон не найден');
+      else alertOfFailure('Не удалось начать запись', error);
     } finally {
       isStarting = false;
     }
