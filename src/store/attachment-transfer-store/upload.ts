@@ -28,6 +28,7 @@ import {
   uploadPart,
   uploadWhole,
 } from '@/messaging/attachments/storage-requests';
+import { askBeforeLeaving } from '@/platform/leave-question';
 import { deleteStored, findStored, keepSource, moveStored } from '@/platform/stored-files';
 import { compressVideo } from '@/platform/video-compressor';
 import type { AttachmentTransfer } from '@/storage/attachment-transfers';
@@ -74,7 +75,7 @@ async function keepPickedFile(run: Run) {
   let uri = isRemoteUri(localUri) ? await downloadRemoteForUpload(localUri, name) : localUri;
   if (uri.startsWith('blob:')) {
     const kept = uploadSourceFile(run.id);
-    await keepSource(uri, kept);
+    await askBeforeLeaving(keepSource(uri, kept));
     uri = `stored:${kept}`;
   }
   if (uri !== localUri) updateTransfer(run.id, { localUri: uri });

@@ -1,12 +1,15 @@
 import { useEffect } from 'react';
+import { wouldLoseWork } from '@/platform/leave-question';
 
 /**
  * A chat holds its route back only to slide out, but the router then has the browser ask before it closes or
- * reloads the page. Nothing would be lost, so nobody is asked.
+ * reloads the page. Nobody is asked where nothing would be lost.
  */
 export function useNoLeavePrompt() {
   useEffect(() => {
-    const keepQuiet = (event: Event) => event.stopImmediatePropagation();
+    const keepQuiet = (event: Event) => {
+      if (!wouldLoseWork()) event.stopImmediatePropagation();
+    };
     window.addEventListener('beforeunload', keepQuiet, { capture: true });
     return () => window.removeEventListener('beforeunload', keepQuiet, { capture: true });
   }, []);
