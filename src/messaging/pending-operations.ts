@@ -147,7 +147,10 @@ export async function flushPendingOperations(): Promise<void> {
   flush.isRunning = true;
   const aside = new Set<string>();
   // Read anew each time: a change may have been replaced while the one before it was under way.
-  const next = async () => (await listPendingOperations()).find(({ operationId }) => !aside.has(operationId));
+  const next = async () =>
+    (await listPendingOperations()).find(
+      ({ operationId, kind }) => kind !== 'message_files' && !aside.has(operationId),
+    );
   try {
     for (let operation = await next(); operation; operation = await next()) {
       if (flush !== accountFlush()) return; // this one waits for the next person's own turn

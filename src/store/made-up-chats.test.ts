@@ -81,6 +81,7 @@ const MESSAGE_VERBS: Record<keyof MessageVerbs, (chatId: string, messageId: stri
     flushPendingOutgoing: () => [],
     discardPendingMessage: (id: string) => [id, 'local-1'],
     editMessage: (id: string, messageId: string) => [context(id), messageId, 'Иначе', []],
+    editWithFiles: (id: string, messageId: string) => [context(id), messageId, 'Иначе', [], []],
     deleteMessageAction: ofMessage,
     deleteMessagesAction: (id: string, messageId: string) => [id, [{ messageId, isOwn: false }]],
     handleIncomingDeleted: (conversationId: string, messageId: string) => [

@@ -53,10 +53,14 @@ const photoWidths = (page: Page) =>
       images.map(({ naturalWidth }) => naturalWidth).filter((width) => width > 1000),
     );
 
-test('dropped photos arrive as an album, made smaller', async ({ browser }) => {
+test('of many dropped photos ten wait, and arrive as an album, made smaller', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  await dropPhotos(composer(igor), 4);
-  await expect(igor.getByText('ещё 1 файл')).toBeVisible();
+  await dropPhotos(composer(igor), 12);
+  await expect(igor.getByText('Не больше 10 файлов')).toBeVisible();
+  await expect(igor.getByRole('button', { name: /^Убрать/ })).toHaveCount(10);
+  for (const index of [9, 0, 5, 2, 7, 3]) {
+    await igor.getByRole('button', { name: `Убрать ${index}.jpg` }).click();
+  }
   await composer(igor).fill('С озера');
   await send(igor);
   await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
@@ -106,21 +110,84 @@ test('a file that waits for the line can be taken back, and is sent after a relo
   await expect(inChat(marina, 'план.txt')).toBeVisible();
 });
 
-test('a message goes out although the page was reloaded between its files', async ({ browser }) => {
-  const { igor, marina } = await openFriends(browser);
+/** Two files, of which one has reached the server when the page is reloaded. */
+async function reloadBetweenFiles(page: Page, meanwhile = async () => {}) {
   let sent = 0;
-  await igor.context().route(/\/storage\//, (route) => {
+  await page.context().route(/\/storage\//, (route) => {
     if (route.request().method() !== 'PUT' || ++sent === 1) return route.continue();
   });
-  const isThere = igor.waitForResponse(/\/attachments\/.*\/complete/);
-  await pickFiles(igor, { 'план.txt': 'План', 'карта.txt': 'Карта' });
-  await send(igor);
+  const isThere = page.waitForResponse(/\/attachments\/.*\/complete/);
+  await pickFiles(page, { 'план.txt': 'План', 'карта.txt': 'Карта' });
+  await composer(page).fill('Лови');
+  await send(page);
   await isThere;
-  await igor.waitForTimeout(500); // the device has noted it
-  await igor.context().unroute(/\/storage\//);
+  await page.waitForTimeout(500); // the device has noted it
+  await page.reload();
+  await meanwhile();
+  await page.context().unroute(/\/storage\//);
+}
+
+test('a message goes out although the page was reloaded between its files', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await reloadBetweenFiles(igor);
   await igor.reload();
   await expect(inChat(marina, 'план.txt')).toBeVisible();
   await expect(inChat(marina, 'карта.txt')).toBeVisible();
+});
+
+test('a message taken back after a reload still has the file that had arrived', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await reloadBetweenFiles(igor, async () => {
+    await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
+    await igor.getByRole('log').getByText('Лови').click({ button: 'right' });
+    await igor.getByRole('menuitem', { name: 'Изменить' }).click();
+    await expect(igor.getByRole('button', { name: 'Убрать план.txt' })).toBeVisible();
+  });
+  await composer(igor).fill('Лови обе');
+  await send(igor);
+  await expect(marina.getByRole('log').getByText('Лови обе')).toBeVisible();
+  await expect(inChat(marina, 'план.txt')).toBeVisible();
+  await expect(inChat(marina, 'карта.txt')).toBeVisible();
+});
+
+test('a file joins a sent message although the page was reloaded before it had left', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await composer(igor).fill('Смета');
+  await send(igor);
+  await igor.context().route(/\/storage\//, () => {}); // no answer
+  await igor.getByRole('log').getByText('Смета').click({ button: 'right' });
+  await igor.getByRole('menuitem', { name: 'Изменить' }).click();
+  const isOnItsWay = igor.waitForRequest(/\/storage\//);
+  await pickFiles(igor, { 'смета.txt': 'Доски' });
+  await composer(igor).fill('Смета на лето');
+  await igor.getByRole('button', { name: 'Сохранить' }).click();
+  await isOnItsWay;
+  await igor.context().unroute(/\/storage\//);
+  await igor.reload();
+  await expect(marina.getByRole('log').getByText('Смета на лето')).toBeVisible();
+  await expect(inChat(marina, 'смета.txt')).toBeVisible();
+});
+
+test('the browser asks before a page goes that is still copying a file', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await igor.evaluate(() => {
+    const { createWritable } = FileSystemFileHandle.prototype;
+    const isReleased = new Promise((resolve) => window.addEventListener('large-file-read', resolve));
+    FileSystemFileHandle.prototype.createWritable = async function (...options) {
+      await isReleased;
+      return createWritable.apply(this, options);
+    };
+  });
+  const asking = igor.waitForEvent('dialog');
+  await pickFiles(igor, { 'кино.txt': 'Кино' });
+  await send(igor);
+  await expect(igor.getByRole('log').getByText('кино.txt')).toBeVisible();
+  await igor.evaluate(() => void setTimeout(() => location.reload()));
+  const question = await asking;
+  expect(question.type()).toBe('beforeunload');
+  await question.dismiss();
+  await igor.evaluate(() => window.dispatchEvent(new Event('large-file-read')));
+  await expect(inChat(marina, 'кино.txt')).toBeVisible();
 });
 
 test('a held microphone sends, and a locked one asks before it loses what was said', async ({ browser }) => {

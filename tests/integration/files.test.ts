@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
-import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+import { openChat, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
 let people: TwoPeople;
 
@@ -112,7 +112,8 @@ test.each([
   ['one', ['first.pdf', 'lost.pdf'], ['first.pdf']],
   ['every', ['first.pdf', 'second.pdf'], ['first.pdf', 'second.pdf']],
 ])('a message taken back has %s file that had reached the server', async (_, names, there) => {
-  await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/messages' } });
+  const path = `/conversations/${people.withBoris.conversationId}/messages`;
+  await switches({ failNext: { count: 1000, status: 503, path } });
   const files = names.map((name) => ({ ...FILE, name, localUri: `blob:${name}` }));
   const kept = await people.anna.client.run(
     async ({ storedFiles, messages, transfers, unsentFiles, waitUntil }, wish) => {
@@ -129,6 +130,36 @@ test.each([
     { there, context: people.withBoris, files },
   );
   expect(kept).toEqual(there);
+});
+
+test('an edit that waits for its file leaves newer words alone', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  await anna.client.sendText(withBoris, 'Смета');
+  await switches({ failNext: { count: 1, status: 503, method: 'POST', path: '/attachments' } });
+  const file = { ...FILE, name: 'смета.pdf', localUri: 'blob:estimate' };
+  await anna.client.run(
+    async ({ storedFiles, messages }, wish) => {
+      storedFiles.addSourceForTest(wish.file.localUri, new Uint8Array(9));
+      const { rows } = messages().byConversation[wish.context.conversationId]!;
+      const { messageId } = rows.find((row) => row.renderText === 'Смета')!;
+      const joining = messages().editWithFiles(wish.context, messageId!, 'Смета на май', [], [wish.file]);
+      await messages().editMessage(wish.context, messageId!, 'Смета на июнь', []);
+      await joining;
+    },
+    { context: withBoris, file },
+  );
+  await openChat(boris.client, withAnna);
+  const text = await boris.client.run(
+    ({ messages, waitUntil }, { conversationId, name }) =>
+      waitUntil(
+        () =>
+          messages().byConversation[conversationId]?.rows.find(({ attachments }) =>
+            attachments.some((attachment) => attachment.name === name),
+          )?.renderText,
+      ),
+    { ...withAnna, name: file.name },
+  );
+  expect(text).toBe('Смета на июнь');
 });
 
 test('a file whose message is taken back leaves nothing on the device', async () => {

@@ -130,6 +130,18 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
 /** By the place of the file in its message. */
 export const uploadIdOf = (clientMessageId: string, index: number) => `${clientMessageId}_${index}`;
 
+/** Those that are not there yet. */
+export function startUploads(conversationId: string, files: OutgoingAttachment[], uploadIds: string[]): void {
+  const { startUpload, transfers } = useAttachmentTransferStore.getState();
+  for (const [index, file] of files.entries()) {
+    const transferId = uploadIds[index]!;
+    if (transfers[transferId]) continue;
+    const { localUri, name, mime, kind, width, height } = file;
+    const compressVideo = Boolean(file.compress) && kind === 'video';
+    startUpload({ transferId, conversationId, localUri, name, mime, kind, width, height, compressVideo });
+  }
+}
+
 /** Stops the uploads of an unsent message. Answers its files, with addresses that they keep without them. */
 export function takeBackFiles(
   clientMessageId: string,

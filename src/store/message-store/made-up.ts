@@ -111,6 +111,9 @@ export const madeUpVerbs: MessageVerbs = {
     await refreshPreview(conversationId);
     return { ok: true };
   },
+  // Made-up chats keep no files.
+  editWithFiles: (context, messageId, text, attachments) =>
+    madeUpVerbs.editMessage(context, messageId, text, attachments),
   deleteMessageAction: (conversationId, messageId) =>
     madeUpVerbs.deleteMessagesAction(conversationId, [{ messageId, isOwn: true }]),
   async deleteMessagesAction(conversationId, messages) {

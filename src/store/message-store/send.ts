@@ -13,7 +13,7 @@ import {
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { liveArrivalIds } from './arrival-marks';
-import { finishUploads, hasUploadResult, uploadIdOf } from './attachments';
+import { finishUploads, hasUploadResult, startUploads, uploadIdOf } from './attachments';
 import { deleteMessageAction } from './deletions';
 import type { KeptOptions } from './kept-options';
 import { holdForThread, sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
@@ -93,7 +93,8 @@ export async function sendMessage(
   await returnToLiveTail(context);
   showUnsent(conversationId, row);
 
-  if (attachments.length > 0) startUploads(record);
+  // The message follows when all of them have ended.
+  startUploads(conversationId, attachments, record.attachmentTransferIds);
   if (!isKeptEnough) await firstTry;
   return localPendingId;
 }
@@ -119,24 +120,6 @@ function showUnsent(conversationId: string, row: MessageRow): void {
     },
     { create: true },
   );
-}
-
-/** The message follows when all of them have ended. */
-function startUploads({ conversationId, attachments, attachmentTransferIds }: PendingOutgoingMessage): void {
-  const { startUpload } = useAttachmentTransferStore.getState();
-  for (const [index, file] of attachments.entries()) {
-    void startUpload({
-      transferId: attachmentTransferIds[index]!,
-      conversationId,
-      localUri: file.localUri,
-      name: file.name,
-      mime: file.mime,
-      kind: file.kind,
-      width: file.width,
-      height: file.height,
-      compressVideo: Boolean(file.compress) && file.kind === 'video',
-    });
-  }
 }
 
 async function findPending(conversationId: string, localPendingId: string) {

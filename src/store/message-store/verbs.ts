@@ -4,6 +4,7 @@ import { resyncActiveConversation } from './change-feed';
 import { deleteMessageAction, deleteMessagesAction } from './deletions';
 import { disableMessageDiscussion, markDiscussionRead, openMessageDiscussion } from './discussions';
 import { editMessage } from './edits';
+import { editWithFiles } from './file-edits';
 import { jumpToMessage, loadNewerHistory, loadOlderHistory, prefetchOlderHistory } from './history';
 import { handleIncomingDeleted } from './incoming-changes';
 import { openConversation, preloadConversation } from './open';
@@ -35,6 +36,7 @@ export const realVerbs = {
   flushPendingOutgoing,
   discardPendingMessage,
   editMessage,
+  editWithFiles,
   deleteMessageAction,
   deleteMessagesAction,
   handleIncomingDeleted,

@@ -20,6 +20,7 @@ import { watchUploads } from './attachments';
 import { showLocalNewMessages } from './catch-up';
 import { resyncActiveConversation } from './change-feed';
 import { applyDiscussionChanged } from './discussions';
+import { resumeFileEdits } from './file-edits';
 import {
   handleConversationCleared,
   handleIncomingDeleted,
@@ -112,6 +113,7 @@ function sendWaiting(): void {
   void flushPendingOutgoing();
   void flushPendingOperations();
   void tellReadMarks();
+  resumeFileEdits().catch((error) => log('edits with files wait', { error }));
 }
 
 /** The app is in front again. */

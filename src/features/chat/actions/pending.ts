@@ -46,11 +46,11 @@ export async function recallMessage(
   row: MessageRow,
   dropped: OutgoingAttachment[] = [],
 ): Promise<void> {
-  const arrived = arrivedRow(view, row);
-  if (arrived) return beginEdit(view, arrived);
   closeMessageMenu(view);
   const { pendingAttachments, clientMessageId } = row;
   const files = clientMessageId ? await takeBackFiles(clientMessageId, pendingAttachments) : [];
+  const arrived = arrivedRow(view, row);
+  if (arrived) return beginEdit(view, arrived);
   await cancelMessage(view, row);
   const { text, range } = splitQuoteRange(row.renderText ?? '');
   const wanted = files.filter((_, index) => !dropped.includes(pendingAttachments[index]!));

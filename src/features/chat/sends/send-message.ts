@@ -8,8 +8,8 @@ import type { ChatView, EditTarget } from '../contract';
 import { placeAmongBotThreads } from '../threads/bot-threads';
 import { draftPlace, threadOfNewMessage } from '../threads/choose-topic';
 import { announce, isSpaceNotices } from './announce';
+import { filesForEdit } from './files-for-edit';
 import { announcementOf } from './slash-commands';
-import { uploadAttachmentsForEdit } from './upload-for-edit';
 
 /** Sends what was written, or saves it as an edit. A text that found no place comes back into the composer. */
 export async function sendComposedText(view: ChatView, text: string): Promise<void> {
@@ -77,12 +77,12 @@ export function giveBack(view: ChatView, text: string, files: StagedAttachment[]
 /** The message shows its new text at once; should the server refuse it, the edit goes on. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
   if (!text && target.existingAttachments.length + target.staged.length === 0) return;
-  const files = await uploadAttachmentsForEdit(view.chatId, target.staged).catch(() => null);
-  const result = files
-    ? await useMessageStore
-        .getState()
-        .editMessage(view.context(), target.messageId, text, [...target.existingAttachments, ...files])
-    : { ok: false as const, error: 'Не удалось загрузить медиа — попробуйте ещё раз' };
+  const { editMessage, editWithFiles } = useMessageStore.getState();
+  const edit = [view.context(), target.messageId, text, target.existingAttachments] as const;
+  const result =
+    target.staged.length > 0
+      ? await editWithFiles(...edit, await filesForEdit(target.staged))
+      : await editMessage(...edit);
   if (result.ok) return;
   view.store.setState({ errorLine: result.error });
   const isFree = view.composer && !view.store.getState().editTarget;

@@ -1,0 +1,13 @@
+import { compressImageForSend } from '@/features/media/picking/previews';
+import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+
+/** Makes files ready for a message that was sent without them. */
+export const filesForEdit = (staged: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
+  Promise.all(staged.map(ready));
+
+async function ready({ uri, mime, width, height, ...file }: StagedAttachment): Promise<OutgoingAttachment> {
+  const source = { uri, mime, width: width ?? null, height: height ?? null };
+  const { uri: localUri, ...look } = file.kind === 'image' ? await compressImageForSend(source) : source;
+  return { ...file, ...look, localUri, compress: file.kind === 'video' };
+}

@@ -1,0 +1,124 @@
+import { getMessageErrorMessage } from '@/api/messages-api';
+import { perAccount } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { accountWatch, isDecoyMode } from '@/core/this-account';
+import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/attachments';
+import { parseAttachmentMessage } from '@/model/message-content';
+import type { ConversationContext } from '@/model/types/timeline';
+import { randomUuid } from '@/platform/random';
+import {
+  deletePendingOperation,
+  enqueuePendingOperation,
+  listPendingOperations,
+} from '@/storage/pending-operations';
+import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
+import { toast } from '@/store/toast';
+import { hasUploadResult, startUploads, toMessageAttachment, uploadIdOf } from './attachments';
+import { editMessage } from './edits';
+import { remember } from './own-changes';
+import type { ChangeResult } from './types';
+
+const log = createDevLogger('message-store');
+
+const NOT_UPLOADED: ChangeResult = { ok: false, error: 'Не удалось загрузить медиа — попробуйте ещё раз' };
+
+/** An edit that brings new files. It waits on the device until they are on the server. */
+interface FileEdit {
+  context: ConversationContext;
+  messageId: string;
+  text: string;
+  /** Those that the message keeps. */
+  attachments: MessageAttachment[];
+  files: OutgoingAttachment[];
+  /** Of the message before. */
+  editedAt: string | null;
+}
+
+/** Edits that this run of the app follows. */
+const accountEdits = perAccount(() => new Set<string>());
+
+/** Changes a message as `editMessage` does, as soon as its new files have arrived. */
+export async function editWithFiles(
+  context: ConversationContext,
+  messageId: string,
+  text: string,
+  attachments: MessageAttachment[],
+  files: OutgoingAttachment[],
+): Promise<ChangeResult> {
+  const { conversationId } = context;
+  const operationId = `edit-${randomUuid()}`;
+  accountEdits().add(operationId);
+  try {
+    const editedAt = await lastChange(conversationId, messageId);
+    const edit: FileEdit = { context, messageId, text, attachments, files, editedAt };
+    await enqueuePendingOperation({
+      operationId,
+      dedupeKey: operationId,
+      kind: 'message_files',
+      conversationId,
+      targetId: messageId,
+      payload: { ...edit },
+    });
+    return await follow(operationId, edit);
+  } catch (error) {
+    log('editWithFiles failed', { conversationId, messageId, error });
+    return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+  }
+}
+
+/** Goes on with the edits that the end of the app has cut off. Nobody can take back there what has not arrived. */
+export async function resumeFileEdits(): Promise<void> {
+  if (isDecoyMode()) return; // the uploads are hidden
+  await useAttachmentTransferStore.getState().hydrate();
+  for (const { operationId, kind, payload } of await listPendingOperations()) {
+    if (kind !== 'message_files' || accountEdits().has(operationId)) continue;
+    follow(operationId, payload as unknown as FileEdit, { isPartEnough: true }).then(
+      (result) => result.ok || toast(result.error),
+      (error) => log('an edit waits for the next start', { operationId, error }),
+    );
+  }
+}
+
+async function follow(editId: string, edit: FileEdit, { isPartEnough = false } = {}): Promise<ChangeResult> {
+  const isOnShow = accountWatch();
+  const edits = accountEdits();
+  edits.add(editId);
+  try {
+    const uploadIds = edit.files.map((_, index) => uploadIdOf(editId, index));
+    startUploads(edit.context.conversationId, edit.files, uploadIds);
+    const uploads = await Promise.all(uploadIds.map(waitForTransfer));
+    if (!isOnShow()) return { ok: true }; // it goes on when the chats are there again
+    const arrived = uploads.flatMap((upload, index) => {
+      if (upload?.status !== 'completed' || !hasUploadResult(upload)) return [];
+      const { waveform, durationSeconds } = edit.files[index]!;
+      return toMessageAttachment(upload, { waveform, durationSeconds });
+    });
+    const isWhole = arrived.length === uploads.length;
+    const result = isWhole || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
+    await deletePendingOperation(editId);
+    const { dismissTransfer } = useAttachmentTransferStore.getState();
+    await Promise.all(uploadIds.map(dismissTransfer));
+    return result.ok && !isWhole ? NOT_UPLOADED : result;
+  } finally {
+    edits.delete(editId);
+  }
+}
+
+const lastChange = async (conversationId: string, messageId: string) =>
+  (await remember(conversationId, [messageId])).get(messageId)?.record?.editedAt ?? null;
+
+/** To a message that was changed since, they are added as it is now. */
+async function addFiles(edit: FileEdit, arrived: MessageAttachment[]): Promise<ChangeResult> {
+  const { context, messageId, editedAt } = edit;
+  let { text, attachments } = edit;
+  const { record, view } = (await remember(context.conversationId, [messageId])).get(messageId)!;
+  if (record?.deletedAt) return { ok: true };
+  if (record && view && record.editedAt !== editedAt) {
+    const present = parseAttachmentMessage(view.renderText);
+    text = present.caption ?? '';
+    attachments = present.attachments;
+  }
+  const isNew = ({ attachmentId }: MessageAttachment) =>
+    arrived.every((file) => file.attachmentId !== attachmentId);
+  return editMessage(context, messageId, text, [...attachments.filter(isNew), ...arrived]);
+}
