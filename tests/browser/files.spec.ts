@@ -14,8 +14,8 @@ test.use({
 const inChat = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 const send = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
 
-async function pickFiles(page: Page, files: Record<string, string>) {
-  await page.getByRole('button', { name: 'Прикрепить' }).click();
+async function pickFiles(page: Page, files: Record<string, string>, opener = 'Прикрепить') {
+  await page.getByRole('button', { name: opener }).click();
   const choosing = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Внутреннее хранилище' }).click();
   await (await choosing).setFiles(
@@ -158,7 +158,7 @@ test('a file joins a sent message although the page was reloaded before it had l
   await igor.getByRole('log').getByText('Смета').click({ button: 'right' });
   await igor.getByRole('menuitem', { name: 'Изменить' }).click();
   const isOnItsWay = igor.waitForRequest(/\/storage\//);
-  await pickFiles(igor, { 'смета.txt': 'Доски' });
+  await pickFiles(igor, { 'смета.txt': 'Доски' }, 'Нажмите, чтобы добавить медиа');
   await composer(igor).fill('Смета на лето');
   await igor.getByRole('button', { name: 'Сохранить' }).click();
   await isOnItsWay;

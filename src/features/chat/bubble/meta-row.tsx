@@ -37,7 +37,7 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
   const comments = row.discussionCommentCount ?? 0;
   const color = floating ? OVERLAY_TEXT : ownSide ? colors.bubbleOwnMeta : colors.textSecondary;
   return (
-    <View style={[styles.row, floating && styles.floating]}>
+    <View style={[styles.row, floating && styles.floating, showsUploads && styles.beforeTick]}>
       {comments > 0 ? (
         <Count icon="message-circle" count={comments} label="Комментариев" color={color} />
       ) : null}
@@ -175,6 +175,8 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 8,
     backgroundColor: 'rgba(0,0,0,0.45)',
   },
+  /** As high as with the tick that will come: the chat must not jump then. */
+  beforeTick: { minHeight: 15 },
   text: { fontSize: 10 },
   clockRoom: { width: 14, height: 14 },
   spinner: { width: 14, height: 14, transform: [{ scale: 0.6 }] },
