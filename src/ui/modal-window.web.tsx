@@ -1,4 +1,13 @@
-import { type ComponentRef, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ComponentRef,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 // @ts-expect-error It comes without types.
 import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
@@ -34,6 +43,7 @@ function DrawnWindow(props: DrawnWindowProps) {
   const element = useRef<ComponentRef<typeof View>>(null);
   const [layers] = useState(createLayers);
   useMotion(element, props);
+  useName(element, label);
   return (
     <WindowLayersContext value={layers}>
       <View
@@ -63,6 +73,18 @@ function Opened({ element, layers, onRequestClose }: OpenedProps) {
   useLayerFocus(element);
   useLayerKeys(element, false);
   return null;
+}
+
+/** Without a label, screen readers call a window by the heading inside. */
+function useName(element: RefObject<ComponentRef<typeof View> | null>, label: string | undefined) {
+  const id = useId();
+  useEffect(() => {
+    const window = element.current as unknown as HTMLElement | null;
+    const heading = label ? null : window?.querySelector('h1, [role="heading"]');
+    if (!heading) return window?.removeAttribute('aria-labelledby');
+    heading.id ||= id;
+    window?.setAttribute('aria-labelledby', heading.id);
+  }); // each time: another step has another heading
 }
 
 /** In when it opens, out when it closes; who takes it off the page does so at once. */

@@ -12,28 +12,49 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { useBackPress } from './back-press';
 import { dragCloses, TAKE_OVER_TRAVEL } from './sheet-drag';
 
+const IN = { duration: 260, easing: Easing.out(Easing.cubic) };
+const OUT = { duration: 200, easing: Easing.in(Easing.cubic) };
+
+interface SheetOptions {
+  /** Asked before it closes; false keeps it. */
+  mayClose?(): boolean;
+  /** It has slid out, also when its owner has closed it. Without this it is gone with `visible`. */
+  onGone?(): void;
+}
+
 /**
  * The motion of a bottom sheet: it slides in, follows a drag downwards, and closes when dragged far or fast
  * enough, or on the way back. Spread `panHandlers` onto the grab handle or header only, so that lists inside the
  * sheet keep their scrolling; the two styles are for Reanimated's `Animated.View`.
  */
-export function useSheetDismiss(visible: boolean, onClosed: () => void) {
+export function useSheetDismiss(visible: boolean, onClosed: () => void, options: SheetOptions = {}) {
   const { height } = useWindowDimensions();
+  const { mayClose, onGone } = options;
   const offset = useSharedValue(height);
+  const springBack = () =>
+    offset.set(withSpring(0, { damping: 32, stiffness: 320, overshootClamping: true }));
+  const slideOut = (then: () => void) => {
+    const done = (finished?: boolean) => {
+      'worklet';
+      if (finished) scheduleOnRN(then);
+    };
+    offset.set(withTiming(height, OUT, done));
+  };
 
   // The height of the window may change meanwhile: an open sheet stays where it is.
   const place = useEffectEvent((isOpen: boolean) => {
+    if (!isOpen && onGone) return slideOut(onGone);
     offset.set(height); // also while it is closed, so that the next opening begins out of sight
-    if (isOpen) offset.set(withTiming(0, { duration: 260, easing: Easing.out(Easing.cubic) }));
+    if (isOpen) offset.set(withTiming(0, IN));
   });
   useEffect(() => place(visible), [visible]);
 
   const close = () => {
-    const done = (finished?: boolean) => {
-      'worklet';
-      if (finished) scheduleOnRN(onClosed);
-    };
-    offset.set(withTiming(height, { duration: 200, easing: Easing.in(Easing.cubic) }, done));
+    if (mayClose?.() === false) return springBack();
+    slideOut(() => {
+      onGone?.();
+      onClosed();
+    });
   };
   useBackPress(visible, close);
 
@@ -42,10 +63,8 @@ export function useSheetDismiss(visible: boolean, onClosed: () => void) {
   useEffect(() => {
     latestClose.current = close;
   });
-  const [responder] = useState(() => {
-    const springBack = () =>
-      offset.set(withSpring(0, { damping: 32, stiffness: 320, overshootClamping: true }));
-    return PanResponder.create({
+  const [responder] = useState(() =>
+    PanResponder.create({
       onStartShouldSetPanResponder: () => true,
       onMoveShouldSetPanResponder: (_event, { dy }) => dy > TAKE_OVER_TRAVEL,
       onPanResponderMove: (_event, { dy }) => offset.set(Math.max(0, dy)),
@@ -54,8 +73,8 @@ export function useSheetDismiss(visible: boolean, onClosed: () => void) {
         else springBack();
       },
       onPanResponderTerminate: springBack,
-    });
-  });
+    }),
+  );
 
   const sheetStyle = useAnimatedStyle(() => ({ transform: [{ translateY: offset.get() }] }));
   const backdropStyle = useAnimatedStyle(() => ({

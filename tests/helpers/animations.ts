@@ -39,6 +39,7 @@ export const animations = {
   Easing: { in: () => null, out: () => null, cubic: null },
   useSharedValue: (value: unknown) => useState(() => makeSharedValue(value))[0],
   useAnimatedStyle: () => null,
+  withSpring: (target: unknown) => target,
   withTiming: (target: unknown, { duration }: { duration: number }, done?: Timing['done']): Timing => ({
     target,
     duration,

@@ -12,8 +12,8 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { ListSearchField } from '@/ui/list-search-field';
-import { PickerSheet } from '@/ui/picker-sheet';
 import { SectionLabel } from '@/ui/section-label';
+import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
@@ -32,13 +32,14 @@ export function MiniAppUserPicker({ request, onDone }: MiniAppUserPickerProps) {
   const [{ shown, number }, setShown] = useState({ shown: request, number: 0 });
   if (request && request !== shown) setShown({ shown: request, number: number + 1 });
   return (
-    <PickerSheet
+    <Sheet
+      size="tall"
       visible={request !== null}
       title={shown?.title || 'Выбрать пользователей'}
-      onClose={() => onDone(null)}
+      onClosed={() => onDone(null)}
     >
       {shown ? <People key={number} request={shown} onDone={onDone} /> : null}
-    </PickerSheet>
+    </Sheet>
   );
 }
 

@@ -7,8 +7,8 @@ import type { ContactCard } from '@/model/contents/contact';
 import { canUsePhoneBook } from '@/platform/address-book';
 import { useContactsStore } from '@/store/contacts-store';
 import { ListSearchField } from '@/ui/list-search-field';
-import { PickerSheet } from '@/ui/picker-sheet';
 import { pressFill } from '@/ui/press-fill';
+import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
@@ -34,7 +34,7 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
   const rows = contactRows(contacts, mode, query);
   const isForBot = mode === 'bot';
   return (
-    <PickerSheet visible title={isForBot ? 'Приложить контакт' : 'Контакт'} onClose={onClose}>
+    <Sheet size="tall" title={isForBot ? 'Приложить контакт' : 'Контакт'} onClosed={onClose}>
       {isForBot ? (
         <Text style={styles.note}>
           {botName || 'Бот'} получит имя и номер телефона выбранного контакта. Здесь только контакты с
@@ -67,7 +67,7 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
           />
         )}
       />
-    </PickerSheet>
+    </Sheet>
   );
 }
 

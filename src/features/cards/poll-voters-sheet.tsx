@@ -4,7 +4,7 @@ import type { Poll } from '@/model/contents/poll';
 import { getAvatarColor } from '@/model/people';
 import { type PollResults, pollPercents } from '@/model/poll-results';
 import { Avatar } from '@/ui/avatar';
-import { DraggedLayer } from '@/ui/dragged-sheet';
+import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import type { VoterInfo } from './poll-option-row';
 import { votesText } from './poll-texts';
@@ -24,7 +24,8 @@ export function PollVotersSheet({ poll, results: { votes }, voterInfo, onClose }
   const { bottom } = useSafeAreaInsets();
   const percents = pollPercents(votes.map((voters) => voters.length));
   return (
-    <DraggedLayer
+    <Sheet
+      label={poll.question}
       style={[styles.sheet, { maxHeight: height * 0.75, paddingBottom: bottom + 12 }]}
       onClosed={onClose}
     >
@@ -49,7 +50,7 @@ export function PollVotersSheet({ poll, results: { votes }, voterInfo, onClose }
           );
         })}
       </ScrollView>
-    </DraggedLayer>
+    </Sheet>
   );
 }
 
@@ -66,8 +67,15 @@ function Voter({ userId, name, uri }: { userId: string } & ReturnType<VoterInfo>
 }
 
 const useStyles = makeStyles((colors) => ({
-  sheet: { width: '100%', maxWidth: 560, borderTopLeftRadius: 20, borderTopRightRadius: 20 },
-  title: { paddingHorizontal: 20, color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '700' },
+  sheet: { maxWidth: 560 },
+  title: {
+    paddingHorizontal: 20,
+    paddingTop: 12,
+    color: colors.text,
+    fontSize: 17,
+    lineHeight: 22,
+    fontWeight: '700',
+  },
   list: { flexShrink: 1, paddingHorizontal: 20 },
   group: { paddingTop: 14 },
   option: { marginBottom: 4, color: colors.text, fontSize: 14, lineHeight: 20, fontWeight: '600' },

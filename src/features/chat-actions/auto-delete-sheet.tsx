@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/ui/button';
-import { DraggedSheet } from '@/ui/dragged-sheet';
+import { Sheet } from '@/ui/sheet';
 import { WheelPicker } from '@/ui/wheel-picker';
 import { countOptions, inUnit, periodOf, unitOptions } from './auto-delete-periods';
 
@@ -16,7 +16,7 @@ export function AutoDeleteSheet({ current, onCancel, onConfirm }: AutoDeleteShee
   const [period, setPeriod] = useState(() => periodOf(current));
   const { count, unit } = period;
   return (
-    <DraggedSheet title="Автоудаление через..." onClosed={onCancel}>
+    <Sheet floats title="Автоудаление через..." onClosed={onCancel}>
       <View style={styles.wheels}>
         <WheelPicker
           options={countOptions(unit)}
@@ -35,7 +35,7 @@ export function AutoDeleteSheet({ current, onCancel, onConfirm }: AutoDeleteShee
       {current ? (
         <Button label="Отключить автоудаление" look="danger" onPress={() => onConfirm(null)} />
       ) : null}
-    </DraggedSheet>
+    </Sheet>
   );
 }
 

@@ -6,10 +6,10 @@ import { ActionMenu } from '@/ui/action-menu';
 import { SheetModal } from '@/ui/bottom-sheet';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
-import { DraggedSheet } from '@/ui/dragged-sheet';
 import { ModalCard } from '@/ui/modal-card';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFill } from '@/ui/press-fill';
+import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -106,9 +106,9 @@ export function OverlaySamples() {
         </View>
       </SheetModal>
       {open === 'dragged' ? (
-        <DraggedSheet title="Потяните вниз" onClosed={close}>
+        <Sheet floats title="Потяните вниз" onClosed={close}>
           <Text style={styles.text}>Или нажмите рядом.</Text>
-        </DraggedSheet>
+        </Sheet>
       ) : null}
       <ModalCard visible={open === 'card'} onRequestClose={close} onPressOutside={close}>
         <Text style={styles.title}>Окно посередине</Text>

@@ -5,7 +5,7 @@ import type { NotificationSchedule } from '@/model/types/chats';
 import { deviceTimezone } from '@/platform/device-info';
 import { Button } from '@/ui/button';
 import { Chip } from '@/ui/chip';
-import { DraggedSheet } from '@/ui/dragged-sheet';
+import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { WheelPicker } from '@/ui/wheel-picker';
 import {
@@ -43,7 +43,7 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
   const [to, setTo] = useState(wasEnabled ? nearestStep(initial.dndToMinutes) : 7 * 60);
 
   return (
-    <DraggedSheet title={title} onClosed={onCancel}>
+    <Sheet floats title={title} onClosed={onCancel}>
       <Text style={styles.hint}>{hint(from, to)}</Text>
       <View style={styles.chips}>
         {PRESETS.map((preset) => (
@@ -89,7 +89,7 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
           onSave({ dndDays: days, dndFromMinutes: from, dndToMinutes: to, dndTimezone: deviceTimezone() })
         }
       />
-    </DraggedSheet>
+    </Sheet>
   );
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/ui/button';
-import { DraggedSheet } from '@/ui/dragged-sheet';
+import { Sheet } from '@/ui/sheet';
 import { WheelPicker } from '@/ui/wheel-picker';
 import { MUTE_DURATIONS } from './mute-durations';
 
@@ -15,7 +15,7 @@ interface MuteDurationSheetProps {
 export function MuteDurationSheet({ title, onCancel, onConfirm }: MuteDurationSheetProps) {
   const [minutes, setMinutes] = useState(30);
   return (
-    <DraggedSheet title={title} onClosed={onCancel}>
+    <Sheet floats title={title} onClosed={onCancel}>
       <View style={styles.wheel}>
         <WheelPicker
           options={MUTE_DURATIONS}
@@ -29,7 +29,7 @@ export function MuteDurationSheet({ title, onCancel, onConfirm }: MuteDurationSh
         label="Подтвердить"
         onPress={() => onConfirm(new Date(Date.now() + minutes * 60_000).toISOString())}
       />
-    </DraggedSheet>
+    </Sheet>
   );
 }
 

@@ -1,6 +1,6 @@
-import { Pressable, Text, View } from 'react-native';
+import { Pressable, Text } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { SheetModal } from '@/ui/bottom-sheet';
+import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import type { ImportantIssue } from './use-important-issues';
 
@@ -15,42 +15,36 @@ export function IssuesSheet({ visible, issues, onChoose, onClose }: IssuesSheetP
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   return (
-    <SheetModal visible={visible} onRequestClose={onClose}>
-      <Pressable style={styles.outside} accessible={false} tabIndex={-1} onPress={onClose} />
-      <View style={[styles.sheet, { paddingBottom: bottom + 12 }]} accessibilityViewIsModal>
-        <Text style={styles.title} accessibilityRole="header">
-          Важное
-        </Text>
-        <Text style={styles.text}>Без этого приложение работает не полностью. Что настроить?</Text>
-        {issues.map((issue) => (
-          <Pressable
-            key={issue.kind}
-            accessibilityRole="button"
-            style={styles.row}
-            onPress={() => onChoose(issue)}
-          >
-            <Text style={styles.rowText}>{issue.title}</Text>
-          </Pressable>
-        ))}
-        <Pressable accessibilityRole="button" style={styles.row} onPress={onClose}>
-          <Text style={styles.later}>Позже</Text>
+    <Sheet
+      label="Важное"
+      head={null}
+      visible={visible}
+      onClosed={onClose}
+      style={[styles.sheet, { paddingBottom: bottom + 12 }]}
+    >
+      <Text style={styles.title} accessibilityRole="header">
+        Важное
+      </Text>
+      <Text style={styles.text}>Без этого приложение работает не полностью. Что настроить?</Text>
+      {issues.map((issue) => (
+        <Pressable
+          key={issue.kind}
+          accessibilityRole="button"
+          style={styles.row}
+          onPress={() => onChoose(issue)}
+        >
+          <Text style={styles.rowText}>{issue.title}</Text>
         </Pressable>
-      </View>
-    </SheetModal>
+      ))}
+      <Pressable accessibilityRole="button" style={styles.row} onPress={onClose}>
+        <Text style={styles.later}>Позже</Text>
+      </Pressable>
+    </Sheet>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  outside: { flex: 1 },
-  sheet: {
-    width: '100%',
-    maxWidth: 480,
-    alignSelf: 'center',
-    padding: 20,
-    borderTopLeftRadius: 20,
-    borderTopRightRadius: 20,
-    backgroundColor: colors.surfaceElevated,
-  },
+  sheet: { maxWidth: 480, padding: 20 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
   text: { marginTop: 6, marginBottom: 8, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
   row: { paddingVertical: 14 },

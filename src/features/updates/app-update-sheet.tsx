@@ -19,12 +19,17 @@ type IconName = React.ComponentProps<typeof Feather>['name'];
 export function AppUpdateSheet() {
   const { installing, updateRequired, dismiss } = useAppUpdateStore();
   const [showsAutomatic, setShowsAutomatic] = useState(false);
+  const mayClose = () => !installing && !updateRequired;
   const close = () => {
-    if (!installing && !updateRequired) dismiss();
+    if (mayClose()) dismiss();
   };
-  const back = showsAutomatic ? () => setShowsAutomatic(false) : close;
+  const back = () => setShowsAutomatic(false);
+  const leave = () => {
+    if (showsAutomatic) back();
+    return !showsAutomatic && mayClose();
+  };
   return (
-    <LightSheet onBack={back} onPressOutside={back}>
+    <LightSheet label="Обновление" mayClose={leave} onClosed={dismiss}>
       {showsAutomatic ? (
         <AutomaticUpdates onBack={back} onClose={close} />
       ) : (

@@ -1,9 +1,7 @@
-import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { ModalWindow } from '@/ui/modal-window';
 import { pressFade } from '@/ui/press-fill';
+import { Sheet, type SheetProps } from '@/ui/sheet';
 
 /** The sheets that speak for the app as a whole look the same in every theme. */
 export const LIGHT = {
@@ -15,25 +13,16 @@ export const LIGHT = {
   danger: '#E5484D',
 };
 
-interface LightSheetProps {
-  onBack(): void;
-  onPressOutside(): void;
-  children: ReactNode;
-}
+type LightSheetProps = Pick<SheetProps, 'label' | 'onClosed' | 'mayClose' | 'children'>;
 
-export function LightSheet({ onBack, onPressOutside, children }: LightSheetProps) {
+export function LightSheet(props: LightSheetProps) {
   const { bottom } = useSafeAreaInsets();
   return (
-    <ModalWindow animationType="slide" onRequestClose={onBack}>
-      {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
-      <KeyboardAvoidingView behavior="padding" style={styles.window}>
-        <Pressable style={styles.outside} accessible={false} tabIndex={-1} onPress={onPressOutside} />
-        <View style={[styles.sheet, { paddingBottom: Math.max(bottom, 16) }]} accessibilityViewIsModal>
-          <View style={styles.handle} />
-          {children}
-        </View>
-      </KeyboardAvoidingView>
-    </ModalWindow>
+    <Sheet
+      {...props}
+      head={<View style={styles.handle} />}
+      style={[styles.sheet, { paddingBottom: Math.max(bottom, 16) }]}
+    />
   );
 }
 
@@ -64,19 +53,7 @@ export function LightButton({ label, quiet, busy, disabled, onPress }: LightButt
 }
 
 const styles = StyleSheet.create({
-  window: { flex: 1 },
-  outside: { flex: 1, backgroundColor: 'rgba(0,0,0,0.45)' },
-  sheet: {
-    alignSelf: 'center',
-    width: '100%',
-    maxWidth: 520,
-    gap: 12,
-    padding: 16,
-    marginTop: -20,
-    borderTopLeftRadius: 20,
-    borderTopRightRadius: 20,
-    backgroundColor: '#FFFFFF',
-  },
+  sheet: { gap: 12, padding: 16, backgroundColor: '#FFFFFF' },
   handle: { alignSelf: 'center', width: 36, height: 4, borderRadius: 2, backgroundColor: LIGHT.line },
   button: {
     minHeight: 48,

@@ -5,8 +5,8 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField } from '@/ui/list-search-field';
-import { PickerSheet } from '@/ui/picker-sheet';
 import { SettingsRow } from '@/ui/settings-row';
+import { Sheet } from '@/ui/sheet';
 import { isAssistantEligible, useChatTitle } from './assistant-chats';
 
 interface ChatPickerProps {
@@ -19,9 +19,9 @@ interface ChatPickerProps {
 
 export function ChatPicker({ visible, onClose, ...list }: ChatPickerProps) {
   return (
-    <PickerSheet visible={visible} title="Выберите чат" onClose={onClose}>
+    <Sheet size="tall" visible={visible} title="Выберите чат" onClosed={onClose}>
       <Chats {...list} />
-    </PickerSheet>
+    </Sheet>
   );
 }
 

@@ -1,9 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { SheetModal } from '@/ui/bottom-sheet';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
+import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { Pin } from './use-pins';
@@ -23,9 +23,12 @@ export function PinnedSheet({ visible, pins, onSelect, onUnpin, onUnpinAll, onCl
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   return (
-    <SheetModal visible={visible} onRequestClose={onClose}>
-      <Pressable style={styles.outside} accessible={false} tabIndex={-1} onPress={onClose} />
-      <View style={[styles.sheet, { paddingBottom: bottom + 12 }]} accessibilityViewIsModal>
+    <Sheet
+      label="Закреплённые сообщения"
+      visible={visible}
+      onClosed={onClose}
+      style={[styles.sheet, { paddingBottom: bottom + 12 }]}
+      head={
         <View style={styles.row}>
           <Text style={styles.title} accessibilityRole="header">
             Закреплённые сообщения
@@ -36,44 +39,35 @@ export function PinnedSheet({ visible, pins, onSelect, onUnpin, onUnpinAll, onCl
             </Pressable>
           ) : null}
         </View>
-        <ScrollView>
-          {pins.map(({ messageId, preview }) => (
-            <View key={messageId} style={styles.row}>
-              <Pressable accessibilityRole="button" style={styles.pin} onPress={() => onSelect(messageId)}>
-                <Feather name="bookmark" size={18} color={colors.accent} />
-                <Text style={styles.preview} numberOfLines={2}>
-                  {preview}
-                </Text>
-              </Pressable>
-              {onUnpin ? (
-                <IconButton
-                  icon="x"
-                  color={colors.textSecondary}
-                  room={8}
-                  label="Открепить"
-                  onPress={() => onUnpin(messageId)}
-                />
-              ) : null}
-            </View>
-          ))}
-        </ScrollView>
-      </View>
-    </SheetModal>
+      }
+    >
+      <ScrollView>
+        {pins.map(({ messageId, preview }) => (
+          <View key={messageId} style={styles.row}>
+            <Pressable accessibilityRole="button" style={styles.pin} onPress={() => onSelect(messageId)}>
+              <Feather name="bookmark" size={18} color={colors.accent} />
+              <Text style={styles.preview} numberOfLines={2}>
+                {preview}
+              </Text>
+            </Pressable>
+            {onUnpin ? (
+              <IconButton
+                icon="x"
+                color={colors.textSecondary}
+                room={8}
+                label="Открепить"
+                onPress={() => onUnpin(messageId)}
+              />
+            ) : null}
+          </View>
+        ))}
+      </ScrollView>
+    </Sheet>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  outside: { flex: 1, minHeight: '30%' },
-  sheet: {
-    flexShrink: 1,
-    width: '100%',
-    maxWidth: 480,
-    alignSelf: 'center',
-    paddingTop: 8,
-    borderTopLeftRadius: 20,
-    borderTopRightRadius: 20,
-    backgroundColor: colors.surface,
-  },
+  sheet: { maxWidth: 480, maxHeight: '70%', paddingTop: 8, backgroundColor: colors.surface },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 20 },
   title: { flex: 1, paddingVertical: 12, color: colors.text, fontSize: 17, fontWeight: '600' },
   unpinAll: { color: colors.danger, fontSize: 14, fontWeight: '600' },

@@ -3,7 +3,7 @@ import { ScrollView, Text, TextInput, View } from 'react-native';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
 import { Button } from '@/ui/button';
 import { Chip } from '@/ui/chip';
-import { DraggedSheet } from '@/ui/dragged-sheet';
+import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { WheelPicker } from '@/ui/wheel-picker';
@@ -57,7 +57,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
   const chosen = chosenSchedule(choice, openedAt);
 
   return (
-    <DraggedSheet title={title} onClosed={onCancel}>
+    <Sheet floats title={title} onClosed={onCancel}>
       <ScrollView
         horizontal
         showsHorizontalScrollIndicator={false}
@@ -103,7 +103,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
         disabled={!chosen}
         onPress={() => chosen && onConfirm(chosen.moment, chosen.repeat)}
       />
-    </DraggedSheet>
+    </Sheet>
   );
 }
 

@@ -2,8 +2,8 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '@/ui/button';
-import { FormSheet } from '@/ui/form-sheet';
 import { hitArea } from '@/ui/hit-area';
+import { Sheet, SheetForm } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { createSecretChange, type SecretKind } from './secret-change';
@@ -23,10 +23,13 @@ interface SecretSheetProps {
 
 /** Changes a secret. Each opening begins afresh, and an answer for an earlier one does not reach it. */
 export function SecretSheet(props: SecretSheetProps) {
+  const styles = useStyles();
   return (
-    <FormSheet grabber visible={props.visible} onClose={props.onClose}>
-      <Steps {...props} />
-    </FormSheet>
+    <Sheet visible={props.visible} onClosed={props.onClose} style={styles.sheet}>
+      <SheetForm>
+        <Steps {...props} />
+      </SheetForm>
+    </Sheet>
   );
 }
 
@@ -125,6 +128,7 @@ function CodeField(props: { value: string; onChangeText(text: string): void }) {
 }
 
 const useStyles = makeStyles((colors) => ({
+  sheet: { backgroundColor: colors.surface },
   step: { gap: 12 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
   text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },

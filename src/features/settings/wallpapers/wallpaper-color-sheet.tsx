@@ -2,8 +2,8 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
 import { type ThemeScheme, useThemeStore, type WallpaperColor } from '@/store/theme-store';
-import { FormSheet } from '@/ui/form-sheet';
 import { pressFade } from '@/ui/press-fill';
+import { Sheet, SheetForm } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { paletteFor, useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
@@ -29,10 +29,13 @@ interface WallpaperColorSheetProps {
 
 /** Mixes a colour of one's own, or two that flow into each other. Each opening begins with `initial`. */
 export function WallpaperColorSheet({ visible, onClose, ...mixer }: WallpaperColorSheetProps) {
+  const styles = useStyles();
   return (
-    <FormSheet visible={visible} onClose={onClose}>
-      <Mixer {...mixer} onClose={onClose} />
-    </FormSheet>
+    <Sheet label="Свой цвет" head={null} visible={visible} onClosed={onClose} style={styles.sheet}>
+      <SheetForm>
+        <Mixer {...mixer} onClose={onClose} />
+      </SheetForm>
+    </Sheet>
   );
 }
 
@@ -146,6 +149,7 @@ function Mixer(props: MixerProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
+  sheet: { backgroundColor: colors.surface },
   mixer: { gap: 14 },
   preview: { height: 110, overflow: 'hidden', borderWidth: 1, borderColor: colors.border, borderRadius: 14 },
   checkRow: { flexDirection: 'row', alignItems: 'center', gap: 10 },

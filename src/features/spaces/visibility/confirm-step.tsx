@@ -12,6 +12,7 @@ import { useCountdown } from '@/features/auth/use-countdown';
 import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/device-labels';
 import type { Space, SpaceVisibilityChange } from '@/model/types/spaces';
 import { BackButton } from '@/ui/back-button';
+import { useBackPress } from '@/ui/back-press';
 import { Button } from '@/ui/button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -37,6 +38,7 @@ export function ConfirmStep(props: ConfirmStepProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const confirmation = useConfirmation(props);
+  useBackPress(true, onBack);
   const { requestId, email, isSending, isApplying, code, error, secondsLeft } = confirmation;
   const isWaiting = isSending || isApplying || secondsLeft > 0;
   const changed = overview.devices.filter(({ id }) => draft.changedDeviceIds.includes(id));

@@ -1,11 +1,7 @@
 import { useState } from 'react';
-import { Pressable, ScrollView, useWindowDimensions, View } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { SpaceVisibilityOverview } from '@/api/space-visibility-api';
 import type { Space, SpaceVisibilityChange } from '@/model/types/spaces';
-import { SheetModal } from '@/ui/bottom-sheet';
-import { makeStyles } from '@/ui/theme/make-styles';
+import { Sheet, SheetForm } from '@/ui/sheet';
 import { ConfirmStep } from './confirm-step';
 import { EditStep } from './edit-step';
 import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
@@ -26,9 +22,6 @@ interface SpaceVisibilitySheetProps {
 /** Chooses which devices show a space, or which spaces a device shows, and has the choice confirmed. */
 export function SpaceVisibilitySheet(props: SpaceVisibilitySheetProps) {
   const { target, overview, spaces, labelFor, draft, onClose, onApplied } = props;
-  const styles = useStyles();
-  const { height } = useWindowDimensions();
-  const { bottom } = useSafeAreaInsets();
   const [shown, setShown] = useState<SpaceVisibilityTarget | null>(null);
   const [isConfirming, setConfirming] = useState(false);
   const [codeWord, setCodeWord] = useState('');
@@ -46,70 +39,40 @@ export function SpaceVisibilitySheet(props: SpaceVisibilitySheetProps) {
 
   const space = shown?.kind === 'space' ? spaces.find(({ id }) => id === shown.spaceId) : undefined;
   return (
-    <SheetModal
+    <Sheet
+      label="Видимость пространств"
       visible={target !== null}
-      onRequestClose={() => (isConfirming ? setConfirming(false) : onClose())}
+      onClosed={onClose}
+      style={{ maxHeight: '88%' }}
     >
-      <KeyboardAvoidingView behavior="padding" style={styles.window}>
-        <Pressable style={styles.outside} accessible={false} tabIndex={-1} onPress={onClose} />
-        <View style={[styles.sheet, { maxHeight: height * 0.88 }]} accessibilityViewIsModal>
-          <View style={styles.grabber} />
-          <ScrollView
-            contentContainerStyle={[styles.content, { paddingBottom: bottom + 16 }]}
-            keyboardShouldPersistTaps="handled"
-          >
-            {isConfirming ? (
-              <ConfirmStep
-                overview={overview}
-                spaces={spaces}
-                labelFor={labelFor}
-                draft={draft}
-                codeWord={codeWord}
-                onBack={() => setConfirming(false)}
-                onApplied={onApplied}
-                onClose={onClose}
-              />
-            ) : (
-              <EditStep
-                key={shown?.kind === 'space' ? shown.spaceId : shown?.deviceId}
-                space={space}
-                deviceId={deviceId}
-                onChooseDevice={setDeviceId}
-                overview={overview}
-                spaces={spaces}
-                labelFor={labelFor}
-                draft={draft}
-                codeWord={codeWord}
-                onChangeCodeWord={setCodeWord}
-                onSave={() => setConfirming(true)}
-              />
-            )}
-          </ScrollView>
-        </View>
-      </KeyboardAvoidingView>
-    </SheetModal>
+      <SheetForm style={{ paddingHorizontal: 20 }}>
+        {isConfirming ? (
+          <ConfirmStep
+            overview={overview}
+            spaces={spaces}
+            labelFor={labelFor}
+            draft={draft}
+            codeWord={codeWord}
+            onBack={() => setConfirming(false)}
+            onApplied={onApplied}
+            onClose={onClose}
+          />
+        ) : (
+          <EditStep
+            key={shown?.kind === 'space' ? shown.spaceId : shown?.deviceId}
+            space={space}
+            deviceId={deviceId}
+            onChooseDevice={setDeviceId}
+            overview={overview}
+            spaces={spaces}
+            labelFor={labelFor}
+            draft={draft}
+            codeWord={codeWord}
+            onChangeCodeWord={setCodeWord}
+            onSave={() => setConfirming(true)}
+          />
+        )}
+      </SheetForm>
+    </Sheet>
   );
 }
-
-const useStyles = makeStyles((colors) => ({
-  window: { flex: 1 },
-  outside: { flex: 1 },
-  sheet: {
-    width: '100%',
-    maxWidth: 520,
-    alignSelf: 'center',
-    flexShrink: 1,
-    borderTopLeftRadius: 20,
-    borderTopRightRadius: 20,
-    backgroundColor: colors.surfaceElevated,
-  },
-  grabber: {
-    width: 40,
-    height: 4,
-    alignSelf: 'center',
-    marginTop: 8,
-    borderRadius: 2,
-    backgroundColor: colors.border,
-  },
-  content: { paddingHorizontal: 20, paddingTop: 14 },
-}));

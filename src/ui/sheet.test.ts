@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
+import { Sheet, type SheetProps } from './sheet';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('react-native-reanimated', async () => (await import('../../tests/helpers/animations')).animations);
+vi.mock('react-native-worklets', async () => (await import('../../tests/helpers/animations')).worklets);
+vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ bottom: 0 }) }));
+vi.mock('react-native-gesture-handler', async () => ({
+  GestureHandlerRootView: (await import('react-native')).View,
+}));
+vi.mock('react-native-keyboard-controller', async () => ({
+  KeyboardAvoidingView: (await import('react-native')).View,
+}));
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+vi.mock('./theme/host-scheme', () => ({}));
+vi.mock('./back-press', () => import('./back-press.web'));
+vi.mock('./modal-window', () => import('./modal-window.web'));
+
+const { show } = openPage();
+const onClosed = vi.fn();
+const after = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+const sheet = () => document.querySelector('[role=dialog][aria-label="Контакт"]');
+const pressBeside = () => act(() => document.querySelector<HTMLElement>('[aria-label="Закрыть"]')!.click());
+const open = (props: Partial<SheetProps> = {}) =>
+  show(createElement(Sheet, { title: 'Контакт', onClosed, ...props } as SheetProps));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  onClosed.mockClear();
+});
+
+test('a sheet that is pressed beside tells its owner when it has slid out', () => {
+  open();
+  after(260);
+  pressBeside();
+  after(199);
+  expect(onClosed).not.toHaveBeenCalled();
+  expect(sheet()).not.toBeNull();
+  after(1);
+  expect(onClosed).toHaveBeenCalledOnce();
+  expect(sheet()).toBeNull();
+});
+
+test('a sheet that its owner closes slides out, and comes when it is called back', () => {
+  open({ visible: false });
+  expect(sheet()).toBeNull();
+  open({ visible: true });
+  after(260);
+  open({ visible: false });
+  after(100);
+  open({ visible: true });
+  after(1000);
+  expect(sheet()).not.toBeNull();
+  open({ visible: false });
+  after(200);
+  expect(sheet()).toBeNull();
+  expect(onClosed).not.toHaveBeenCalled();
+});
+
+test('a sheet stays while it may not close', () => {
+  open({ mayClose: () => false });
+  after(260);
+  pressBeside();
+  after(1000);
+  expect(sheet()).not.toBeNull();
+  expect(onClosed).not.toHaveBeenCalled();
+});

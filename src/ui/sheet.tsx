@@ -1,0 +1,183 @@
+import { type ReactNode, useState } from 'react';
+import {
+  Pressable,
+  ScrollView,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import Animated from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { IconButton } from './icon-button';
+import { ModalWindow } from './modal-window';
+import { useSheetDismiss } from './sheet-dismiss';
+import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
+
+export interface SheetProps {
+  /** Its heading, and what screen readers call it. */
+  title?: string;
+  /** The same where the content has a heading of its own. */
+  label?: string;
+  /** `content`: as high as that. `tall`: for a list from which something is picked. */
+  size?: 'content' | 'tall';
+  /** A card that keeps off the edges of the window. */
+  floats?: boolean;
+  /** In place of the handle and the title. The sheet is dragged by it. */
+  head?: ReactNode;
+  /** It slides in and out with this. Without it, draw the sheet while it is open. */
+  visible?: boolean;
+  /** It was dragged down, pressed beside or left by the way back, and has slid out: its owner takes it as closed. */
+  onClosed(): void;
+  /** Asked before that; false keeps it. */
+  mayClose?(): boolean;
+  style?: StyleProp<ViewStyle>;
+  children: ReactNode;
+}
+
+/** Comes up from the bottom edge, and stays above a phone's keyboard. Its content begins afresh with each opening. */
+export function Sheet(props: SheetProps) {
+  const { title, label = title, size = 'content', floats, visible = true, style, children } = props;
+  const styles = useStyles();
+  const { height } = useWindowDimensions();
+  const { bottom } = useSafeAreaInsets();
+  const [shown, setShown] = useState({ visible, isDrawn: visible });
+  if (visible !== shown.visible) setShown({ visible, isDrawn: visible || shown.isDrawn });
+  const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(visible, props.onClosed, {
+    mayClose: props.mayClose,
+    onGone: () => setShown((now) => (now.isDrawn ? { ...now, isDrawn: false } : now)),
+  });
+  if (!shown.isDrawn) return null;
+  return (
+    <ModalWindow label={label} onRequestClose={close}>
+      <GestureHandlerRootView style={styles.window}>
+        <Animated.View style={[styles.dim, backdropStyle]} />
+        {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
+        <KeyboardAvoidingView behavior="padding" style={styles.window}>
+          <Pressable
+            style={styles.outside}
+            accessibilityRole="button"
+            accessibilityLabel="Закрыть"
+            tabIndex={-1}
+            onPress={close}
+          />
+          <Animated.View
+            style={[
+              styles.sheet,
+              size === 'tall' && [styles.tall, { height: height * 0.6 }],
+              floats && [styles.card, { marginBottom: Math.max(bottom, 12) }],
+              style,
+              sheetStyle,
+            ]}
+            accessibilityViewIsModal
+          >
+            <View {...panHandlers}>
+              {props.head !== undefined ? (
+                props.head
+              ) : size === 'tall' ? (
+                <ListHead title={title} onClose={close} />
+              ) : (
+                <Handle title={title} />
+              )}
+            </View>
+            {children}
+          </Animated.View>
+        </KeyboardAvoidingView>
+      </GestureHandlerRootView>
+    </ModalWindow>
+  );
+}
+
+function Handle({ title }: { title?: string }) {
+  const styles = useStyles();
+  return (
+    <>
+      <View style={styles.handle} />
+      {title ? (
+        <Text style={styles.title} accessibilityRole="header">
+          {title}
+        </Text>
+      ) : null}
+    </>
+  );
+}
+
+function ListHead({ title, onClose }: { title?: string; onClose(): void }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.listHead}>
+      <Text style={styles.listTitle} accessibilityRole="header" numberOfLines={1}>
+        {title}
+      </Text>
+      <IconButton
+        icon="x"
+        size={22}
+        color={colors.textSecondary}
+        room={10}
+        label="Закрыть"
+        onPress={onClose}
+      />
+    </View>
+  );
+}
+
+/** What is entered in a sheet. It scrolls where the window is low. */
+export function SheetForm({ style, children }: { style?: StyleProp<ViewStyle>; children: ReactNode }) {
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={[{ padding: 16, paddingBottom: Math.max(bottom, 16) }, style]}
+    >
+      {children}
+    </ScrollView>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  window: { flex: 1 },
+  dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.5)', pointerEvents: 'none' },
+  outside: { flex: 1 },
+  sheet: {
+    flexShrink: 1,
+    width: '100%',
+    maxWidth: 520,
+    alignSelf: 'center',
+    borderTopLeftRadius: 20,
+    borderTopRightRadius: 20,
+    backgroundColor: colors.surfaceElevated,
+  },
+  tall: { maxWidth: 640, backgroundColor: colors.surface },
+  card: { width: '94%', maxWidth: 440, paddingHorizontal: 20, paddingBottom: 20, borderRadius: 20 },
+  handle: {
+    width: 40,
+    height: 4,
+    alignSelf: 'center',
+    marginTop: 8,
+    borderRadius: 2,
+    backgroundColor: colors.border,
+  },
+  title: {
+    paddingVertical: 12,
+    color: colors.text,
+    fontSize: 17,
+    lineHeight: 22,
+    fontWeight: '700',
+    textAlign: 'center',
+  },
+  listHead: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 20,
+    paddingTop: 16,
+    paddingBottom: 8,
+  },
+  listTitle: { flex: 1, color: colors.text, fontSize: 17, fontWeight: '600' },
+}));
