@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
-import { type Download, expect, type Locator, type Page } from '@playwright/test';
+import { type Download, expect, type Page } from '@playwright/test';
 import { BROWSER } from './address.ts';
 import { composer, openFriends } from './people.ts';
+import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
 test.use({
@@ -25,24 +26,6 @@ async function pickFiles(page: Page, files: Record<string, string>, opener = 'П
       buffer: Buffer.from(text),
     })),
   );
-}
-
-/** Photos that the page draws itself, as if they came from the desktop. */
-async function dropPhotos(on: Locator, count: number) {
-  await on.evaluate(async (field, total) => {
-    const dataTransfer = new DataTransfer();
-    for (let index = 0; index < total; index++) {
-      const canvas = new OffscreenCanvas(1600, 1200);
-      const context = canvas.getContext('2d')!;
-      context.fillStyle = `hsl(${index * 80}, 80%, 50%)`;
-      context.fillRect(0, 0, 1600, 1200);
-      const photo = await canvas.convertToBlob({ type: 'image/jpeg' });
-      dataTransfer.items.add(new File([photo], `${index}.jpg`, { type: 'image/jpeg' }));
-    }
-    for (const type of ['dragenter', 'dragover', 'drop']) {
-      field.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
-    }
-  }, count);
 }
 
 const photoWidths = (page: Page) =>

@@ -47,7 +47,7 @@ export function useTopicsLoading() {
   // Ahead of the composer of the general thread, which reads its draft when it is drawn.
   useEffect(() => {
     const keepTexts = ({ detail }: ChatViewState) => {
-      if (detail?.type === 'group' && !hasTopics(detail)) useDraftStore.getState().leaveTopics(chatId, []);
+      if (detail?.topicsEnabled === false) useDraftStore.getState().leaveTopics(chatId, []);
     };
     keepTexts(store.getState());
     return store.subscribe((now, before) => {

@@ -18,6 +18,18 @@ const device = vi.hoisted(() => ({
 vi.mock('@/features/navigation/open-chat', () => device);
 vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));
 
+const crypto = vi.hoisted(() => ({ decryptGroupTitle: vi.fn(), decryptGroupDescription: vi.fn() }));
+vi.mock('@/crypto/metadata', () => crypto);
+const keys = vi.hoisted(() => ({ arrive: [] as (() => unknown)[] }));
+vi.mock('@/crypto/chat-keys', () => ({
+  onChatKeysChanged: () => {},
+  openWithChatKeys(_chatId: string, open: () => unknown) {
+    open();
+    keys.arrive.push(open);
+    return () => {};
+  },
+}));
+
 const { show } = openPage();
 const group = (...people: string[]) =>
   ({ id: 'chat', members: people.map((userId) => ({ userId })) }) as ConversationDetail;
@@ -25,6 +37,11 @@ const group = (...people: string[]) =>
 function People() {
   const { members, membersError } = useGroup('chat');
   return members?.map(({ userId }) => userId).join() ?? membersError ?? 'nobody yet';
+}
+
+function Head() {
+  const { title, description } = useGroup('chat');
+  return `${title}: ${description}`;
 }
 
 test.each([
@@ -52,6 +69,24 @@ test('a known group whose people cannot be loaded says so', async () => {
   api.getConversationMembers.mockRejectedValue(new TypeError('Network request failed'));
   await act(async () => show(createElement(People)));
   expect(document.body.textContent).toBe('Не удалось загрузить участников');
+});
+
+test('name and description open when their key comes', async () => {
+  const sealed = { id: 'chat', titleCiphertext: 'title', descriptionCiphertext: 'description' };
+  device.getPreparedConversationOpenDetail.mockReturnValue(sealed);
+  device.prepareConversationOpenDetail.mockResolvedValue(null);
+  api.getConversation.mockResolvedValue(sealed);
+  api.getConversationMembers.mockResolvedValue([]);
+  crypto.decryptGroupTitle.mockResolvedValue(null);
+  crypto.decryptGroupDescription.mockResolvedValue(null);
+  await act(async () => show(createElement(Head)));
+  expect(document.body.textContent).toBe('Группа: null');
+  crypto.decryptGroupTitle.mockResolvedValue('Поход');
+  crypto.decryptGroupDescription.mockResolvedValue('В субботу');
+  await act(async () => {
+    for (const open of keys.arrive) open();
+  });
+  await vi.waitFor(() => expect(document.body.textContent).toBe('Поход: В субботу'));
 });
 
 test('a page in view is read again when people or roles have changed, once for a burst of newcomers', async () => {

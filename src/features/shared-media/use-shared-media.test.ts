@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import type { TakeHistory } from '@/store/message-store/whole-history';
+import { openPage } from '../../../tests/helpers/page';
+import { type SharedMediaState, useSharedMedia } from './use-shared-media';
+
+const history = vi.hoisted(() => ({ readWholeHistory: vi.fn() }));
+vi.mock('@/store/message-store', () => history);
+
+const { show } = openPage();
+const context = {
+  conversationId: 'chat',
+  conversationType: 'direct',
+  groupStateVersion: null,
+  peerUserId: null,
+} as const;
+let state: SharedMediaState;
+
+function Links() {
+  state = useSharedMedia(context, 'links');
+  return state.byTab.links.map(({ url }) => url?.slice(-1)).join('');
+}
+
+const page = (...sequences: number[]) =>
+  sequences.map((sequence) => ({
+    ...{ messageId: `${sequence}`, sequence: `${sequence}`, senderId: null, createdAt: '' },
+    ...{ renderText: `https://a.ru/${sequence}`, decodeStatus: 'decoded' },
+  })) as Parameters<TakeHistory>[0];
+
+test('a broken line leaves what was found, and only a press reads on', async () => {
+  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: TakeHistory) => {
+    await take(page(5, 4, 3), true);
+    return false;
+  });
+  await act(async () => show(createElement(Links)));
+  expect(document.body.textContent).toBe('543');
+  expect(state).toMatchObject({ hasMore: true, hasFailed: true, loading: false });
+  expect(history.readWholeHistory).toHaveBeenCalledOnce();
+
+  const older = Promise.withResolvers<void>();
+  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: TakeHistory) => {
+    await take(page(6, 5), true);
+    await older.promise;
+    await take(page(3, 2), false); // the fourth message was deleted meanwhile
+    return true;
+  });
+  await act(async () => state.loadMore('links'));
+  expect(document.body.textContent).toBe('6543');
+  await act(async () => older.resolve());
+  expect(document.body.textContent).toBe('6532');
+  expect(state).toMatchObject({ hasMore: false, hasFailed: false });
+});

@@ -1,0 +1,146 @@
+import { randomBytes } from 'node:crypto';
+import { type Browser, expect, type Page } from '@playwright/test';
+import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
+import { act, newPerson } from './control.ts';
+import { chatRow, composer, signIn, WIDE } from './people.ts';
+import { dropPhotos } from './photos.ts';
+import { test } from './test.ts';
+
+test.use({ actionTimeout: 5000 });
+
+const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
+
+/** Anna at a desk, Boris and Vera with phones. They know nobody. */
+function openThree(browser: Browser) {
+  const { baseURL } = test.info().project.use;
+  const join = async (displayName: string, look: object) => {
+    const [person, page] = await Promise.all([newPerson(baseURL, { displayName }), browser.newPage(look)]);
+    await signIn(page, person.email, person.password);
+    return { ...person, page };
+  };
+  return Promise.all([
+    join('Анна Белова', WIDE),
+    join('Борис Рудин', PHONE),
+    join(`Вера ${randomBytes(4).toString('hex')}`, PHONE),
+  ]);
+}
+
+test('a group made over a broken line stands once, takes in who is found by name, and loses one photo of three', async ({
+  browser,
+}) => {
+  const [{ page: atDesk }, boris, vera] = await openThree(browser);
+  await atDesk.goto('/chats/new-group');
+  await atDesk.getByPlaceholder('Название группы').fill('Поход');
+  await atDesk.getByPlaceholder(/Найти участников/).fill(boris.username);
+  await atDesk.getByRole('button', { name: /Борис Рудин/ }).click();
+  const create = atDesk.getByRole('button', { name: 'Создать группу' });
+  await atDesk.route(
+    '**/conversations/group',
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await create.click();
+  await expect(atDesk.getByText(/Проблема с сетью/)).toBeVisible();
+  await create.click();
+  await expect(composer(atDesk)).toBeVisible();
+  for (const page of [atDesk, boris.page]) {
+    await expect(chatRow(page, 'Поход')).toHaveCount(1);
+    await expect(chatRow(page, 'Группа')).toHaveCount(0);
+  }
+
+  await atDesk
+    .getByRole('button', { name: /Поход.*2 участника/ })
+    .last()
+    .click();
+  await atDesk.getByRole('button', { name: 'Ещё', exact: true }).click();
+  await atDesk.getByRole('menuitem', { name: 'Пригласить' }).click();
+  await expect(atDesk.getByText('Введите email или username, чтобы найти пользователя')).toBeVisible();
+  await atDesk.getByPlaceholder('Имя, username или телефон').fill(vera.displayName.split(' ')[1]!);
+  await expect(atDesk.getByText('Глобальный поиск')).toBeVisible();
+  await atDesk
+    .getByRole('button', { name: new RegExp(vera.displayName) })
+    .first()
+    .click();
+  await chatRow(vera.page, 'Поход').tap();
+  await atDesk.goBack();
+  await expect(atDesk.getByText('Участники 3')).toBeVisible();
+  await atDesk.goBack();
+
+  await dropPhotos(composer(atDesk), 3);
+  await atDesk.getByRole('button', { name: 'Отправить', exact: true }).click();
+  const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Фото', exact: true });
+  await expect(photos(vera.page)).toHaveCount(3);
+  await atDesk
+    .getByRole('button', { name: /Поход.*3 участника/ })
+    .last()
+    .click();
+  await atDesk.getByRole('tab', { name: 'Медиа' }).click();
+  const shared = atDesk.getByRole('button', { name: 'Фото', exact: true });
+  await shared.last().click({ button: 'right' });
+  await atDesk.getByRole('menuitem', { name: 'Удалить' }).click();
+  await expect(atDesk.getByText('Удалить фото?')).toBeVisible();
+  await atDesk.getByRole('button', { name: 'Удалить', exact: true }).click();
+  await expect(photos(vera.page)).toHaveCount(2);
+  await expect(photos(atDesk)).toHaveCount(2);
+});
+
+test('who reads a channel may write as soon as he leads it, and no longer; a topic leaves its text to General', async ({
+  browser,
+  baseURL,
+}) => {
+  const [anna, boris, vera] = await openThree(browser);
+  const atDesk = anna.page;
+  const ask = <Answer>(method: string, path: string, body?: object) =>
+    act<Answer>(baseURL, anna.username, method, `/conversations/${path}`, body);
+  const open = async (title: string, wishes: object, settings: object) => {
+    const body = { memberIds: [boris.userId, vera.userId], ...wishes };
+    const { conversation } = await ask<{ conversation: { id: string } }>('POST', 'group', body);
+    const { id } = conversation;
+    const titleCiphertext = groupStub(id, 1, title);
+    await ask('PATCH', `${id}/metadata`, { titleCiphertext, metadataCryptoFormat: 'STUB_V1', ...settings });
+    return id;
+  };
+  const channelUsername = `bridges_${anna.userId.slice(0, 8)}`;
+  const channelId = await open('Мосты', { isChannel: true, channelUsername }, {});
+  await atDesk.goto(`/group/details?chatId=${channelId}&view=admins`);
+  await expect(atDesk.getByText(/Анна Белова/)).toBeVisible();
+  await chatRow(boris.page, 'Мосты').tap();
+  await expect(boris.page.getByRole('button', { name: 'Меню чата' })).toBeVisible();
+  for (const [role, count] of [
+    ['ADMIN', 1],
+    ['MEMBER', 0],
+  ] as const) {
+    await ask('PATCH', `${channelId}/members/${boris.userId}/role`, { role });
+    await expect(composer(boris.page)).toHaveCount(count);
+    await expect(atDesk.getByRole('button', { name: /Борис Рудин/ })).toHaveCount(count);
+  }
+
+  const groupId = await open('Поход', {}, { topicsEnabled: true });
+  const { topic } = await ask<{ topic: { id: string } }>('POST', `${groupId}/topics`, {
+    titleCiphertext: topicStub(groupId, 'Еда'),
+  });
+  await chatRow(vera.page, 'Поход').tap();
+  await vera.page.getByRole('tab', { name: 'Еда' }).tap();
+  await vera.page.getByRole('textbox', { name: 'Написать в Еда' }).pressSequentially('Берём гречку');
+  await ask('DELETE', `${groupId}/topics/${topic.id}`);
+  await expect(vera.page.getByRole('textbox', { name: 'Написать в General' })).toHaveText('Берём гречку');
+  await ask('POST', `${groupId}/topics`, { titleCiphertext: topicStub(groupId, 'Маршрут') });
+  await vera.page.getByRole('tab', { name: 'Маршрут' }).tap();
+  await vera.page.getByRole('textbox', { name: 'Написать в Маршрут' }).pressSequentially('А мост?');
+  const titleCiphertext = groupStub(groupId, 2, 'Поход');
+  await ask('PATCH', `${groupId}/metadata`, { titleCiphertext, topicsEnabled: false });
+  await expect(composer(vera.page)).toHaveText(/Берём гречку\s*А мост\?/);
+
+  const { users } = await act<{ users: { id: string }[] }>(
+    baseURL,
+    anna.username,
+    'GET',
+    '/users/search?username=door_keeper_bot',
+  );
+  await ask('POST', `${groupId}/members`, { userId: users[0]!.id });
+  await atDesk.goto(`/group/details?chatId=${groupId}`);
+  await expect(atDesk.getByText('Видит все сообщения группы')).toBeVisible();
+});
