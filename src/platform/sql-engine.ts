@@ -35,6 +35,33 @@ export const engineWith = <Files extends object>(createFiles: (module: object) =
     return { sqlite, files };
   });
 
+const MAIN_SCHEMA = new TextEncoder().encode('main\0');
+/** The engine frees the image when the database is closed, and gives it more room when that grows. */
+const FREED_AND_RESIZED = 3;
+
+/**
+ * Lets an open database in memory begin as the image. The package's own `deserialize` counts each size as one number,
+ * and the engine then writes past its memory.
+ */
+export async function restoreImage(database: number, image: Uint8Array): Promise<void> {
+  const { module } = await loadEngine();
+  const place = (bytes: Uint8Array) => {
+    const pointer = module._sqlite3_malloc(bytes.length);
+    if (!pointer) throw new Error('no memory for the database');
+    module.HEAPU8.set(bytes, pointer);
+    return pointer;
+  };
+  const size = image.length;
+  const schema = place(MAIN_SCHEMA);
+  try {
+    const sizes = [size, 0, size, 0] as const;
+    const code = module._sqlite3_deserialize(database, schema, place(image), ...sizes, FREED_AND_RESIZED);
+    if (code !== 0) throw new Error(`the image was refused, error code ${code}`);
+  } finally {
+    module._sqlite3_free(schema);
+  }
+}
+
 export class EngineDb implements UnitEngine {
   readonly pointer: number;
   private readonly sqlite: SQLite.Engine;

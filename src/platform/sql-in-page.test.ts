@@ -32,6 +32,18 @@ test('values come back as they were, also from an image', async () => {
   expect(await copy.getFirst('SELECT * FROM things WHERE number < 0')).toBeNull();
 });
 
+test('a database from an image can grow', async () => {
+  const db = await openInPage();
+  await db.exec('CREATE TABLE texts (text)');
+  const copy = await openInPage(await db.serialize());
+  const text = 'длинный '.repeat(10_000);
+  for (let row = 0; row < 30; row += 1) await copy.run('INSERT INTO texts VALUES (?)', [text]);
+  expect(await copy.getFirst('SELECT count(*) AS rows, min(text) AS text FROM texts')).toEqual({
+    rows: 30,
+    text,
+  });
+});
+
 test('a question that was asked before also finds columns that came since', async () => {
   const db = await openInPage();
   await db.exec('CREATE TABLE things (id PRIMARY KEY); INSERT INTO things VALUES (1)');

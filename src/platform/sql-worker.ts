@@ -1,7 +1,7 @@
 import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 import { readRecord } from './browser-records';
 import { holdForThisPage } from './cross-tab-lock';
-import { EngineDb, engineWith, loadEngine } from './sql-engine';
+import { EngineDb, engineWith, loadEngine, restoreImage } from './sql-engine';
 import { withSettings } from './sql-settings';
 import type { BatchOptions, SqlStep } from './sql-types';
 import type { WorkerAnswer } from './worker-calls';
@@ -69,7 +69,7 @@ const calls = {
     const { sqlite } = await takeFiles();
     const source = await sqlite.open_v2(':memory:');
     try {
-      sqlite.deserialize(source, 'main', image);
+      await restoreImage(source, image);
       await sqlite.backup(databases[db]!.pointer, 'main', source, 'main');
     } finally {
       await sqlite.close(source);

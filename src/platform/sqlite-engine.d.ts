@@ -1,7 +1,21 @@
 /** The SQL package's engine without its worker. The package offers the parts only by their path. */
 
 declare module '*/expo-sqlite/web/wa-sqlite/wa-sqlite' {
-  export default function load(options: { locateFile(): string }): Promise<object>;
+  export interface EngineModule {
+    /** The engine's memory; another one as soon as that grows. */
+    readonly HEAPU8: Uint8Array;
+    /** Answers 0 when there is no room. */
+    _sqlite3_malloc(size: number): number;
+    _sqlite3_free(pointer: number): void;
+    /** Answers 0 when all is well. Each size takes two numbers of 32 bits, the lower half first. */
+    _sqlite3_deserialize(
+      database: number,
+      schema: number,
+      image: number,
+      ...sizesAndFlags: [size: number, sizeHigh: number, room: number, roomHigh: number, flags: number]
+    ): number;
+  }
+  export default function load(options: { locateFile(): string }): Promise<EngineModule>;
 }
 
 declare module '*/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm' {
@@ -40,7 +54,6 @@ declare module '*/expo-sqlite/web/wa-sqlite/sqlite-api' {
     exec(database: number, sql: string): Promise<void>;
     changes(database: number): number;
     serialize(database: number, schema: string): Uint8Array | null;
-    deserialize(database: number, schema: string, image: Uint8Array): void;
     backup(to: number, toSchema: string, from: number, fromSchema: string): Promise<void>;
     /** Unscoped ones live until they are finalized. */
     statements(database: number, sql: string, options?: { unscoped: boolean }): AsyncIterable<number>;
