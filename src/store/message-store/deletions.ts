@@ -3,7 +3,7 @@ import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError } from '@/core/this-account';
 import { queueMessageDelete } from '@/messaging/pending-operations';
-import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
+import { ApiError } from '@/session/api-client';
 import { hideMessagesLocally, updateMessageDeleted, writeViews } from '@/storage/messages';
 import { syncMessageChanges } from './change-feed';
 import { viewOf } from './decode';
@@ -76,16 +76,14 @@ async function finishMessageDelete(
 ): Promise<ChangeResult> {
   const { deletions } = changesUnderWay();
   try {
-    await sendInOrder(messageId, ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear'], () =>
-      deleteMessage(conversationId, messageId),
-    );
+    await sendInOrder(messageId, {
+      replaced: ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear'],
+      request: () => deleteMessage(conversationId, messageId),
+      queue: () => queueMessageDelete(conversationId, messageId),
+    });
     return { ok: true };
   } catch (error) {
     if (error instanceof LateAnswerError) return { ok: true };
-    if (isRetriableRequestFailure(error)) {
-      await queueMessageDelete(conversationId, messageId);
-      return { ok: true };
-    }
     await restore(conversationId, messageId, before);
     await resetPreviewToLatestLocal(conversationId);
     // Deleted on another device a moment ago: the changes of the chat tell it once more.

@@ -7,7 +7,6 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import { editedContent } from '@/model/contents/edited-content';
 import { contentFields } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
-import { isRetriableRequestFailure } from '@/session/api-client';
 import { getActiveKeyVersion } from '@/storage/group-key-state';
 import { updateMessageEdited, writeViews } from '@/storage/messages';
 import { toCryptoConversationType, viewOf } from './decode';
@@ -89,17 +88,17 @@ async function show({ conversationId, messageId, plaintext, ciphertext, editedAt
 async function finish(edit: Edit, before: Before): Promise<ChangeResult> {
   const { conversationId, messageId, ciphertext, editedAt } = edit;
   try {
-    const envelope = await sendInOrder(messageId, ['message_edit'], () =>
-      sendEdit(conversationId, messageId, ciphertext),
-    );
-    await updateMessageEdited(messageId, envelope?.ciphertext ?? ciphertext, envelope?.editedAt ?? editedAt);
+    const envelope = await sendInOrder(messageId, {
+      replaced: ['message_edit'],
+      request: () => sendEdit(conversationId, messageId, ciphertext),
+      queue: () => queueMessageEdit(conversationId, messageId, ciphertext),
+    });
+    if (envelope) {
+      await updateMessageEdited(messageId, envelope.ciphertext ?? ciphertext, envelope.editedAt ?? editedAt);
+    }
     return { ok: true };
   } catch (error) {
     if (error instanceof LateAnswerError) return { ok: true };
-    if (isRetriableRequestFailure(error)) {
-      await queueMessageEdit(conversationId, messageId, ciphertext);
-      return { ok: true };
-    }
     await restore(conversationId, messageId, before);
     const { renderText = null, decodeStatus = 'pending' } = before.view ?? {};
     await refreshPreviewAfterEdit(conversationId, messageId, renderText, decodeStatus as DecodeStatus);

@@ -1,6 +1,7 @@
 import { signInGuard } from '@/core/this-account';
 import { inChangeOrder } from '@/messaging/pending-operations';
 import type { MessageRow } from '@/model/types/timeline';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import {
   deleteMessageViews,
   getMessageViews,
@@ -38,20 +39,35 @@ export async function restore(conversationId: string, messageId: string, before:
   if (row) updateRow(conversationId, messageId, row);
 }
 
+interface OwnChange<T> {
+  /** Older ones that need not follow. */
+  replaced: PendingOperation['kind'][];
+  request(): Promise<T>;
+  /** Lets the change wait for the server; null for one that cannot. */
+  queue: (() => Promise<void>) | null;
+}
+
 /**
- * Requests about one message leave in the order of the user's changes; `replaced` are the older ones that need not
- * follow. What comes of them concerns nobody who has signed in meanwhile: his database may hold the same message.
+ * Requests about one message leave in the order of the user's changes. Answers null when the server could not be
+ * reached and the change waits. What comes of them concerns nobody who has signed in meanwhile: his database may hold
+ * the same message.
  */
 export async function sendInOrder<T>(
   messageId: string,
-  replaced: PendingOperation['kind'][],
-  request: () => Promise<T>,
-): Promise<T> {
+  { replaced, request, queue }: OwnChange<T>,
+): Promise<T | null> {
   const checkSignIn = signInGuard();
   return inChangeOrder(messageId, async () => {
     checkSignIn();
-    // A failure for which nobody waits any more is a late answer, too.
-    const result = await request().finally(checkSignIn);
+    let result: T;
+    try {
+      // A failure for which nobody waits any more is a late answer, too.
+      result = await request().finally(checkSignIn);
+    } catch (error) {
+      if (!queue || !isRetriableRequestFailure(error)) throw error;
+      await queue(); // before the next change has its turn, which may get through and replace this one
+      return null;
+    }
     for (const { kind, operationId, targetId } of await listPendingOperations()) {
       if (targetId === messageId && replaced.includes(kind)) await deletePendingOperation(operationId);
     }

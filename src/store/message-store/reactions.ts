@@ -3,14 +3,12 @@ import { perAccount } from '@/core/account-store';
 import { LateAnswerError, ownUserId } from '@/core/this-account';
 import { queueReactionClear, queueReactionSet } from '@/messaging/pending-operations';
 import type { MessageReaction } from '@/model/types/messages';
-import { isRetriableRequestFailure } from '@/session/api-client';
 import {
   getReactionsForMessages,
   removeLocalReaction,
   replaceReactionsForMessage,
   setLocalReaction,
 } from '@/storage/messages';
-import type { PendingOperation } from '@/storage/types';
 import { sendInOrder } from './own-changes';
 import { updateRow } from './timelines';
 
@@ -94,20 +92,18 @@ async function changeReaction(change: ReactionChange): Promise<void> {
   if (userId) await changeLocally(userId);
   await showStoredReactions(conversationId, messageId);
   try {
-    const replaced: PendingOperation['kind'][] = attachmentId ? [] : ['reaction_set', 'reaction_clear'];
-    const reactions = await sendInOrder(messageId, replaced, request);
+    const reactions = await sendInOrder(messageId, {
+      replaced: attachmentId ? [] : ['reaction_set', 'reaction_clear'],
+      request,
+      // Only one reaction to the message as a whole can wait. A vote that nobody counts must not look like one.
+      queue: attachmentId ? null : queue,
+    });
     if (!reactions || latest.any.get(messageId) !== change) return;
     await replaceReactionsForMessage(messageId, reactions);
     await showStoredReactions(conversationId, messageId);
   } catch (error) {
     if (error instanceof LateAnswerError) return;
-    const isLatest = latest.ofKey.get(key) === change;
-    // Only one reaction to the message as a whole can wait. A vote that nobody counts must not look like one.
-    if (!attachmentId && isRetriableRequestFailure(error)) {
-      if (isLatest) await queue();
-      return;
-    }
-    if (isLatest && userId) {
+    if (latest.ofKey.get(key) === change && userId) {
       await putBack(messageId, userId, attachmentId ?? undefined, before);
       await showStoredReactions(conversationId, messageId);
     }
