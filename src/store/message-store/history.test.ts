@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { loadMoreHistory } from '@/features/chat/timeline/load-more-history';
+import type { ViewReport } from '@/features/chat/timeline/timeline-list-types';
 import { contextOfDetail } from '@/messaging/chat-context';
 import type { MessageEnvelope } from '@/model/types/messages';
+import { setOnlineForTest } from '@/platform/network.node';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
@@ -52,4 +55,32 @@ test('newer messages that were asked for before a return to the end do not come 
   await Promise.all([store().returnToLiveTail(context), store().loadNewerHistory(context)]);
   expect(shown()).toEqual(down(220, 181));
   expect(store().byConversation.chat).toMatchObject({ hasMoreNewer: false, isLoadingNewer: false });
+});
+
+test.each([
+  ['without a line', false, 1],
+  ['from a server in trouble', true, 3],
+])('an open chat does not ask again and again for its history %s', async (_, isOnline, asked) => {
+  const requests = vi.fn(async () => new Response(null, { status: 503 }));
+  vi.stubGlobal('fetch', requests);
+  vi.useFakeTimers();
+  setOnlineForTest(isOnline);
+  // As the list does: whenever something has changed.
+  const atTheTop: ViewReport = { visible: [], height: 800, toStart: 0, toEnd: 5000 };
+  const stop = useMessageStore.subscribe(() => loadMoreHistory(context, atTheTop));
+  try {
+    store().setActiveConversation('chat', context);
+    await store().loadOlderHistory(context);
+    await vi.advanceTimersByTimeAsync(3900);
+    expect(requests).toHaveBeenCalledTimes(asked);
+    stop();
+    setOnlineForTest(false);
+    setOnlineForTest(true);
+    await store().loadOlderHistory(context);
+    expect(requests).toHaveBeenCalledTimes(asked + 1);
+  } finally {
+    stop();
+    setOnlineForTest(true);
+    vi.useRealTimers();
+  }
 });

@@ -16,9 +16,11 @@ import { beginAnew } from './catch-up';
 import { bySequenceDescending } from './chain';
 import { HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from './constants';
 import { decodeAndCacheMessage } from './decode';
+import { isPaused, pauseAfterFailure } from './history-pauses';
 import { overtakeOpening } from './openings';
 import { advanceSyncState, clampPage, fetchAround, fetchOlderHistoryPage, fetchPage } from './pages';
 import { newestDelivered, oldestDelivered, toRowFromMessage } from './rows';
+import { messageState } from './state';
 import { mergeMessages, recordsFromEnvelopes } from './stored-messages';
 import { showStoredTail } from './stored-tail';
 import { readHistoryEnd } from './sync-state';
@@ -42,6 +44,12 @@ function rowsNotIn(rows: MessageRow[], added: MessageRow[]): MessageRow[] {
   return added.filter((row) => !known.has(row.messageId));
 }
 
+/** For another try that nobody has asked for. */
+const whileOpen =
+  (context: ConversationContext, load: (context: ConversationContext) => Promise<void>) => () => {
+    if (messageState.getState().activeConversationId === context.conversationId) void load(context);
+  };
+
 // Up
 
 const worldPrefetches = perWorld(() => new Map<string, Promise<void>>());
@@ -53,6 +61,8 @@ export async function loadOlderHistory(
   const { conversationId } = context;
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.isLoadingOlder || !timeline.hasMoreOlder) return;
+  const asked = oldestDelivered(timeline.rows)?.sequence;
+  if (isPaused('older', conversationId, asked)) return;
   updateTimeline(conversationId, () => ({ isLoadingOlder: true }));
   try {
     await worldPrefetches().get(conversationId);
@@ -69,6 +79,7 @@ export async function loadOlderHistory(
     });
   } catch (error) {
     log('loadOlderHistory failed', { conversationId, error });
+    pauseAfterFailure('older', conversationId, asked, whileOpen(context, loadOlderHistory));
     updateTimeline(conversationId, () => ({ isLoadingOlder: false }));
   }
 }
@@ -106,6 +117,7 @@ export async function prefetchOlderHistory(
   if (!timeline || !oldest || timeline.hasMoreNewer || !timeline.hasMoreOlder) return;
   const running = worldPrefetches();
   if (running.has(conversationId)) return;
+  if ((['older', 'ahead'] as const).some((asked) => isPaused(asked, conversationId, oldest.sequence))) return;
   const lookAhead = Math.min(Math.max(Math.trunc(rowsAhead) || 1, 1), PREFETCH_MAX_ROWS);
   const prefetch = async () => {
     const run = await readOlderRun(conversationId, await storedMessageOf(oldest), lookAhead);
@@ -116,7 +128,10 @@ export async function prefetchOlderHistory(
     else await fetchOlderHistoryPage(context, limit);
   };
   const job = prefetch()
-    .catch((error) => log('prefetchOlderHistory failed', { conversationId, error }))
+    .catch((error) => {
+      log('prefetchOlderHistory failed', { conversationId, error });
+      pauseAfterFailure('ahead', conversationId, oldest.sequence, () => {}); // the next page asks for it
+    })
     .finally(() => running.delete(conversationId));
   running.set(conversationId, job);
   await job;
@@ -164,6 +179,7 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
   const timeline = timelineOf(conversationId);
   const newest = newestDelivered(timeline?.rows ?? []);
   if (!timeline?.hasMoreNewer || timeline.isLoadingNewer || !newest?.messageId) return;
+  if (isPaused('newer', conversationId, newest.sequence)) return;
   updateTimeline(conversationId, () => ({ isLoadingNewer: true }));
   try {
     if (await showStoredNewer(conversationId, newest, false)) return;
@@ -175,6 +191,7 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
     await showStoredTail(conversationId);
   } catch (error) {
     log('loadNewerHistory failed', { conversationId, error });
+    pauseAfterFailure('newer', conversationId, newest.sequence, whileOpen(context, loadNewerHistory));
   } finally {
     updateTimeline(conversationId, () => ({ isLoadingNewer: false }));
   }

@@ -1,0 +1,62 @@
+import { perWorld } from '@/core/account-store';
+import { useConnectionStore } from '@/store/connection-store';
+
+/**
+ * A list asks for more history with each movement, and once more whenever an answer has come. Where one could not be had
+ * it must wait: for the line, or a while longer with each failure.
+ */
+
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 30_000;
+
+export type Asked = 'older' | 'newer' | 'ahead';
+
+interface Pause {
+  /** The message from which on history was asked for; another one may be tried at once. */
+  place: string | undefined;
+  failures: number;
+  isOver: boolean;
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+/** By what was asked for and the chat. */
+const worldPauses = perWorld(
+  () => new Map<string, Pause>(),
+  (pauses) => {
+    for (const { timer } of pauses.values()) clearTimeout(timer);
+  },
+);
+
+export function isPaused(asked: Asked, conversationId: string, place: string | undefined): boolean {
+  const pause = worldPauses().get(`${asked} ${conversationId}`);
+  return pause !== undefined && !pause.isOver && pause.place === place;
+}
+
+/** `retry` is called when the pause ends, unless there is no line: whoever needs the history asks when that is back. */
+export function pauseAfterFailure(
+  asked: Asked,
+  conversationId: string,
+  place: string | undefined,
+  retry: () => void,
+): void {
+  const pauses = worldPauses();
+  const key = `${asked} ${conversationId}`;
+  const former = pauses.get(key);
+  clearTimeout(former?.timer);
+  const failures = former && former.place === place ? former.failures + 1 : 0;
+  const pause: Pause = { place, failures, isOver: false };
+  pauses.set(key, pause);
+  if (!useConnectionStore.getState().isOnline) return;
+  const end = () => {
+    pause.isOver = true;
+    retry();
+  };
+  pause.timer = setTimeout(end, Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS));
+}
+
+useConnectionStore.subscribe(({ isOnline }) => {
+  if (!isOnline) return;
+  const pauses = worldPauses();
+  for (const { timer } of pauses.values()) clearTimeout(timer);
+  pauses.clear();
+});
