@@ -36,6 +36,11 @@ export function onWindowInput(listener: () => void): () => void {
   return () => inputListeners.delete(listener);
 }
 
+/** For tests: the page is left, or loaded again. */
+export function hidePageForTest() {
+  for (const listener of hideListeners) listener();
+}
+
 export function onPageHide(listener: () => void): () => void {
   hideListeners.add(listener);
   return () => hideListeners.delete(listener);

@@ -38,6 +38,7 @@ async function request<T>(
   return new Promise((resolve, reject) => {
     const transaction = db.transaction(store, mode);
     const asked = ask(transaction.objectStore(store));
+    transaction.commit?.(); // a page that is just being left does not live to end it later
     transaction.oncomplete = () => resolve(asked.result);
     transaction.onerror = () => reject(transaction.error ?? asked.error);
     transaction.onabort = () => reject(transaction.error ?? asked.error);

@@ -27,6 +27,29 @@ function hold(name: string): Promise<boolean> {
   });
 }
 
+const awaited = new Set<string>();
+
+/**
+ * Runs the task unless another tab has the name, which is free again afterwards. Should one have it, `onFree` is called
+ * once that tab is gone.
+ */
+export async function unlessHeldElsewhere(
+  name: string,
+  task: () => Promise<void>,
+  onFree?: () => void,
+): Promise<void> {
+  if (!navigator.locks || (await held.get(name))) return task();
+  const lockName = `kestrup-${name}`;
+  const isFree = await navigator.locks.request(lockName, { ifAvailable: true }, async (lock) => {
+    if (lock) await task();
+    return lock !== null;
+  });
+  if (isFree || !onFree || awaited.has(name)) return;
+  awaited.add(name);
+  const isGone = navigator.locks.request(lockName, () => awaited.delete(name));
+  isGone.then(onFree, () => awaited.delete(name));
+}
+
 const OPEN_PAGE = 'kestrup-open-page';
 let first: Promise<boolean> | undefined;
 

@@ -15,6 +15,9 @@ export const isContended = matcher(
   /access handle|createSyncAccessHandle|sqlite3_open_v2|unable to open database file|cannot create file|error code[\s:]*14\b|SQLITE_CANTOPEN/i,
 );
 
+/** Nothing is broken, but nothing can be written either. */
+export const isDeviceFull = matcher(/database or disk is full|error code[\s:]*13\b|SQLITE_FULL|quota/i);
+
 /** The engine's file layer did not start, and does not until there is a new page. */
 export const isStorageWedged = matcher(
   /Invalid VFS state|Failed to initialize (?:AccessHandlePoolVFS|MemoryVFS|wa-sqlite)/i,

@@ -1,18 +1,28 @@
 import { mkdirSync, rmdirSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { readDatabaseImage, writeDatabaseImage } from '@/platform/database-images';
+import { listDatabaseImages, readDatabaseImage, writeDatabaseImage } from '@/platform/database-images';
 import { openDatabase, openMemoryDatabase, type RawDb } from '@/platform/sql';
 import { databaseFolder } from '@/platform/sql.node';
 import { listLocalConversations } from './conversations';
-import { flushFallbackSavesNow, importFallback, openFallback } from './fallback-db';
+import {
+  flushFallbackSavesNow,
+  importFallback,
+  openFallback,
+  saveUnsentNow,
+  takeOverUnsent,
+} from './fallback-db';
 import { listAllUnsentPendingOutgoing } from './messages';
 import { initializeSchema } from './schema';
 import { signInSomebodyNew } from './test-records';
 
 // Three tabs are open: the first, the one that holds this lock, and ours.
 vi.mock('@/platform/cross-tab-lock', () => import('@/platform/cross-tab-lock.web'));
-void navigator.locks.request('kestrup-tab-2', () => new Promise(() => {}));
+let closeSecondTab = () => {};
+void navigator.locks.request(
+  'kestrup-tab-2',
+  () => new Promise<void>((resolve) => (closeSecondTab = resolve)),
+);
 
 const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
   VALUES (?, 'group', '', '', '')`;
@@ -77,9 +87,9 @@ test.each([
   ['without the header', new Uint8Array(1024)],
 ])('an image that is %s is not opened, and removed', async (_, image) => {
   await writeDatabaseImage('odd.db', image);
-  await writeDatabaseImage('odd.db-tab-2', image);
+  await writeDatabaseImage('odd.db-tab-7', image);
   expect(await chats(await openFallback('odd.db'))).toEqual([]);
-  expect([await readDatabaseImage('odd.db'), await readDatabaseImage('odd.db-tab-2')]).toEqual([null, null]);
+  expect([await readDatabaseImage('odd.db'), await readDatabaseImage('odd.db-tab-7')]).toEqual([null, null]);
 });
 
 test('the file that works again takes over unsent work, and its own chats stay', async () => {
@@ -98,20 +108,73 @@ test('the file that works again takes over unsent work, and its own chats stay',
 
 test('a further tab neither overwrites the others nor loses its own unsent messages', async () => {
   const first = await openFallback('tabs.db');
-  const second = await emptyDatabase();
-  await second.run(UNSENT, ['local-3', '3']);
-  await writeDatabaseImage('tabs.db-tab-2', await second.serialize());
   const third = await openFallback('tabs.db', { besideAnotherTab: true });
   await first.run(CHAT, ['of the first tab']);
   await first.run(UNSENT, ['local-1', '1']);
   await flushFallbackSavesNow();
   expect(await waiting(third)).toEqual([]);
-  await third.run(UNSENT, ['local-2', '2']);
+  await third.run(UNSENT, ['local-3', '3']);
   await flushFallbackSavesNow();
 
   const next = await openFallback('tabs.db');
   expect(await chats(next)).toEqual(['of the first tab']);
-  expect(await waiting(next)).toEqual(['local-1', 'local-2', 'local-3']);
+  expect(await waiting(next)).toEqual(['local-1', 'local-3']);
+});
+
+test('what a tab has not sent is taken over with its uploads, but only when it is closed', async () => {
+  const second = await emptyDatabase();
+  await second.run(UNSENT, ['local-2', '2']);
+  for (const direction of ['upload', 'download']) {
+    await second.run(
+      `INSERT INTO local_attachment_transfers
+        (id, direction, status, conversationId, name, mime, kind, createdAt, updatedAt)
+        VALUES (?1, ?1, 'in_progress', 'chat', '', '', 'file', '', '')`,
+      [direction],
+    );
+  }
+  await writeDatabaseImage('closed.db-tab-2', await second.serialize());
+  const first = await openFallback('closed.db');
+  const onTabClosed = vi.fn();
+  expect(await takeOverUnsent(first, 'closed.db', onTabClosed)).toBe(false);
+  expect(await waiting(first)).toEqual([]);
+
+  closeSecondTab();
+  await vi.waitFor(() => expect(onTabClosed).toHaveBeenCalledOnce());
+  expect(await takeOverUnsent(first, 'closed.db')).toBe(true);
+  expect(await waiting(first)).toEqual(['local-2']);
+  expect(await first.getAll('SELECT id FROM local_attachment_transfers')).toEqual([{ id: 'upload' }]);
+  expect(await readDatabaseImage('closed.db-tab-2')).toBeNull();
+});
+
+test('a further tab saves at once only what the server lacks, and the rest a minute later', async () => {
+  const imagesAre = (endings: string[]) =>
+    vi.waitFor(async () => {
+      const names = (await listDatabaseImages()).filter((image) => image.startsWith('hurry.db')).sort();
+      expect(names).toEqual(endings.map((ending) => `hurry.db-tab-3${ending}`));
+    });
+  vi.useFakeTimers();
+  try {
+    const db = await openFallback('hurry.db', { besideAnotherTab: true });
+    await db.run(CHAT, ['of the server']);
+    await vi.advanceTimersByTimeAsync(1000);
+    await db.withTransaction(async () => {
+      await db.run(UNSENT, ['local-1', '1']);
+      await db.run(UNSENT, ['local-2', '2']);
+    });
+    await vi.advanceTimersByTimeAsync(1000);
+    await imagesAre(['-unsent']);
+    expect((await readDatabaseImage('hurry.db-tab-3-unsent'))!.length).toBeLessThan(50_000);
+    await vi.advanceTimersByTimeAsync(60_000);
+    await imagesAre(['', '-unsent']);
+    await db.run("DELETE FROM pending_outgoing_messages WHERE localPendingId = 'local-1'");
+    await vi.advanceTimersByTimeAsync(1000);
+  } finally {
+    vi.useRealTimers();
+  }
+  await saveUnsentNow(); // it may still be under way
+  const again = await openFallback('hurry.db', { besideAnotherTab: true });
+  expect(await chats(again)).toEqual(['of the server']);
+  expect(await waiting(again)).toEqual(['local-2']);
 });
 
 test('an image that the engine cannot open now is not lost to the next save', async () => {

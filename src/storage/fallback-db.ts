@@ -1,6 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { onAppStateChange, onPageHide } from '@/platform/app-state';
-import { holdForThisPage } from '@/platform/cross-tab-lock';
+import { holdForThisPage, unlessHeldElsewhere } from '@/platform/cross-tab-lock';
 import {
   deleteDatabaseImage,
   listDatabaseImages,
@@ -12,12 +12,14 @@ import {
   openDatabaseFromImage,
   openMemoryDatabase,
   type RawDb,
+  type SqlStep,
   type SqlValue,
 } from '@/platform/sql';
 import { isDatabaseCorruptError, isEngineTrap } from './db-errors';
+import { noticeFullDevice } from './full-device';
 import { reloadOnce } from './page-session';
 import { insertRows } from './rows';
-import { initializeSchema } from './schema';
+import { createTables, initializeSchema } from './schema';
 import { runWebDbOperation } from './serial-queue';
 
 /**
@@ -28,10 +30,21 @@ import { runWebDbOperation } from './serial-queue';
 const log = createDevLogger('local-db-compat');
 
 const SAVE_DELAY_MS = 800;
+/** For what the server has, too. A large database takes long to write. */
+const FURTHER_TAB_SAVE_MS = 60_000;
 const ENGINE_TRAP = 'sqlite-wasm-trap-reload';
 const HEADER = 'SQLite format 3\0';
-/** What a database that goes on has to take over from an image: the server does not have it yet. */
-const UNSENT = ['pending_outgoing_messages', 'pending_operations'];
+
+/**
+ * What a database that goes on has to take over from an image: the server does not have it yet. Uploads come before the
+ * messages that wait for them.
+ */
+const UNSENT = {
+  local_attachment_transfers: "WHERE direction = 'upload'",
+  pending_outgoing_messages: '',
+  pending_operations: '',
+};
+const UNSENT_TABLES = Object.keys(UNSENT);
 
 function looksLikeSqliteImage(image: Uint8Array): boolean {
   if (image.length < 512 || image.length % 512 !== 0) return false;
@@ -60,16 +73,21 @@ async function imageOf(name: string, { besideAnotherTab }: Place): Promise<strin
   return `${name}-tab-${await tabNumber}`;
 }
 
+/** Of a further tab. It is small and so written at once; of what is unsent, it alone counts. */
+const unsentImage = (imageName: string) => `${imageName}-unsent`;
+
 /** One that the engine could not open, though nothing says that it is broken. */
 const keptImage = (imageName: string) => `${imageName}-kept`;
 
 export async function openFallback(name: string, place: Place = {}): Promise<RawDb> {
   const ownImage = await imageOf(name, place);
-  const db = savedAfterWrites((await restore(ownImage)) ?? (await openEmpty()), ownImage);
-  if (place.besideAnotherTab) return db;
-  const taken = await takeOverUnsent(db, name);
-  // The other images may go only when this one has their messages.
-  if (taken.length > 0 && (await save(name))) await deleteImages(taken);
+  const restored = (await restore(ownImage)) ?? (await openEmpty());
+  if (place.besideAnotherTab) {
+    await restoreUnsent(restored, ownImage);
+    return savedAfterWrites(restored, noteOfFurtherTab(restored, ownImage));
+  }
+  const db = savedAfterWrites(restored, () => saveLater(name, () => restored.serialize()));
+  await takeOverUnsent(db, name);
   return db;
 }
 
@@ -111,25 +129,42 @@ async function restore(imageName: string): Promise<RawDb | null> {
   }
 }
 
+/** The tab's whole image may be older, and know as unsent what has left since. */
+async function restoreUnsent(db: RawDb, ownImage: string) {
+  const unsent = await restore(unsentImage(ownImage));
+  if (!unsent) return;
+  for (const [table, condition] of Object.entries(UNSENT)) await db.run(`DELETE FROM ${table} ${condition}`);
+  await addUnsent(unsent, db);
+  await unsent.close().catch(() => {});
+}
+
 /** Keeps what only a broken database has. Its next opening takes it over. */
 export async function rescueUnsent(broken: RawDb, name: string): Promise<void> {
-  await writeUnsent(broken, `${name}-rescued`);
+  await writeDatabaseImage(`${name}-rescued`, await serializeUnsent(broken));
 }
 
 /** For a database in memory that turned out broken: it begins anew with what is unsent. */
 export async function abandonFallback(broken: RawDb, name: string, place: Place): Promise<void> {
   const ownImage = await imageOf(name, place);
-  clearTimeout(unsaved.get(ownImage)?.timer);
-  unsaved.delete(ownImage);
-  await writeUnsent(broken, ownImage).catch(() => deleteDatabaseImage(ownImage));
+  for (const image of [ownImage, unsentImage(ownImage)]) {
+    clearTimeout(unsaved.get(image)?.timer);
+    unsaved.delete(image);
+  }
+  const unsent = await serializeUnsent(broken).catch(() => null);
+  if (unsent) await writeDatabaseImage(place.besideAnotherTab ? unsentImage(ownImage) : ownImage, unsent);
+  if (!unsent || place.besideAnotherTab) await deleteDatabaseImage(ownImage);
   await broken.close().catch(() => {});
 }
 
-async function writeUnsent(from: RawDb, imageName: string) {
-  const db = await openEmpty();
-  await addUnsent(from, db);
-  await writeDatabaseImage(imageName, await db.serialize());
-  await db.close();
+async function serializeUnsent(from: RawDb): Promise<Uint8Array> {
+  const db = await openMemoryDatabase();
+  try {
+    await createTables(db, UNSENT_TABLES);
+    await addUnsent(from, db);
+    return await db.serialize();
+  } finally {
+    await db.close().catch(() => {});
+  }
 }
 
 const imagesOf = async (name: string) =>
@@ -147,7 +182,7 @@ export async function importFallback(db: RawDb, name: string): Promise<void> {
   } catch (error) {
     log('fallback -> real database import skipped', { error: String(error) });
   }
-  await deleteImages(await takeOverUnsent(db, name));
+  await takeOverUnsent(db, name);
 }
 
 async function importImage(db: RawDb, name: string) {
@@ -165,7 +200,7 @@ async function importImage(db: RawDb, name: string) {
 }
 
 async function isUnused(db: RawDb): Promise<boolean> {
-  const rows = ['local_conversations', ...UNSENT].map((table) => `SELECT 1 FROM ${table}`);
+  const rows = ['local_conversations', ...UNSENT_TABLES].map((table) => `SELECT 1 FROM ${table}`);
   return !(await db.getFirst(`${rows.join(' UNION ALL ')} LIMIT 1`));
 }
 
@@ -174,70 +209,113 @@ async function isSound(db: RawDb): Promise<boolean> {
   return finding?.quick_check === 'ok';
 }
 
-/** Answers the images, of other tabs and kept ones, whose unsent messages and changes are in `db` now. */
-async function takeOverUnsent(db: RawDb, name: string): Promise<string[]> {
-  const taken: string[] = [];
-  for (const imageName of await imagesOf(name)) {
+/**
+ * Brings the unsent messages and changes of other images into `db`, whose own one is `name`: those of tabs that were
+ * closed, and kept ones. Answers whether there were any. `onTabClosed` is called when more can be had.
+ */
+export async function takeOverUnsent(
+  db: Pick<RawDb, 'run'>,
+  name: string,
+  onTabClosed?: () => void,
+): Promise<boolean> {
+  let foundAny = false;
+  const images = await imagesOf(name);
+  for (const imageName of images) {
     if (imageName === name) continue;
+    const takeOver = async () => {
+      const isOutdated = images.includes(unsentImage(imageName));
+      if (!isOutdated && (await addUnsentOf(imageName, db))) foundAny = true;
+      // It may go only when the own image, if this database has one, knows its messages.
+      if (await save(name)) await deleteDatabaseImage(imageName);
+    };
+    const [, tab] = /-(tab-\d+)/.exec(imageName.slice(name.length)) ?? [];
     try {
-      const image = await openImage(imageName);
-      if (!image) continue;
-      await addUnsent(image, db);
-      await image.close().catch(() => {});
-      taken.push(imageName);
+      // A tab that lives sends its messages by itself, and needs its files for that.
+      await (tab ? unlessHeldElsewhere(tab, takeOver, onTabClosed) : takeOver());
     } catch (error) {
-      // It stays for a better day.
+      // It stays for a better day: taken over once more, it changes nothing.
       log('unsent messages of an image not taken over', { imageName, error: String(error) });
     }
   }
-  return taken;
+  return foundAny;
 }
 
-/** One that stays is taken over once more, which changes nothing. */
-async function deleteImages(names: string[]) {
-  await Promise.all(names.map((name) => deleteDatabaseImage(name).catch(() => {})));
+async function addUnsentOf(imageName: string, db: Pick<RawDb, 'run'>): Promise<boolean> {
+  const image = await openImage(imageName);
+  if (!image) return false;
+  try {
+    return await addUnsent(image, db);
+  } finally {
+    await image.close().catch(() => {});
+  }
 }
 
-async function addUnsent(from: RawDb, to: RawDb) {
-  for (const table of UNSENT) await addMissingRows(from, to, table);
-}
-
-async function addMissingRows(from: RawDb, to: RawDb, table: string) {
-  const rows = await from.getAll<Record<string, SqlValue>>(`SELECT * FROM ${table}`).catch((error) => {
-    if (isDatabaseCorruptError(error)) return []; // no other day will bring them back
-    throw error;
-  });
-  const [first] = rows;
-  if (!first) return;
-  const columns = Object.keys(first);
-  const values = rows.map((row) => columns.map((column) => row[column] ?? null));
-  await insertRows(to, table, columns, values, 'ON CONFLICT DO NOTHING');
+/** Answers whether there was anything. */
+async function addUnsent(from: RawDb, to: Pick<RawDb, 'run'>): Promise<boolean> {
+  let foundAny = false;
+  for (const [table, condition] of Object.entries(UNSENT)) {
+    const select = `SELECT * FROM ${table} ${condition}`;
+    const rows = await from.getAll<Record<string, SqlValue>>(select).catch((error) => {
+      if (isDatabaseCorruptError(error)) return []; // no other day will bring them back
+      throw error;
+    });
+    const [first] = rows;
+    if (!first) continue;
+    foundAny = true;
+    const columns = Object.keys(first);
+    const values = rows.map((row) => columns.map((column) => row[column] ?? null));
+    await insertRows(to, table, columns, values, 'ON CONFLICT DO NOTHING');
+  }
+  return foundAny;
 }
 
 // Saving
 
-type Unsaved = { db: RawDb; timer: ReturnType<typeof setTimeout> };
+type Serialize = () => Promise<Uint8Array>;
+type Unsaved = { serialize: Serialize; timer?: ReturnType<typeof setTimeout> };
 
-/** Databases with writes that their image lacks. */
+/** Images that lack what was written last. */
 const unsaved = new Map<string, Unsaved>();
 /** How the last save of each went, or goes. */
 const saves = new Map<string, Promise<boolean>>();
 
-function savedAfterWrites(db: RawDb, name: string): RawDb {
-  const saving = async <T>(write: Promise<T>): Promise<T> => {
+/** When nothing more has come for a moment. */
+function saveLater(imageName: string, serialize: Serialize) {
+  clearTimeout(unsaved.get(imageName)?.timer);
+  unsaved.delete(imageName);
+  saveWithin(SAVE_DELAY_MS, imageName, serialize);
+}
+
+function saveWithin(delay: number, imageName: string, serialize: Serialize) {
+  if (unsaved.get(imageName)?.timer) return;
+  unsaved.set(imageName, { serialize, timer: setTimeout(() => void save(imageName), delay) });
+}
+
+/** Only what the server lacks is in a hurry: the rest comes again from there. */
+function noteOfFurtherTab(db: RawDb, ownImage: string) {
+  return (statements: string[]) => {
+    if (statements.some((sql) => UNSENT_TABLES.some((table) => sql.includes(table)))) {
+      saveWithin(SAVE_DELAY_MS, unsentImage(ownImage), () => serializeUnsent(db));
+    }
+    saveWithin(FURTHER_TAB_SAVE_MS, ownImage, () => db.serialize());
+  };
+}
+
+function savedAfterWrites(db: RawDb, noteWrite: (statements: string[]) => void): RawDb {
+  const noting = async <T>(write: Promise<T>, statements: string[] = []): Promise<T> => {
     const result = await write;
-    clearTimeout(unsaved.get(name)?.timer);
-    unsaved.set(name, { db, timer: setTimeout(() => void save(name), SAVE_DELAY_MS) });
+    noteWrite(statements);
     return result;
   };
+  const textsOf = (steps: SqlStep[]) => steps.map(([sql]) => sql);
   return {
-    exec: (sql) => saving(db.exec(sql)),
-    run: (sql, params) => saving(db.run(sql, params)),
+    exec: (sql) => noting(db.exec(sql), [sql]),
+    run: (sql, params) => noting(db.run(sql, params), [sql]),
     getFirst: (sql, params) => db.getFirst(sql, params),
     getAll: (sql, params) => db.getAll(sql, params),
     batch: (steps, options) =>
-      options?.transaction ? saving(db.batch(steps, options)) : db.batch(steps, options),
-    withTransaction: (body) => saving(db.withTransaction(body)),
+      options?.transaction ? noting(db.batch(steps, options), textsOf(steps)) : db.batch(steps, options),
+    withTransaction: (body) => noting(db.withTransaction(body)), // the body's statements pass here, too
     serialize: () => db.serialize(),
     close: () => db.close(),
   };
@@ -256,23 +334,33 @@ function save(name: string): Promise<boolean> {
 
 async function writeImage(name: string, waiting: Unsaved): Promise<boolean> {
   try {
-    const image = await runWebDbOperation(() => waiting.db.serialize());
+    const image = await runWebDbOperation(waiting.serialize);
     // Never over the last good one.
     if (!looksLikeSqliteImage(image)) throw new Error(`no SQLite image, ${image.length} bytes`);
     await writeDatabaseImage(name, image);
     return true;
   } catch (error) {
     log('fallback save failed — will retry on next write', { error: String(error) });
+    noticeFullDevice(error);
     // Also when the page is left before that write.
-    if (!unsaved.has(name)) unsaved.set(name, waiting);
+    if (!unsaved.has(name)) unsaved.set(name, { serialize: waiting.serialize });
     if (isEngineTrap(error)) await reloadOnce(ENGINE_TRAP);
     return false;
   }
 }
 
-export async function flushFallbackSavesNow(): Promise<void> {
-  await Promise.all([...new Set([...unsaved.keys(), ...saves.keys()])].map(save));
+const wholeOfFurtherTab = /-tab-\d+$/;
+
+async function saveNow(isWanted: (imageName: string) => boolean) {
+  // The small images first: the page may end any moment.
+  const names = [...new Set([...unsaved.keys(), ...saves.keys()])].filter(isWanted).sort();
+  await Promise.all(names.reverse().map(save));
 }
+
+/** Ends when what the server does not have is safe from the page's end. */
+export const saveUnsentNow = () => saveNow((imageName) => !wholeOfFurtherTab.test(imageName));
+
+export const flushFallbackSavesNow = () => saveNow(() => true);
 
 onPageHide(() => void flushFallbackSavesNow());
 onAppStateChange((state) => {

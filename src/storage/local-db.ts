@@ -20,7 +20,9 @@ import {
   openEmpty,
   openFallback,
   rescueUnsent,
+  takeOverUnsent,
 } from './fallback-db';
+import { noticeFullDevice } from './full-device';
 import { reloadOnce, writeNote } from './page-session';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
@@ -31,6 +33,7 @@ import {
   runWebDbOperation,
   withTimeout,
 } from './serial-queue';
+import { takeOverCopies } from './unkept-messages';
 
 const log = createDevLogger('local-db');
 
@@ -41,6 +44,8 @@ const MAX_ATTEMPTS = 20;
 
 /** An account's open database. Every call waits for its turn. */
 export interface LocalDb {
+  /** Another tab has the files, and sees to what closed tabs have left. */
+  readonly isBesideAnotherTab: boolean;
   exec(sql: string): Promise<void>;
   run(sql: string, params?: SqlValue[]): Promise<{ changes: number }>;
   getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
@@ -54,9 +59,12 @@ export interface LocalDb {
 /** Databases stay open for the life of the process; an account that comes back finds its own. */
 const databases = new Map<string, Promise<LocalDb>>();
 
+const activeScope = () => getActiveAccountScope() || 'anonymous';
+const fileNameOf = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.db`;
+
 /** The database of whoever is signed in. Ask for it anew for each piece of work. */
 export function getLocalDb(): Promise<LocalDb> {
-  const scope = getActiveAccountScope() || 'anonymous';
+  const scope = activeScope();
   const known = databases.get(scope);
   if (known) return known;
   const opening = open(scope);
@@ -81,8 +89,29 @@ export async function getShownDb(): Promise<LocalDb> {
   return isDecoyMode() ? queued(await decoyDatabase(), () => {}) : getLocalDb();
 }
 
+/**
+ * Takes over what tabs that were closed since have left unsent. Answers whether there was anything; `onTabClosed` is
+ * called when another one has gone that has something unsent.
+ */
+export async function takeOverClosedTabs(onTabClosed: () => void): Promise<boolean> {
+  const scope = activeScope();
+  const db = await getLocalDb();
+  if (db.isBesideAnotherTab) return false;
+  const hadCopies = await takeOverCopies(db, scope);
+  return (await takeOverUnsent(db, fileNameOf(scope), onTabClosed)) || hadCopies;
+}
+
 async function open(scope: string): Promise<LocalDb> {
-  const name = `brantlow-${sanitizeAccountScope(scope)}.db`;
+  const db = await openPlace(scope);
+  await takeOverCopies(db, scope).catch((error) =>
+    log('copies of unsent messages stay where they are', { error: String(error) }),
+  );
+  return db;
+}
+
+/** In a file if possible. */
+async function openPlace(scope: string): Promise<LocalDb> {
+  const name = fileNameOf(scope);
   await removals.get(name);
   const besideAnotherTab = await isDatabaseHeldElsewhere();
   try {
@@ -96,7 +125,7 @@ async function open(scope: string): Promise<LocalDb> {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
     const place = { besideAnotherTab };
     const raw = await openFallback(name, place);
-    return queued(raw, () => evict(scope, name, () => abandonFallback(raw, name, place)));
+    return queued(raw, () => evict(scope, name, () => abandonFallback(raw, name, place)), besideAnotherTab);
   }
 }
 
@@ -163,12 +192,13 @@ async function removeFile(raw: RawDb, name: string) {
   await deleteDatabase(name);
 }
 
-function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
+function queued(raw: RawDb, onCorrupt: () => unknown, isBesideAnotherTab = false): LocalDb {
   let isCorrupt = false;
   const watched = async <T>(work: Promise<T>): Promise<T> => {
     try {
       return await work;
     } catch (error) {
+      noticeFullDevice(error);
       if (!isCorrupt && isDatabaseCorruptError(error)) {
         isCorrupt = true;
         log('local database corrupted at runtime — evicting cached handle', { error: String(error) });
@@ -180,6 +210,7 @@ function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
   const inTurn = raw.keepsOrder ? runInOrder : runWebDbOperation;
   const asOne = raw.keepsOrder ? runInOrder : runUninterrupted;
   return {
+    isBesideAnotherTab,
     exec: (sql) => watched(inTurn(() => raw.exec(sql))),
     run: (sql, params) => watched(inTurn(() => raw.run(sql, params))),
     getFirst: (sql, params) => watched(inTurn(() => raw.getFirst(sql, params))),

@@ -357,12 +357,20 @@ const missingColumns = (table: Table, existing: Set<string>) =>
     .filter((declaration) => !existing.has(`${table.name}.${declaration.split(' ')[0]}`))
     .map((declaration) => `ALTER TABLE ${table.name} ADD COLUMN ${declaration}`);
 
+function creation(table: Table): string {
+  const parts = [...declarations(table), ...(table.constraint ? [table.constraint] : [])];
+  return `CREATE TABLE IF NOT EXISTS ${table.name} (${parts.join(', ')})`;
+}
+
+/** A few tables alone make a small image. */
+export async function createTables(db: RawDb, names: readonly string[]): Promise<void> {
+  for (const table of TABLES) if (names.includes(table.name)) await db.exec(creation(table));
+}
+
 function missingStatements(existing: Set<string>): string[] {
-  const tables = TABLES.flatMap((table) => {
-    if (existing.has(table.name)) return missingColumns(table, existing);
-    const parts = [...declarations(table), ...(table.constraint ? [table.constraint] : [])];
-    return [`CREATE TABLE IF NOT EXISTS ${table.name} (${parts.join(', ')})`];
-  });
+  const tables = TABLES.flatMap((table) =>
+    existing.has(table.name) ? missingColumns(table, existing) : [creation(table)],
+  );
   const indexes = INDEXES.filter(([name]) => !existing.has(name)).map(([, statement]) => statement);
   return [...tables, ...indexes];
 }

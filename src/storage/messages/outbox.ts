@@ -1,17 +1,17 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
 import { selectConversation, toConversation } from '../conversations';
-import { flushFallbackSavesNow } from '../fallback-db';
+import { saveUnsentNow } from '../fallback-db';
 import { namesBy, type RecordOf } from '../field-kinds';
 import { OUTGOING_FIELDS } from '../fields';
 import { getLocalDb } from '../local-db';
 import { insertRows, LISTED, parseList, takeIncoming } from '../rows';
 import type { LocalConversationRecord, PendingOutgoingMessage, PendingSendStatus } from '../types';
+import { copiedUntilKept, OUTGOING_COLUMNS } from '../unkept-messages';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages that the server has not accepted yet. */
 
-const COLUMNS = namesBy(OUTGOING_FIELDS, 'first', 'latest');
 const RENEW = `ON CONFLICT(localPendingId) DO UPDATE SET ${takeIncoming(namesBy(OUTGOING_FIELDS, 'latest'))}`;
 
 export type StoredOutgoing = RecordOf<typeof OUTGOING_FIELDS>;
@@ -25,10 +25,12 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
     attachmentTransferId: listOrNull(message.attachmentTransferIds),
     attachmentsJson: listOrNull(message.attachments),
   };
-  const values = COLUMNS.map((column) => row[column] ?? null);
-  await insertRows(await getLocalDb(), 'pending_outgoing_messages', COLUMNS, [values], RENEW);
-  // What the chat shows as written must survive the page's sudden end, also where everything lives in memory.
-  await flushFallbackSavesNow();
+  const values = OUTGOING_COLUMNS.map((column) => row[column] ?? null);
+  await copiedUntilKept(row, async () => {
+    await insertRows(await getLocalDb(), 'pending_outgoing_messages', OUTGOING_COLUMNS, [values], RENEW);
+    // What the chat shows as written must survive the page's sudden end, also where everything lives in memory.
+    await saveUnsentNow();
+  });
   notifyLocalMessagesChanged({ conversationIds: [message.conversationId] });
 }
 

@@ -74,9 +74,14 @@ export function onUploadsFound(listener: typeof resume) {
   resume = listener;
 }
 
-/** Brings back what the last run of the app has left. Downloads wait for somebody who wants to see them. */
-export async function hydrate(): Promise<void> {
+/**
+ * Brings back what the last run of the app has left; `again`, what a closed tab has left since. Downloads wait for
+ * somebody who wants to see them.
+ */
+export async function hydrate({ again = false } = {}): Promise<void> {
   const state = accountState();
+  if (again) await state.reading;
+  if (again) state.reading = null;
   state.reading ??= listActiveAttachmentTransfers().then((stored) => {
     if (accountState() !== state) return;
     const found = stored.map((transfer) =>

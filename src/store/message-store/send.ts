@@ -1,5 +1,6 @@
 import { signInWatch } from '@/core/account-scope';
-import { ownUserId } from '@/core/this-account';
+import { perAccount } from '@/core/account-store';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
@@ -71,6 +72,7 @@ export async function sendMessage(
     optionsJson: JSON.stringify({ ...kept, forwardedFromSenderId } satisfies KeptOptions),
     contentText: null,
   };
+  if (attachments.length > 0) accountUploads().add(localPendingId);
   const stored = upsertPendingOutgoing(record);
   if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
   const firstTry = attachments.length > 0 ? null : sendFirstTime(record, departureOf(record));
@@ -120,6 +122,18 @@ function showUnsent(conversationId: string, row: MessageRow): void {
     },
     { create: true },
   );
+}
+
+/** Messages whose uploads this run of the app begins by itself. */
+const accountUploads = perAccount(() => new Set<string>());
+
+/** The page may have ended between a message and the records of its uploads. One whose file is gone then says so. */
+export function startLostUploads(unsent: PendingOutgoingMessage[]): void {
+  if (isDecoyMode()) return; // the transfers are hidden
+  for (const { localPendingId, conversationId, attachments, attachmentTransferIds } of unsent) {
+    const isLeft = attachmentTransferIds.length > 0 && !accountUploads().has(localPendingId);
+    if (isLeft) startUploads(conversationId, attachments, attachmentTransferIds);
+  }
 }
 
 async function findPending(conversationId: string, localPendingId: string) {

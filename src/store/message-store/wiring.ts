@@ -19,6 +19,7 @@ import { ingestInboxMessages, previewInboxMessages } from './arrivals';
 import { watchUploads } from './attachments';
 import { showLocalNewMessages } from './catch-up';
 import { resyncActiveConversation } from './change-feed';
+import { sendForClosedTabs } from './closed-tabs';
 import { applyDiscussionChanged } from './discussions';
 import { resumeFileEdits } from './file-edits';
 import {
@@ -114,6 +115,12 @@ function sendWaiting(): void {
   void flushPendingOperations();
   void tellReadMarks();
   resumeFileEdits().catch((error) => log('edits with files wait', { error }));
+  takeOverFromTabs();
+}
+
+function takeOverFromTabs(): void {
+  if (useAuthStore.getState().status !== 'authenticated') return;
+  sendForClosedTabs(takeOverFromTabs).catch((error) => log('messages of closed tabs wait', { error }));
 }
 
 /** The app is in front again. */
@@ -126,7 +133,9 @@ function showMissed(): void {
   }
   for (const delay of FOREGROUND_RESYNCS_MS) {
     setTimeout(() => {
-      if (getAppState() === 'active') resyncActive();
+      if (getAppState() !== 'active') return;
+      resyncActive();
+      takeOverFromTabs(); // one that was closed just now may have been in front
     }, delay);
   }
 }

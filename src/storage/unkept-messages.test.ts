@@ -1,0 +1,84 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { hidePageForTest } from '@/platform/app-state.node';
+import { runWebDbOperation } from './db-queues';
+import { getLocalDb } from './local-db';
+import { listAllUnsentPendingOutgoing, upsertPendingOutgoing } from './messages';
+import { signInSomebodyNew, unsent } from './test-records';
+
+const asStorage = {
+  getItem(name: string) {
+    return (this as Record<string, unknown>)[name] ?? null;
+  },
+  setItem(name: string, text: string) {
+    Object.assign(this, { [name]: text });
+  },
+  removeItem(name: string) {
+    delete (this as Record<string, unknown>)[name];
+  },
+};
+const copies = () => Object.keys(localStorage);
+
+let letDeviceGoOn: () => void;
+let scope: string;
+
+/** A message is written while the device is busy. */
+async function writeOne() {
+  scope = signInSomebodyNew();
+  await getLocalDb();
+  void runWebDbOperation(() => new Promise<void>((resolve) => (letDeviceGoOn = resolve)));
+  const written = upsertPendingOutgoing(unsent('1', { draftText: 'Успеть до темноты', attachments: [] }));
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  return { written };
+}
+
+beforeEach(() => {
+  vi.stubGlobal('localStorage', Object.create(asStorage));
+});
+
+test('a message that the device has not written when the page ends waits in the outbox of the next one', async () => {
+  await writeOne();
+  expect(copies()).toEqual([]);
+  hidePageForTest();
+  vi.resetModules();
+  const [next, { listAllUnsentPendingOutgoing: list }] = await Promise.all([
+    import('@/core/account-scope'),
+    import('./messages'),
+  ]);
+  next.setActiveAccountScope('somebody-else');
+  expect(await list()).toEqual([]);
+  next.setActiveAccountScope(scope);
+  expect(await list()).toEqual([unsent('1', { draftText: 'Успеть до темноты' })]);
+  expect(copies()).toEqual([]);
+  letDeviceGoOn();
+});
+
+test('a page that comes back needs no copy', async () => {
+  const { written } = await writeOne();
+  hidePageForTest();
+  expect(copies()).toHaveLength(1);
+  letDeviceGoOn();
+  await written;
+  expect(copies()).toEqual([]);
+  expect(await listAllUnsentPendingOutgoing()).toHaveLength(1);
+});
+
+test('a copy goes with the sign-out', async () => {
+  await writeOne();
+  hidePageForTest();
+  expect(copies()).toHaveLength(1);
+  setActiveAccountScope(null);
+  expect(copies()).toEqual([]);
+  letDeviceGoOn();
+});
+
+test('where there is no room for a copy the message is written all the same', async () => {
+  const { written } = await writeOne();
+  vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  hidePageForTest();
+  letDeviceGoOn();
+  await written;
+  expect(await listAllUnsentPendingOutgoing()).toHaveLength(1);
+});
