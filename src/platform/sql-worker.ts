@@ -13,8 +13,24 @@ const FOLDER = 'expo-sqlite';
 /** A new database takes one, another what the engine notes beside it, and large answers a few while they are sorted. */
 const SPARE_FILES = 5;
 
+/** The engine's word for a full device. */
+const NO_ROOM = 13;
+
 /** From then on no other tab can open them. */
-const takeFiles = engineWith((module) => AccessHandlePoolVFS.create(FOLDER, module));
+const takeFiles = engineWith(async (module) => {
+  const files = await AccessHandlePoolVFS.create(FOLDER, module);
+  const write = files.jWrite.bind(files);
+  // An error thrown through the engine would leave it in the middle of its work, and a short write means a broken disk.
+  files.jWrite = (...args) => {
+    try {
+      return write(...args) === 0 ? 0 : NO_ROOM;
+    } catch (error) {
+      if ((error as Error).name === 'QuotaExceededError') return NO_ROOM;
+      throw error;
+    }
+  };
+  return files;
+});
 
 /** One name stands for every database: the files are taken together. It is this worker's as long as the page lives. */
 const hold = () => holdForThisPage('database-files');

@@ -36,6 +36,8 @@ declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
     getSize(): number;
     addCapacity(files: number): Promise<number>;
     jDelete(name: string, alsoInFolder: number): number;
+    /** Answers 0 when all was written. */
+    jWrite(file: number, bytes: Uint8Array, offset: number): number;
   }
 }
 

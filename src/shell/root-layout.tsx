@@ -26,6 +26,7 @@ import { AboveMiniAppBar, MiniAppHosts } from './mini-app-hosts';
 import { navigationTheme } from './navigation-theme';
 import { RouteStack } from './route-stack';
 import { useStartupSteps } from './startup-steps';
+import './full-device-alert';
 import './server-listeners';
 import '@/store/first-view';
 

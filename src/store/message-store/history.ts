@@ -3,6 +3,7 @@ import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
+import { isDeviceFull } from '@/storage/db-errors';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import {
   countStoredNewer,
@@ -22,7 +23,7 @@ import { advanceSyncState, clampPage, fetchAround, fetchOlderHistoryPage, fetchP
 import { newestDelivered, oldestDelivered, toRowFromMessage } from './rows';
 import { messageState } from './state';
 import { mergeMessages, recordsFromEnvelopes } from './stored-messages';
-import { showStoredTail } from './stored-tail';
+import { showStoredTail, showTailAlone } from './stored-tail';
 import { readHistoryEnd } from './sync-state';
 import { rowsOf, timelineOf, updateTimeline } from './timelines';
 import { buildWindowFromLocal, readNewerRun, readOlderRun, toRow } from './window';
@@ -190,6 +191,7 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
     );
     await showStoredTail(conversationId);
   } catch (error) {
+    if (isDeviceFull(error)) return await showTailAlone(conversationId); // what has come since is in memory only
     log('loadNewerHistory failed', { conversationId, error });
     pauseAfterFailure('newer', conversationId, newest.sequence, whileOpen(context, loadNewerHistory));
   } finally {

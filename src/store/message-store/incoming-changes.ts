@@ -24,6 +24,7 @@ import { tombstoneFields } from './rows';
 import { messageState } from './state';
 import { changesUnderWay } from './stored-messages';
 import { updateRow, updateTimeline } from './timelines';
+import { changeUnstored } from './unstored-rows';
 
 /** What others, and the user's other devices, change of messages. */
 
@@ -98,6 +99,7 @@ async function applyReaction(event: ReactionChangedEvent) {
 
 /** The other person has deleted the chat for both, or the user has emptied it on another device. */
 export function handleConversationCleared({ conversationId }: { conversationId: string }): void {
+  changeUnstored(conversationId, () => null);
   updateTimeline(conversationId, ({ rows }) => ({
     rows: rows.filter((row) => pendingIdOfRow(row) !== null),
     hasMoreOlder: false,

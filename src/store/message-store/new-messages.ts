@@ -6,6 +6,7 @@ import type { MessageEnvelope } from '@/model/types/messages';
 import { getAppState } from '@/platform/app-state';
 import { vibrateIncoming } from '@/session/native-push';
 import { getLocalConversation } from '@/storage/conversations';
+import { isDeviceFull } from '@/storage/db-errors';
 import { updateMessageDeliveryState } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -20,6 +21,7 @@ import { joinsRows, placeRow, toRowFromMessage } from './rows';
 import { messageState } from './state';
 import { type TakenOver, takeOver } from './take-over';
 import { updateTimeline } from './timelines';
+import { showUnstored } from './unstored';
 import { isAtLiveEnd, isChatInView } from './visibility';
 
 /** Messages that arrive while the app runs: each batch is stored, shown, counted and announced. */
@@ -39,6 +41,9 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
   let missedSome = false;
   const taken = await takeOver(conversationId, envelopes, (opened) => {
     missedSome = show(conversationId, opened, envelopes); // first of all: somebody may be looking at the chat
+  }).catch(async (error) => {
+    if (isDeviceFull(error)) await showUnstored(conversationId, envelopes, null);
+    throw error;
   });
   for (const { id, deliveryState } of envelopes) {
     const before = taken.known.get(id);

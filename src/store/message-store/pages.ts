@@ -4,6 +4,7 @@ import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-accoun
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
+import { isDeviceFull } from '@/storage/db-errors';
 import { getSyncState, upsertSyncState } from '@/storage/messages';
 import type { ConversationSyncState } from '@/storage/types';
 import { compareSequences, lowestSequence } from './chain';
@@ -11,6 +12,7 @@ import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './const
 import { updateKeyState } from './decode';
 import { storeEnvelopes } from './stored-messages';
 import { mergeSyncState, readHistoryEnd } from './sync-state';
+import { showUnstored } from './unstored';
 
 const log = createDevLogger('message-store');
 
@@ -24,7 +26,12 @@ export async function fetchPage(
 ): Promise<MessagePage> {
   if (isDecoyMode()) throw new LateAnswerError(); // the server knows none of the chats shown now
   const page = await forThisAccount(getMessages(conversationId, query));
-  await storeEnvelopes(page.messages, conversationType);
+  try {
+    await storeEnvelopes(page.messages, conversationType);
+  } catch (error) {
+    if (isDeviceFull(error)) await showUnstored(conversationId, page.messages, conversationType);
+    throw error;
+  }
   return page;
 }
 

@@ -9,6 +9,7 @@ import { refreshPreviewAfterEdit } from './preview-fields';
 import { FRESH_TIMELINE, shareUnchangedRows } from './rows';
 import { messageState } from './state';
 import type { DecodeStatus } from './types';
+import { changeUnstored } from './unstored-rows';
 
 const log = createDevLogger('message-store');
 
@@ -43,6 +44,7 @@ export function updateTimeline(
 
 /** `change` returns the row itself where nothing changes. */
 export function updateRows(conversationId: string, change: (row: MessageRow) => MessageRow): void {
+  changeUnstored(conversationId, change);
   updateTimeline(conversationId, (timeline) => {
     const rows = timeline.rows.map(change);
     return rows.some((row, index) => row !== timeline.rows[index]) ? { rows } : null;
@@ -55,6 +57,7 @@ export function updateRow(conversationId: string, key: string, changes: Partial<
 
 export function removeRows(conversationId: string, keys: string[]): void {
   const gone = new Set(keys);
+  changeUnstored(conversationId, (row) => (gone.has(row.key) ? null : row));
   updateTimeline(conversationId, (timeline) =>
     timeline.rows.some((row) => gone.has(row.key))
       ? { rows: timeline.rows.filter((row) => !gone.has(row.key)) }

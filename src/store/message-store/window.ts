@@ -11,6 +11,7 @@ import {
 import { areNeighbours, compareSequences } from './chain';
 import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from './constants';
 import { newestDelivered, oldestDelivered, toRowFromMessage, toRowFromPending } from './rows';
+import { withUnstored } from './unstored-rows';
 
 /** An unbroken piece of the stored history. */
 export interface HistoryRun {
@@ -138,10 +139,10 @@ export async function buildRowsFromLocal(
 ): Promise<MessageRow[]> {
   const end = await readChatEnd(conversationId, ownUserId, limit);
   const tail = await readOlderRun(conversationId, null, limit, end.messages);
-  return [
+  return withUnstored(conversationId, [
     ...(await toUnsentRows(end.unsent, ownUserId)),
     ...tail.messages.map((message) => toRow(message, ownUserId)),
-  ];
+  ]);
 }
 
 /**
