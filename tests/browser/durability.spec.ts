@@ -1,7 +1,13 @@
-import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  expect,
+  type Page,
+} from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { killableBrowser } from './killed.ts';
-import { chatRow, composer, openFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, openFriends, pickFiles, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 /** A window of a new person who has a chat with another new one. */
@@ -60,6 +66,95 @@ test('two tabs work side by side, and what was written in them survives their cr
     await expect(shown(later, text)).toHaveCount(1);
   }
   await expect(later.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
+});
+
+async function openFurtherTab(context: BrowserContext) {
+  const tab = await context.newPage();
+  await tab.goto('/chats');
+  await openChat(tab);
+  return tab;
+}
+
+test('texts arrive once although the page was loaded anew right after each Enter', async ({
+  browser,
+  baseURL,
+}) => {
+  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const engine = await context.newCDPSession(page);
+  await engine.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  const texts = Array.from({ length: 4 }, (_, index) => `Успеть ${index + 1}`);
+  for (const text of texts) {
+    await composer(page).fill(text);
+    await page.keyboard.press('Enter');
+    await page.reload({ waitUntil: 'commit' });
+    await openChat(page);
+  }
+  const other = await browser.newPage({ baseURL });
+  await signIn(other, boris.email, boris.password);
+  await other.getByRole('button', { name: /Анна Белова/ }).click();
+  await expect(shown(other, texts.at(-1)!)).toBeVisible();
+  expect(
+    await other
+      .getByRole('log')
+      .getByText(/^Успеть/)
+      .allTextContents(),
+  ).toEqual(texts);
+});
+
+test('a second tab is opened, closed and opened again while messages come in', async ({
+  browser,
+  baseURL,
+}) => {
+  const { anna, boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const write = (from: number, to: number) => {
+    const texts = Array.from(
+      { length: to - from },
+      (_, index) => `Строка ${from + index} ${'и ещё '.repeat(50)}`,
+    );
+    return say(baseURL, boris.username, anna.username, texts);
+  };
+  await write(0, 100);
+  const first = await openFurtherTab(context);
+  await expect(first.getByRole('log')).toContainText('Строка');
+  await first.close({ runBeforeUnload: true });
+  const coming = write(100, 400);
+  const second = await openFurtherTab(context);
+  await coming;
+  await send(second, 'Всё дошло');
+  await expect(shown(page, 'Всё дошло')).toBeVisible();
+  await expect(chatRow(second, 'Борис Лунин')).toContainText('Всё дошло');
+});
+
+test('what a closed second tab could not send leaves from the first one', async ({ browser, baseURL }) => {
+  const { context, page } = await openChatOfTwo(browser, baseURL);
+  const second = await openFurtherTab(context);
+  await expect(shown(second, 'Привет!')).toBeVisible();
+  await context.setOffline(true);
+  await send(second, 'Из закрытой вкладки');
+  await expect(shown(second, 'Из закрытой вкладки')).toBeVisible();
+  await second.close();
+  await context.setOffline(false);
+  await expect(shown(page, 'Из закрытой вкладки')).toHaveCount(1);
+  await expect(page.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
+});
+
+test('a file of a second tab that was closed during its upload arrives', async ({ browser, baseURL }) => {
+  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const second = await openFurtherTab(context);
+  let isBroken = true;
+  const begun = new Promise<void>((resolve) => {
+    void context.route(/\/storage\//, (route) => (isBroken ? resolve() : route.continue()));
+  });
+  await pickFiles(second, { 'план.txt': 'Котелок' });
+  await second.keyboard.press('Enter');
+  await begun;
+  await second.close({ runBeforeUnload: true });
+  isBroken = false;
+  await page.reload();
+  const other = await browser.newPage({ baseURL });
+  await signIn(other, boris.email, boris.password);
+  await other.getByRole('button', { name: /Анна Белова/ }).click();
+  await expect(other.getByRole('log').getByText('план.txt')).toBeVisible();
 });
 
 test('whoever signs in next finds nothing of the one before, who finds everything again', async ({
@@ -174,4 +269,19 @@ test('the chats of the last time stand at once, before their database is open', 
   await marina.reload();
   await row.click();
   await expect(marina.getByRole('log')).toContainText('Привет!');
+});
+
+test('a full device shows what comes, and says why it is not kept', async ({ browser, baseURL }) => {
+  const { anna, boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const engine = await context.newCDPSession(page);
+  const { origin } = new URL(baseURL!);
+  await engine.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  const long = Array.from({ length: 60 }, () => 'и ещё '.repeat(5000));
+  await say(baseURL, boris.username, anna.username, [...long, 'Последнее']);
+  await page.getByRole('button', { name: 'Позже' }).click();
+  await expect(async () => {
+    const toEnd = page.getByRole('button', { name: 'К последнему сообщению' });
+    if (await toEnd.isVisible()) await toEnd.click({ timeout: 1000 }); // more may come meanwhile
+    await expect(shown(page, 'Последнее')).toBeVisible({ timeout: 1000 });
+  }).toPass({ timeout: 9000 });
 });

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { type Download, expect, type Page } from '@playwright/test';
 import { BROWSER } from './address.ts';
-import { composer, openFriends } from './people.ts';
+import { composer, openFriends, pickFiles } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -14,19 +14,6 @@ test.use({
 
 const inChat = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 const send = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
-
-async function pickFiles(page: Page, files: Record<string, string>, opener = 'Прикрепить') {
-  await page.getByRole('button', { name: opener }).click();
-  const choosing = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: 'Внутреннее хранилище' }).click();
-  await (await choosing).setFiles(
-    Object.entries(files).map(([name, text]) => ({
-      name,
-      mimeType: 'text/plain',
-      buffer: Buffer.from(text),
-    })),
-  );
-}
 
 const photoWidths = (page: Page) =>
   page

@@ -84,3 +84,17 @@ export async function setPins(page: Page, password: string, pin: string, decoyPi
   await typePin(page, decoyPin);
   await expect(page.getByText('Включён')).toBeVisible();
 }
+
+/** Puts text files of these names beside the text that is being written. */
+export async function pickFiles(page: Page, files: Record<string, string>, opener = 'Прикрепить') {
+  await page.getByRole('button', { name: opener }).click();
+  const choosing = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Внутреннее хранилище' }).click();
+  await (await choosing).setFiles(
+    Object.entries(files).map(([name, text]) => ({
+      name,
+      mimeType: 'text/plain',
+      buffer: Buffer.from(text),
+    })),
+  );
+}
