@@ -28,6 +28,8 @@ export const TEXT_BLOCK = 20_000;
 
 const PREVIEW_LENGTH = 300;
 
+export const beginningOf = (text: string, length: number): string =>
+  text.length <= length ? text : text.slice(0, letterStart(text, length));
+
 /** What lists, notifications and quotes keep of a text: they show two lines of it at most. */
-export const previewOf = (text: string): string =>
-  text.length <= PREVIEW_LENGTH ? text : text.slice(0, letterStart(text, PREVIEW_LENGTH));
+export const previewOf = (text: string): string => beginningOf(text, PREVIEW_LENGTH);

@@ -112,17 +112,26 @@ test('wrong values of strangers do not reach the screens', () => {
 });
 
 const many = (entry: unknown) => Array(300).fill(entry);
+const long = 'word '.repeat(300);
 
-test.each<[string, object, (content: ParsedMessageContent) => unknown[] | null | undefined, number]>([
-  ['ATT1', { a: many(file()) }, ({ attachments }) => attachments, 100],
-  ['ATT1', { a: file({ waveform: many(1) }) }, ({ attachments }) => attachments[0]?.waveform, 200],
-  ['POLL1', { q: '?', o: many({ t: 'a' }) }, ({ poll }) => poll?.options, 100],
-  ['CONTACT1', { n: 'Ann', p: many(0).map((_, n) => `+7 ${n}`) }, ({ contact }) => contact?.phones, 100],
-  ['CONTACT1', { n: 'Ann', e: many(0).map((_, n) => `${n}@a.ru`) }, ({ contact }) => contact?.emails, 100],
-  ['BOT1', { ik: many([{ t: 'A', d: 'a' }]) }, ({ bot }) => bot?.inline, 100],
-  ['BOT1', { ik: [many({ t: 'A', d: 'a' })] }, ({ bot }) => bot?.inline?.[0], 20],
-  ['BOT1', { rk: { k: [many('A')] } }, ({ bot }) => bot?.reply?.rows[0], 20],
-])('of an endless list in %s only the beginning is read', (tag, content, listIn, length) => {
+test.each<[string, object, (content: ParsedMessageContent) => ArrayLike<unknown> | null | undefined, number]>(
+  [
+    ['ATT1', { a: many(file()) }, ({ attachments }) => attachments, 100],
+    ['ATT1', { a: file({ waveform: many(1) }) }, ({ attachments }) => attachments[0]?.waveform, 200],
+    ['POLL1', { q: '?', o: many({ t: 'a' }) }, ({ poll }) => poll?.options, 100],
+    ['CONTACT1', { n: 'Ann', p: many(0).map((_, n) => `+7 ${n}`) }, ({ contact }) => contact?.phones, 100],
+    ['CONTACT1', { n: 'Ann', e: many(0).map((_, n) => `${n}@a.ru`) }, ({ contact }) => contact?.emails, 100],
+    ['BOT1', { ik: many([{ t: 'A', d: 'a' }]) }, ({ bot }) => bot?.inline, 100],
+    ['BOT1', { ik: [many({ t: 'A', d: 'a' })] }, ({ bot }) => bot?.inline?.[0], 20],
+    ['BOT1', { rk: { k: [many('A')] } }, ({ bot }) => bot?.reply?.rows[0], 20],
+    ['ATT1', { a: file({ name: long }) }, ({ attachments }) => attachments[0]?.name, 1000],
+    ['POLL1', { q: long, o: [] }, ({ poll }) => poll?.question, 1000],
+    ['POLL1', { q: '?', d: long, o: [] }, ({ poll }) => poll?.description, 1000],
+    ['POLL1', { q: '?', o: [{ t: long }] }, ({ poll }) => poll?.options[0]?.text, 1000],
+    ['CONTACT1', { n: long }, ({ contact }) => contact?.name, 1000],
+    ['LOC1', { la: 1, lo: 1, a: long }, ({ location }) => location?.address, 1000],
+  ],
+)('an endless list or label in %s is cut', (tag, content, listIn, length) => {
   expect(listIn(parseAttachmentMessage(` ${tag} ${JSON.stringify(content)}`))).toHaveLength(length);
 });
 

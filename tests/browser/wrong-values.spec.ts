@@ -114,6 +114,7 @@ test('a long text holds up nobody', async ({ browser, baseURL }) => {
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'file', mime: '', size: 20, plainSize: 10 };
 const photo = { ...file, kind: 'image', width: -1, height: 1e9 };
 const voice = { ...file, kind: 'audio', waveform: Array(50_000).fill(1) };
+const long = 'я'.repeat(400_000);
 const button = { t: 'Да', d: 'yes' };
 const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
   ['голоса', 'ATT1', { c: '', a: [voice] }],
@@ -122,6 +123,10 @@ const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
     'ATT1',
     { c: '', a: Array.from({ length: 5000 }, (_, id) => ({ ...file, attachmentId: `f${id}` })) },
   ],
+  ['имени файла', 'ATT1', { c: '', a: [{ ...file, name: long }] }],
+  ['вопроса', 'POLL1', { q: long, o: [{ t: 'Туда' }] }],
+  ['фамилии', 'CONTACT1', { n: long, p: ['1'] }],
+  ['адреса', 'LOC1', { la: 55, lo: 37, a: long }],
   ['опроса', 'POLL1', { q: 'Куда?', o: Array(30_000).fill({ t: 'Туда' }) }],
   ['визитки', 'CONTACT1', { n: 'Анна', p: Array.from({ length: 30_000 }, String) }],
   ['рядов кнопок', 'BOT1', { t: 'Выбирайте', ik: Array(10_000).fill([button]) }],

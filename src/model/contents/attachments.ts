@@ -1,4 +1,4 @@
-import { previewOf } from '../letters';
+import { letterEnd, previewOf } from '../letters';
 import { stripMarkup } from '../markup';
 import { pluralWord } from '../plural';
 import { stripQuoteRange } from '../quote-range';
@@ -11,6 +11,7 @@ import {
   asObject,
   asSize,
   asText,
+  LONGEST_LABEL,
   parseTagged,
   withoutAbsent,
 } from './values';
@@ -140,7 +141,11 @@ function asBytes(value: unknown): number {
   return bytes >= 0 && bytes <= LARGEST_FILE_BYTES ? bytes : 0;
 }
 
-export const readableFileName = (name: string): string => name.replace(DIRECTION_SIGNS, '');
+/** Of an endless name the end stays, which tells what the file is. */
+export function readableFileName(name: string): string {
+  const readable = name.replace(DIRECTION_SIGNS, '');
+  return readable.slice(letterEnd(readable, Math.max(0, readable.length - LONGEST_LABEL)));
+}
 
 /** What tells an attachment's kind, also before it is uploaded. */
 type AttachmentLook = Pick<MessageAttachment, 'kind' | 'mime' | 'name'>;

@@ -1,5 +1,5 @@
 import type { TaggedKind } from './kind';
-import { asFilledText, asList, parseTagged, withoutAbsent } from './values';
+import { asFilledText, asLabel, asList, parseTagged, withoutAbsent } from './values';
 
 export interface ContactCard {
   name: string;
@@ -43,7 +43,7 @@ export function encodeContactMessage(card: ContactCard): string {
 
 export function parseContactMessage(text: string | null | undefined): ContactCard | null {
   const card = parseTagged(text, TAG);
-  const name = asFilledText(card?.n);
+  const name = asLabel(asFilledText(card?.n));
   if (!card || !name) return null;
   return withoutAbsent({
     name,

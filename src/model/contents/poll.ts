@@ -1,6 +1,6 @@
 import { type MessageAttachment, parseAttachment } from './attachments';
 import type { TaggedKind } from './kind';
-import { asFilledText, asList, asObject, asText, parseTagged } from './values';
+import { asFilledText, asLabel, asList, asObject, parseTagged } from './values';
 
 export interface PollOption {
   text: string;
@@ -48,17 +48,17 @@ export function encodePollMessage({ question, description, options, multiple, sh
 
 export function parsePollMessage(text: string | null | undefined): Poll | null {
   const poll = parseTagged(text, TAG);
-  const question = asText(poll?.q);
+  const question = asLabel(poll?.q);
   if (!poll || !question || !Array.isArray(poll.o)) return null;
   return {
     question,
-    description: asFilledText(poll.d) ? asText(poll.d)! : null,
+    description: asFilledText(poll.d) ? asLabel(poll.d)! : null,
     options: asList(poll.o).flatMap((value): PollOption[] => {
       const option = asObject(value);
       if (!option) return [];
       const image = parseAttachment(option.i);
       return [
-        { text: asText(option.t) ?? '', ...(image && { image }), ...(option.h ? { hasImage: true } : null) },
+        { text: asLabel(option.t) ?? '', ...(image && { image }), ...(option.h ? { hasImage: true } : null) },
       ];
     }),
     multiple: poll.m === 1,

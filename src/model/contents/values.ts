@@ -1,3 +1,5 @@
+import { beginningOf } from '../letters';
+
 /*
  * Reads values out of contents that somebody else wrote: a value of the wrong type counts as
  * absent, so that no later reader meets it.
@@ -18,6 +20,15 @@ export function asList(value: unknown, most = MOST_ENTRIES): unknown[] {
 
 export function asText(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined;
+}
+
+/** Far above what people write where a few lines are shown: browsers take seconds to cut an endless text to them. */
+export const LONGEST_LABEL = 1000;
+
+/** A question, a name or an address. */
+export function asLabel(value: unknown): string | undefined {
+  const text = asText(value);
+  return text && beginningOf(text, LONGEST_LABEL);
 }
 
 /** Trimmed; blank counts as absent. */
