@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from '@jest/globals';
-import { waitFor } from '@testing-library/react-native/pure';
+import { act, waitFor } from '@testing-library/react-native/pure';
+import { DeviceEventEmitter } from 'react-native';
 import { useMessageStore } from '@/store/message-store';
 import { screen, signIn, startApp, stopApp, user } from './app';
 
@@ -33,4 +34,15 @@ test('a message that is pressed shows its menu, and the menu answers it', async 
   await user.press(screen.getByText(TEXT));
   await user.press(await screen.findByLabelText('Ответить'));
   await screen.findByLabelText('Не отвечать');
+});
+
+test("the back button closes a message's menu, and then leaves the chat", async () => {
+  const pressBack = () => act(async () => DeviceEventEmitter.emit('hardwareBackPress'));
+  await user.press(screen.getAllByText(TEXT)[0]!);
+  await screen.findByLabelText('Переслать');
+  await pressBack();
+  expect(screen.queryByLabelText('Переслать')).toBeNull();
+  screen.getByLabelText('Сообщение');
+  await pressBack();
+  await waitFor(() => expect(screen.queryByLabelText('Сообщение')).toBeNull());
 });
