@@ -58,7 +58,7 @@ export function Sheet(props: SheetProps) {
       <GestureHandlerRootView style={styles.window}>
         <Animated.View style={[styles.dim, backdropStyle]} />
         {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
-        <KeyboardAvoidingView behavior="padding" style={styles.window}>
+        <KeyboardAvoidingView behavior="padding" style={[styles.window, styles.place]}>
           <Pressable
             style={styles.outside}
             accessibilityRole="button"
@@ -143,6 +143,8 @@ export function SheetForm({ style, children }: { style?: StyleProp<ViewStyle>; c
 const useStyles = makeStyles((colors) => ({
   window: { flex: 1 },
   dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.5)', pointerEvents: 'none' },
+  // Where a window is too low, the end of a sheet with its buttons stays in view.
+  place: { justifyContent: 'flex-end' },
   outside: { flex: 1 },
   sheet: {
     flexShrink: 1,
@@ -154,7 +156,14 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surfaceElevated,
   },
   tall: { maxWidth: 640, backgroundColor: colors.surface },
-  card: { width: '94%', maxWidth: 440, paddingHorizontal: 20, paddingBottom: 20, borderRadius: 20 },
+  card: {
+    flexShrink: 0,
+    width: '94%',
+    maxWidth: 440,
+    paddingHorizontal: 20,
+    paddingBottom: 20,
+    borderRadius: 20,
+  },
   handle: {
     width: 40,
     height: 4,

@@ -44,7 +44,7 @@ export function IssuesSheet({ visible, issues, onChoose, onClose }: IssuesSheetP
 }
 
 const useStyles = makeStyles((colors) => ({
-  sheet: { maxWidth: 480, padding: 20 },
+  sheet: { flexShrink: 0, maxWidth: 480, padding: 20 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
   text: { marginTop: 6, marginBottom: 8, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
   row: { paddingVertical: 14 },

@@ -53,7 +53,7 @@ export function LightButton({ label, quiet, busy, disabled, onPress }: LightButt
 }
 
 const styles = StyleSheet.create({
-  sheet: { gap: 12, padding: 16, backgroundColor: '#FFFFFF' },
+  sheet: { flexShrink: 0, gap: 12, padding: 16, backgroundColor: '#FFFFFF' },
   handle: { alignSelf: 'center', width: 36, height: 4, borderRadius: 2, backgroundColor: LIGHT.line },
   button: {
     minHeight: 48,

@@ -1,4 +1,4 @@
-import { View } from 'react-native';
+import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Layer } from '@/ui/layer';
 import { PopIn } from '@/ui/pop-in';
@@ -19,7 +19,9 @@ export function FeedFilterMenu({ onClose }: { onClose(): void }) {
     >
       <PopIn style={styles.shadow}>
         <View style={styles.card} role="dialog" aria-label="Показывать в ленте">
-          <FilterRows hasHints onLeave={onClose} />
+          <ScrollView>
+            <FilterRows hasHints onLeave={onClose} />
+          </ScrollView>
         </View>
       </PopIn>
     </Layer>
@@ -28,8 +30,9 @@ export function FeedFilterMenu({ onClose }: { onClose(): void }) {
 
 const useStyles = makeStyles((colors) => ({
   layer: { alignItems: 'flex-end', paddingRight: 12, paddingBottom: 8 },
-  shadow: { borderRadius: 14, boxShadow: '0 10px 32px rgba(0,0,0,0.24)' },
+  shadow: { maxHeight: '100%', borderRadius: 14, boxShadow: '0 10px 32px rgba(0,0,0,0.24)' },
   card: {
+    flexShrink: 1,
     width: 300,
     paddingBottom: 6,
     overflow: 'hidden',
