@@ -3,9 +3,11 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { confirmDeleteDirect, leaveOrDeleteGroup, toggleContact } from './chat-actions';
 
@@ -107,7 +109,17 @@ test.each([
 
 test('a contact that could not be added is told', async () => {
   status = 403;
-  await toggleContact(chat({}));
+  toggleContact(chat({}));
   const message = 'Не удалось добавить контакт. Проверьте соединение и попробуйте снова.';
-  expect(alerts()).toMatchObject([{ title: FAILED, message }]);
+  await vi.waitFor(() => expect(alerts()).toMatchObject([{ title: FAILED, message }]));
+});
+
+test('a contact is removed only after a question', async () => {
+  useContactsStore.setState({ contactsById: { anna: { id: 'anna', displayName: 'Анна' } as Contact } });
+  toggleContact(chat({}));
+  const [question] = alerts();
+  expect(question).toMatchObject({ title: 'Удалить контакт?', message: expect.stringMatching(/^Анна /) });
+  expect(steps).toEqual([]);
+  question?.buttons[1]?.onPress?.();
+  await vi.waitFor(() => expect(steps).toEqual(['DELETE /contacts/anna']));
 });

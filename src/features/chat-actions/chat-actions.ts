@@ -7,6 +7,7 @@ import {
 } from '@/api/conversations-api';
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { blockUser, confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
+import { confirmRemoveContact } from '@/features/people/remove-contact';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
@@ -46,11 +47,11 @@ export function markChatRead({ conversationId, lastMessageSequence, hasUnreadRea
   markConversationReactionsSeen(conversationId).catch(() => {}); // the next opened chat tells it again
 }
 
-export async function toggleContact({ participantId }: Pick<Chat, 'participantId'>): Promise<void> {
+export function toggleContact({ participantId }: Pick<Chat, 'participantId'>) {
   if (!participantId) return;
-  const { isContact, add, remove } = useContactsStore.getState();
-  const [change, what] = isContact(participantId) ? [remove, 'удалить'] : [add, 'добавить'];
-  await orTell(change(participantId), `Не удалось ${what} контакт. ${TRY_AGAIN}`);
+  const { isContact, add } = useContactsStore.getState();
+  if (isContact(participantId)) confirmRemoveContact(participantId);
+  else void orTell(add(participantId), `Не удалось добавить контакт. ${TRY_AGAIN}`);
 }
 
 export function toggleBlock({

@@ -101,8 +101,7 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       !participantIsBot && {
         icon: isContact ? 'user-minus' : 'user-plus',
         label: isContact ? 'Удалить из контактов' : 'Добавить в контакты',
-        stays: true,
-        onPress: () => menu.runThenClose(toggleContact),
+        onPress: () => menu.closeThenRun(toggleContact),
       },
     folder === 'main' &&
       !isSystem && {

@@ -5,16 +5,18 @@ import { useIsBlocked } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { confirmBlockUser, unblockUserWithToast } from './block-actions';
+import { confirmRemoveContact } from './remove-contact';
 import { openReportSheet } from './report-store';
 
 interface ProfileMenuProps {
   person: PublicProfile;
   name: string;
-  onToggleContact(): Promise<unknown>;
+  /** Missing for whoever is a contact, and for bots. */
+  onAddContact?(): void;
   onClose(): void;
 }
 
-export function ProfileMenu({ person, name, onToggleContact, onClose }: ProfileMenuProps) {
+export function ProfileMenu({ person, name, onAddContact, onClose }: ProfileMenuProps) {
   const router = useRouter();
   const { top } = useSafeAreaInsets();
   const isBlocked = useIsBlocked(person.id);
@@ -31,10 +33,9 @@ export function ProfileMenu({ person, name, onToggleContact, onClose }: ProfileM
       icon: 'user-minus',
       label: 'Удалить из контактов',
       destructive: true,
-      onPress: () => void onToggleContact(),
+      onPress: () => confirmRemoveContact(userId),
     },
-    !isContact &&
-      !isBot && { icon: 'user-plus', label: 'Добавить в контакты', onPress: () => void onToggleContact() },
+    onAddContact !== undefined && { icon: 'user-plus', label: 'Добавить в контакты', onPress: onAddContact },
     {
       icon: 'alert-circle',
       label: 'Пожаловаться',

@@ -40,11 +40,7 @@ export function useProfileActions(person: PublicProfile, shown: { name: string; 
         'Не удалось начать звонок',
       ),
     callByPhone: (phone: string) => orTell('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
-    toggleContact: () =>
-      run(() => {
-        const { isContact, add, remove } = useContactsStore.getState();
-        return isContact(id) ? remove(id) : add(id);
-      }, 'Не удалось выполнить действие'),
+    addContact: () => void run(() => useContactsStore.getState().add(id), 'Не удалось выполнить действие'),
     changeMute: (muted: boolean, until: string | null) =>
       change((chatId) => chats.setMuted(chatId, muted, until)),
     changeSchedule: (schedule: Parameters<typeof chats.setNotificationSchedule>[1]) =>

@@ -86,6 +86,8 @@ function KnownProfile({ person }: { person: PublicProfile }) {
   const [heroEnd, setHeroEnd] = useState(Number.POSITIVE_INFINITY);
   const [isHeroPast, setHeroPast] = useState(false);
   const { chat } = actions;
+  const knowsContacts = useContactsStore((state) => state.isLoaded);
+  const mayBeAdded = knowsContacts && !shown.contact && !person.isBot;
   const close = () => setMenu(null);
   return (
     <>
@@ -134,14 +136,14 @@ function KnownProfile({ person }: { person: PublicProfile }) {
             />
             <ProfileInfo person={person} note={shown.contact?.displayNote} onCall={setPhone} />
             {person.isBot ? <BotCard botId={person.id} privacyPolicyUrl={bot?.privacyPolicyUrl} /> : null}
-            {shown.contact || person.isBot ? null : (
+            {mayBeAdded ? (
               <Button
                 label="Добавить в контакты"
                 look="quiet"
                 disabled={actions.isBusy}
-                onPress={() => void actions.toggleContact()}
+                onPress={actions.addContact}
               />
-            )}
+            ) : null}
             {actions.error ? (
               <Text style={[styles.error, { color: colors.danger }]} accessibilityRole="alert">
                 {actions.error}
@@ -154,7 +156,7 @@ function KnownProfile({ person }: { person: PublicProfile }) {
         <ProfileMenu
           person={person}
           name={shown.name}
-          onToggleContact={actions.toggleContact}
+          onAddContact={mayBeAdded ? actions.addContact : undefined}
           onClose={close}
         />
       ) : null}

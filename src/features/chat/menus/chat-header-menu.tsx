@@ -80,7 +80,7 @@ function usePersonItems(view: ChatView, detail: ConversationDetail): ActionMenuI
   const contact: ActionMenuItem = {
     icon: isContact ? 'user-minus' : 'user-plus',
     label: isContact ? 'Удалить из контактов' : 'Добавить в контакты',
-    onPress: () => void toggleContact({ participantId: person.id }),
+    onPress: () => toggleContact({ participantId: person.id }),
   };
   return [
     ...(person.isBot ? [] : [contact]),

@@ -1,4 +1,5 @@
 import { changeConversationMemberRole, setConversationMemberTag } from '@/api/conversations-api';
+import { confirmRemoveContact } from '@/features/people/remove-contact';
 import { useOpenProfile } from '@/features/people/use-open-profile';
 import { formatContactLabel } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
@@ -84,12 +85,12 @@ function MemberMenu({ detail, actions, member, setTarget }: MemberMenuProps) {
       ? {
           icon: 'user-minus',
           label: 'Удалить из контактов',
-          onPress: () => void actions.toggleContact(member),
+          onPress: () => confirmRemoveContact(member.userId),
         }
       : !isBot && {
           icon: 'user-plus',
           label: 'Добавить в контакты',
-          onPress: () => void actions.toggleContact(member),
+          onPress: () => void actions.addContact(member),
         },
     manages && {
       icon: 'tag',

@@ -40,12 +40,9 @@ export function useMemberActions(
         () => openOrDraftDirectChat(userId, spaceId),
         () => 'Не удалось открыть чат',
       ),
-    toggleContact: ({ userId }: ConversationMember) =>
+    addContact: ({ userId }: ConversationMember) =>
       orTell(
-        () => {
-          const { isContact, add, remove } = useContactsStore.getState();
-          return isContact(userId) ? remove(userId) : add(userId);
-        },
+        () => useContactsStore.getState().add(userId),
         () => 'Не удалось выполнить действие',
       ),
   };

@@ -1,5 +1,6 @@
 import { changeSpaceMemberRole, setSpaceMemberTag } from '@/api/spaces-api';
 import { MemberTagSheet } from '@/features/groups/member-tag-sheet';
+import { confirmRemoveContact } from '@/features/people/remove-contact';
 import { useOpenProfile } from '@/features/people/use-open-profile';
 import { formatContactLabel } from '@/model/people';
 import type { Space, SpaceMember } from '@/model/types/spaces';
@@ -87,7 +88,7 @@ function SpaceMemberMenu({ space, actions, member, setTarget }: SpaceMemberMenuP
     {
       icon: contact ? 'user-minus' : 'user-plus',
       label: contact ? 'Удалить из контактов' : 'Добавить в контакты',
-      onPress: () => void actions.toggleContact(member),
+      onPress: () => (contact ? confirmRemoveContact(member.userId) : void actions.addContact(member)),
     },
     manages && {
       icon: 'tag',

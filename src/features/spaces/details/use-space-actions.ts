@@ -65,11 +65,8 @@ export function useSpaceActions(spaceId: string) {
       }),
     write: ({ userId }: SpaceMember) =>
       orTell('Не удалось открыть чат', () => openOrDraftDirectChat(userId, spaceId)),
-    toggleContact: ({ userId }: SpaceMember) =>
-      orTell('Не удалось выполнить действие', () => {
-        const { isContact, add, remove } = useContactsStore.getState();
-        return isContact(userId) ? remove(userId) : add(userId);
-      }),
+    addContact: ({ userId }: SpaceMember) =>
+      orTell('Не удалось выполнить действие', () => useContactsStore.getState().add(userId)),
     openNotices: () =>
       orTell('Не удалось открыть уведомления', async () => {
         const known = useConversationListStore

@@ -1,0 +1,23 @@
+import { getDisplayName } from '@/model/people';
+import { appAlert, askBefore } from '@/store/alert-store';
+import { useContactsStore } from '@/store/contacts-store';
+
+/** Asks first: the own name, note and photo go with the contact. A failure is told, not thrown. */
+export function confirmRemoveContact(userId: string, onRemoved?: () => void) {
+  const { contactsById, remove } = useContactsStore.getState();
+  const contact = contactsById[userId];
+  if (!contact) return;
+  askBefore(
+    'Удалить контакт?',
+    `${getDisplayName(contact)} будет удалён(а) из ваших контактов.`,
+    'Удалить',
+    async () => {
+      try {
+        await remove(userId);
+        onRemoved?.();
+      } catch {
+        appAlert('Не удалось удалить контакт', 'Проверьте соединение и попробуйте снова.');
+      }
+    },
+  );
+}
