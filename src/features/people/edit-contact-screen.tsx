@@ -17,6 +17,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useContactForm } from './use-contact-form';
 
 const NAME_RULE = 'Только буквы и цифры';
+const SEALED = 'Здесь уже есть текст, но он ещё не открылся. Новый заменит его.';
 
 export function EditContactScreen() {
   const styles = useStyles();
@@ -54,6 +55,7 @@ function ContactForm({ contact }: { contact: Contact }) {
           <Card invalid={!form.isFirstAllowed}>
             <CardTextInput placeholder="Имя" value={form.firstName} onChangeText={form.setFirstName} />
           </Card>
+          {form.isNameSealed ? <FieldHint>{SEALED}</FieldHint> : null}
         </AccountSection>
         <AccountSection label="Фамилия" error={form.isLastAllowed ? null : NAME_RULE}>
           <Card invalid={!form.isLastAllowed}>
@@ -69,6 +71,7 @@ function ContactForm({ contact }: { contact: Contact }) {
               multiline
             />
           </Card>
+          {form.isNoteSealed ? <FieldHint>{SEALED}</FieldHint> : null}
           <FieldHint>Заметку видите только Вы</FieldHint>
         </AccountSection>
         <Button

@@ -1,36 +1,41 @@
 import { useState } from 'react';
 import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media/avatar/pick-avatar';
-import { getDisplayName } from '@/model/people';
 import type { Contact } from '@/model/types/people';
-import { appAlert, askBefore } from '@/store/alert-store';
+import { appAlert } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { isAllowedName, joinAlias, splitAlias } from './alias-names';
-
-const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
+import { confirmRemoveContact } from './remove-contact';
 
 /** What the user alone calls and notes about a contact. The photo is kept at once, the texts when they are saved. */
 export function useContactForm(contact: Contact) {
   const { id } = contact;
   const goBack = useGoBackFromHere();
-  const [[firstBefore, lastBefore]] = useState(() => splitAlias(contact.displayAlias));
-  const [firstName, setFirstName] = useState(firstBefore);
-  const [lastName, setLastName] = useState(lastBefore);
-  const [note, setNote] = useState(contact.displayNote ?? '');
+  const before = splitAlias(contact.displayAlias);
+  // Null until something is typed: a text of the contact may open while its field is on show.
+  const [typedName, setTypedName] = useState<typeof before | null>(null);
+  const [typedNote, setTypedNote] = useState<string | null>(null);
+  const [firstName, lastName] = typedName ?? before;
+  const note = typedNote ?? contact.displayNote ?? '';
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
   const [isPicking, setPicking] = useState(false);
-  const isFirstAllowed = isAllowedName(firstName, firstBefore);
-  const isLastAllowed = isAllowedName(lastName, lastBefore);
+  const isFirstAllowed = isAllowedName(firstName, before[0]);
+  const isLastAllowed = isAllowedName(lastName, before[1]);
   const canSave = isFirstAllowed && isLastAllowed && state !== 'saving';
   const store = useContactsStore.getState;
 
   const save = async () => {
     if (!canSave) return;
     setState('saving');
+    const newName = joinAlias(firstName, lastName);
+    const newNote = note.trim() || null;
+    // A field may be empty because its text has not opened here: sent untouched, it would delete that text.
+    const isRenamed = typedName !== null && newName !== (contact.displayAlias || null);
+    const isNoted = typedNote !== null && newNote !== (contact.displayNote || null);
     try {
       await Promise.all([
-        store().setAlias(id, joinAlias(firstName, lastName)),
-        store().setNote(id, note.trim() || null),
+        isRenamed && store().setAlias(id, newName),
+        isNoted && store().setNote(id, newNote),
       ]);
       setState('idle');
       goBack();
@@ -55,26 +60,18 @@ export function useContactForm(contact: Contact) {
     }
     setPicking(false);
   };
-  const remove = async () => {
-    try {
-      await store().remove(id);
-      goBack();
-    } catch {
-      appAlert('Не удалось удалить контакт', TRY_AGAIN);
-    }
-  };
   return {
-    ...{ firstName, setFirstName, isFirstAllowed, lastName, setLastName, isLastAllowed, note, setNote },
+    ...{ firstName, isFirstAllowed, lastName, isLastAllowed, note },
+    setFirstName: (text: string) => setTypedName([text, lastName]),
+    setLastName: (text: string) => setTypedName([firstName, text]),
+    setNote: setTypedNote,
+    /** Stored, but not open on this device; some never open again. */
+    isNameSealed: Boolean(contact.aliasCiphertext && !contact.displayAlias),
+    isNoteSealed: Boolean(contact.noteCiphertext && !contact.displayNote),
     ...{ state, canSave, save, isPicking },
     pickPhoto: () =>
       changePhoto('Не удалось установить фото', async () => (await pickAvatarDataUri()) ?? undefined),
     removePhoto: () => changePhoto('Не удалось убрать фото', async () => null),
-    askToRemove: () =>
-      askBefore(
-        'Удалить контакт?',
-        `${getDisplayName(contact)} будет удалён(а) из ваших контактов.`,
-        'Удалить',
-        remove,
-      ),
+    askToRemove: () => confirmRemoveContact(id, goBack),
   };
 }
