@@ -111,6 +111,7 @@ function ChatListColumn() {
               onLongPressRow={(chat, pageY) =>
                 isBotOfAnotherSpace(chat) ? setBotChat(chat) : rowMenu.open(chat, pageY)
               }
+              onOpenedName={search.leave}
               onJoined={search.close}
               onRevealed={search.reveal}
             />

@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
 import type { OpenGroup } from '@/features/groups/joining/open-groups';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
+import { settings } from '@/settings';
 import type { LocalConversationRecord } from '@/storage/types';
 import {
   botEntries,
   channelEntries,
+  entriesOf,
   type SearchEntry,
   searchEntries,
   suggestionEntries,
@@ -27,6 +30,7 @@ const NOTHING = {
   conversations: [],
   contacts: [],
   members: [] as SpaceMember[],
+  ownId: 'me',
   expanded: new Set<never>(),
   descriptionById: {},
   directory: { status: 'success' as const, results: [] as UserSummary[] },
@@ -35,6 +39,39 @@ const NOTHING = {
 };
 const read = (entries: SearchEntry[]) =>
   entries.map((entry) => (entry.kind === 'header' ? `# ${entry.label}` : entry.key));
+
+const channel = { type: 'group', isChannel: true, decryptedTitle: 'Новости' } as const;
+const AT_WORK = {
+  ...NOTHING,
+  activeSpaceId: 'work',
+  conversations: [
+    direct('1', 'Анна', { spaceId: 'work' }),
+    direct('2', 'Борис'),
+    direct('3', '', { ...channel, participantId: null, spaceId: 'work' }),
+  ],
+  contacts: [user('Анна'), user('Борис'), user('Вера')],
+  members: ['Анна', 'Глеб', 'me'].map((userId) => ({ userId, user: user(userId) }) as SpaceMember),
+  suggestedBots: [],
+  botCards: {},
+};
+
+test.each([
+  ['chats', 'анна', ['chat:1']],
+  ['chats', 'борис', ['chat:2', 'contact:Борис']], // talked to elsewhere
+  ['chats', 'вера', ['contact:Вера']],
+  ['chats', 'глеб', ['contact:Глеб']],
+  ['chats', 'me', []],
+  ['chats', '', ['recent:Анна:work', 'recent:Борис:null', 'member:Анна', 'member:Глеб', 'contact:Вера']],
+  ['chats', '@novosti', ['handle']],
+  ['channels', ' @novosti ', ['handle']],
+  ['channels', 'новости', ['chat:3']],
+  ['apps', '@novosti', ['handle']],
+  ['bots', `${settings.shortLinkSite}/@novosti`, ['handle']],
+  ['chats', '@no', []],
+] as const)('among %s, "%s" finds %j', (tab, text, keys) => {
+  const found = entriesOf(tab, { ...AT_WORK, text, query: normalizeSearchQuery(text) });
+  expect(read(found).filter((line) => !line.startsWith('#'))).toEqual(keys);
+});
 
 test('chats come by how well they match, then the newest first, and nobody is listed twice', () => {
   const entries = searchEntries({

@@ -2,6 +2,7 @@ import { formatBotUsers } from '@/features/chat/header/header-texts';
 import type { OpenGroup } from '@/features/groups/joining/open-groups';
 import { ownLabel } from '@/messaging/chat-texts';
 import { formatSubscriberCount } from '@/model/count-texts';
+import { extractHandle } from '@/model/search-query';
 import { spaceIdOf } from '@/model/spaces';
 import type { BotInfo } from '@/model/types/bots';
 import type { Contact, UserSummary } from '@/model/types/people';
@@ -10,6 +11,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import type { UserSearchState } from '../../people/use-debounced-user-search';
 import type { MessageTextMatch } from './message-matches';
 import { ranked } from './ranked';
+import type { SearchTab } from './search-pill-tabs';
 
 export type SectionId =
   | 'chats'
@@ -39,6 +41,8 @@ export type SearchEntry =
     }
   /** One the user does not belong to yet. */
   | { kind: 'group'; key: string; group: OpenGroup }
+  /** The one who or which has the public name that was typed. */
+  | { kind: 'handle'; key: string; handle: string }
   | { kind: 'loading'; key: string };
 
 /** What a section shows before it is expanded. */
@@ -48,8 +52,9 @@ const MESSAGE_MIN_LENGTH = 2;
 interface Known {
   conversations: LocalConversationRecord[];
   contacts: Contact[];
-  /** Of the active space; empty for the global one. */
+  /** Of the active space; empty for the global one. The user is among them. */
   members: SpaceMember[];
+  ownId: string | null;
   expanded: ReadonlySet<SectionId>;
 }
 
@@ -63,10 +68,30 @@ interface Sought extends Known {
   matches: MessageTextMatch[];
 }
 
+interface Everything extends Sought, BotsKnown {
+  /** As it was typed. */
+  text: string;
+}
+
+/** What a tab finds. Before anything is typed, the first one offers people to write to. */
+export function entriesOf(tab: SearchTab, sought: Everything): SearchEntry[] {
+  const handle = extractHandle(sought.text);
+  return [
+    ...(handle ? [{ kind: 'handle' as const, key: 'handle', handle }] : []),
+    ...(tab === 'channels'
+      ? channelEntries(sought)
+      : tab === 'apps' || tab === 'bots'
+        ? botEntries(tab, sought)
+        : sought.query
+          ? searchEntries(sought)
+          : suggestionEntries(sought)),
+  ];
+}
+
 export const searchesMessages = (query: string): boolean => query.length >= MESSAGE_MIN_LENGTH;
 
 export function searchEntries(sought: Sought): SearchEntry[] {
-  const { conversations, contacts, members, expanded, directory, matches } = sought;
+  const { conversations, contacts, expanded, directory, matches } = sought;
   const wanted = sought.query.toLowerCase();
   const has = (text: string | null | undefined) => text?.toLowerCase().includes(wanted) ?? false;
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
@@ -77,19 +102,16 @@ export function searchEntries(sought: Sought): SearchEntry[] {
     has(chat.participantUsername),
     has(sought.descriptionById[chat.conversationId]),
   ]);
-  const people = ranked([...contacts, ...unknownMembers(members, contactsById)], (person: Contact) => [
+  const people = ranked([...contacts, ...unknownMembers(sought, contactsById)], (person: Contact) => [
     has(person.displayAlias),
     has(person.displayName),
     has(person.username),
   ]);
   // Who is known from another space only can still be written to in this one.
   const chatsHere = chats.filter(({ item }) => spaceIdOf(item) === sought.activeSpaceId);
-  const listed = new Set([
-    ...chatsHere.map(({ item }) => item.participantId),
-    ...people.map(({ item }) => item.id),
-  ]);
+  const withChatHere = new Set(chatsHere.map(({ item }) => item.participantId));
+  const listed = new Set([...withChatHere, ...people.map(({ item }) => item.id)]);
   const others = directory.results.filter(({ id }) => !listed.has(id));
-  const chatsWithPerson = new Set(chats.map(({ item }) => item.participantId));
   const chatsById = new Map(conversations.map((chat) => [chat.conversationId, chat]));
 
   return [
@@ -104,9 +126,7 @@ export function searchEntries(sought: Sought): SearchEntry[] {
     ...section(
       'contacts',
       'Контакты',
-      people
-        .filter(({ item }) => !chatsWithPerson.has(item.id))
-        .map(({ item }) => personEntry('contact', item)),
+      people.filter(({ item }) => !withChatHere.has(item.id)).map(({ item }) => personEntry('contact', item)),
       expanded,
     ),
     ...directoryEntries(others, directory.status === 'loading'),
@@ -125,7 +145,8 @@ export function searchEntries(sought: Sought): SearchEntry[] {
 }
 
 /** Whom one may want to write to, before anything is typed. */
-export function suggestionEntries({ conversations, contacts, members, expanded }: Known): SearchEntry[] {
+export function suggestionEntries(known: Known): SearchEntry[] {
+  const { conversations, contacts, members, expanded } = known;
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
   const recent = new Map<string, SearchEntry & { kind: 'person' }>();
   for (const { type, isSaved, participantId, spaceId } of newestFirst(conversations)) {
@@ -142,7 +163,7 @@ export function suggestionEntries({ conversations, contacts, members, expanded }
     ...section(
       'space-members',
       'Участники пространства',
-      members.filter(({ user }) => !user.isBot).map(({ user }) => personEntry('member', user)),
+      otherPeople(known).map((user) => personEntry('member', user)),
       expanded,
     ),
     ...titled(
@@ -256,9 +277,11 @@ const chatEntry = (chat: LocalConversationRecord, subtitle: string | null): Sear
   subtitle,
 });
 
-function unknownMembers(members: SpaceMember[], contacts: ReadonlyMap<string, Contact>): UserSummary[] {
-  return members.map(({ user }) => user).filter(({ id, isBot }) => !isBot && !contacts.has(id));
-}
+const otherPeople = ({ members, ownId }: Pick<Known, 'members' | 'ownId'>): UserSummary[] =>
+  members.map(({ user }) => user).filter(({ id, isBot }) => !isBot && id !== ownId);
+
+const unknownMembers = (known: Known, contacts: ReadonlyMap<string, Contact>): UserSummary[] =>
+  otherPeople(known).filter(({ id }) => !contacts.has(id));
 
 /** Pinned chats come first in the list, but not here. */
 function newestFirst(conversations: LocalConversationRecord[]): LocalConversationRecord[] {

@@ -2,10 +2,12 @@ import { useMemo, useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useOpenGroups } from '@/features/groups/joining/open-groups';
+import { HandleRow } from '@/features/people/handle-row';
 import { resolveAvatarUri } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
 import type { UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
+import { useAuthStore } from '@/store/auth-store';
 import { useBotInfos, useBotStore } from '@/store/bot-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -22,14 +24,11 @@ import { ChatListItem } from '../chat-row';
 import { matchMessageTexts } from './message-matches';
 import { OpenGroupRow } from './open-group-row';
 import {
-  botEntries,
-  channelEntries,
+  entriesOf,
   matchingBots,
   type SearchEntry,
   type SectionId,
-  searchEntries,
   searchesMessages,
-  suggestionEntries,
 } from './search-entries';
 import { SEARCH_TABS, SearchPillTabs, type SearchTab } from './search-pill-tabs';
 import { useDirectorySearch, useMessageTexts, useSpaceMembers } from './use-search-sources';
@@ -47,6 +46,8 @@ export interface SearchResultsProps {
   onOpenChat(chat: LocalConversationRecord, messageId?: string): void;
   onOpenPerson(user: UserSummary, spaceId?: string | null): void;
   onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
+  /** The page of a public name has opened. */
+  onOpenedName(): void;
   /** The user belongs to another group now. */
   onJoined(): void;
   /** The text was the phrase of the hidden folder. */
@@ -85,6 +86,7 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
   const contacts = useContactsStore((state) => state.contacts);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   const members = useSpaceMembers();
+  const ownId = useAuthStore((state) => state.user?.id ?? null);
   const openGroups = useOpenGroups();
   const texts = useMessageTexts(wanted !== '');
   const directory = useDirectorySearch(query, onRevealed);
@@ -97,12 +99,14 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
     return matchMessageTexts(shown, wanted, MESSAGE_LIMIT);
   }, [texts, wanted, conversations]);
   const sources = {
+    text: query,
     query: wanted,
     conversations,
     descriptionById,
     contacts,
     activeSpaceId,
     members,
+    ownId,
     openGroups,
     directory,
     matches,
@@ -123,13 +127,6 @@ function useBotCards(sources: Parameters<typeof matchingBots>[0] | null) {
 
 type Sources = ReturnType<typeof useSources>;
 
-function entriesOf(tab: SearchTab, sources: Sources, expanded: ReadonlySet<SectionId>): SearchEntry[] {
-  const known = { ...sources, expanded };
-  if (tab === 'channels') return channelEntries(known);
-  if (tab === 'apps' || tab === 'bots') return botEntries(tab, known);
-  return sources.query ? searchEntries(known) : suggestionEntries(known);
-}
-
 const EMPTY_TEXTS: Record<SearchTab, string> = {
   chats: 'Пока нет контактов',
   channels: 'Публичных каналов пока нет',
@@ -147,7 +144,7 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
   };
   return (
     <FlatList
-      data={entriesOf(props.tab, sources, expanded)}
+      data={entriesOf(props.tab, { ...sources, expanded })}
       keyExtractor={({ key }) => key}
       renderItem={({ item }) => <Entry entry={item} onToggle={toggle} {...props} />}
       contentContainerStyle={{ paddingBottom: bottom + 12 }}
@@ -167,7 +164,8 @@ interface EntryProps extends SearchResultsProps {
   onToggle(section: SectionId): void;
 }
 
-function Entry({ entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onJoined }: EntryProps) {
+function Entry(props: EntryProps) {
+  const { entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onOpenedName, onJoined } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   switch (entry.kind) {
@@ -195,6 +193,8 @@ function Entry({ entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onJo
       );
     case 'person':
       return <PersonRow entry={entry} onOpenPerson={onOpenPerson} />;
+    case 'handle':
+      return <HandleRow handle={entry.handle} onOpened={onOpenedName} />;
     case 'group':
       return <OpenGroupRow group={entry.group} onJoined={onJoined} />;
     case 'loading':

@@ -1,10 +1,9 @@
-import Feather from '@expo/vector-icons/Feather';
-import { useRouter } from 'expo-router';
 import { useState } from 'react';
-import { ActivityIndicator, FlatList, Pressable, Text } from 'react-native';
+import { ActivityIndicator, FlatList, Text } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ChatListItem } from '@/features/chat-list/chat-row';
 import { openChatScreen, openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import { HandleRow } from '@/features/people/handle-row';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { getReadinessText } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
@@ -13,7 +12,6 @@ import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ListNotice } from '@/ui/list-notice';
-import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
@@ -95,7 +93,7 @@ function Row({ row, onOpenChat, onOpenPerson, onOpenProfile }: RowProps) {
   const { colors } = useTheme();
   switch (row.kind) {
     case 'handle':
-      return <HandleRow handle={row.handle} onOpen={onOpenProfile} />;
+      return <HandleRow handle={row.handle} onOpened={onOpenProfile} />;
     case 'header':
       return (
         <Text style={styles.header} accessibilityRole="header">
@@ -120,24 +118,6 @@ function Row({ row, onOpenChat, onOpenPerson, onOpenProfile }: RowProps) {
   }
 }
 
-function HandleRow({ handle, onOpen }: { handle: string; onOpen(): void }) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  const router = useRouter();
-  const open = () => {
-    router.push({ pathname: '/profile/u/[username]', params: { username: handle } });
-    onOpen();
-  };
-  return (
-    <Pressable style={pressFill(styles.handle, colors.fillSubtle)} onPress={open} accessibilityRole="button">
-      <Feather name="at-sign" size={20} color={colors.accent} />
-      <Text style={styles.handleText} numberOfLines={1}>
-        {`Открыть @${handle}`}
-      </Text>
-    </Pressable>
-  );
-}
-
 const useStyles = makeStyles((colors) => ({
   list: { flex: 1, backgroundColor: colors.background },
   error: {
@@ -159,6 +139,4 @@ const useStyles = makeStyles((colors) => ({
     textTransform: 'uppercase',
   },
   loading: { paddingVertical: 16 },
-  handle: { flexDirection: 'row', alignItems: 'center', gap: 14, minHeight: 52, paddingHorizontal: 16 },
-  handleText: { flex: 1, color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
 }));
