@@ -23,6 +23,7 @@ const statusOf = (error: unknown) => (error instanceof ApiError ? error.status :
 export function ResolveProfileByUsernameScreen() {
   const styles = useStyles();
   const { username, startapp } = useLocalSearchParams<{ username: string; startapp?: string }>();
+  const router = useRouter();
   const { failure, retry } = useDestination(username, startapp);
   return (
     <View style={styles.screen}>
@@ -33,11 +34,15 @@ export function ResolveProfileByUsernameScreen() {
       ) : failure === 'offline' ? (
         <>
           <Text style={styles.error}>{NO_CONNECTION}</Text>
-          <Button label="Повторить" style={styles.retry} onPress={retry} />
+          <Button label="Повторить" style={styles.button} onPress={retry} />
         </>
       ) : (
         <ActivityIndicator />
       )}
+      {/* Who followed a link into the app has no page behind this one. */}
+      {failure === 'closed' || failure === 'absent' ? (
+        <Button label="К чатам" style={styles.button} onPress={() => router.dismissTo('/chats')} />
+      ) : null}
     </View>
   );
 }
@@ -130,7 +135,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.background,
   },
   error: { color: colors.danger, fontSize: 15, lineHeight: 21, textAlign: 'center' },
-  retry: { alignSelf: 'center', paddingHorizontal: 32 },
+  button: { alignSelf: 'center', paddingHorizontal: 32 },
   name: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
   text: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
 }));
