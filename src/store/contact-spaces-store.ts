@@ -1,5 +1,6 @@
 import { getSpaceMembers } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
+import { parseJson } from '@/core/parse-json';
 import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import { getSavedContactSpaces, saveContactSpaces } from '@/storage/ui-state';
 
@@ -9,6 +10,8 @@ type ContactSpaces = Readonly<Record<string, readonly string[]>>;
 interface ContactSpacesState {
   /** Null until it was loaded or stored once. */
   byUserId: ContactSpaces | null;
+  /** Once; a refresh needs it for the spaces that it cannot reach. */
+  readStored(): Promise<void>;
   refresh(spaceIds: string[]): Promise<void>;
 }
 
@@ -22,29 +25,38 @@ async function membersOf(spaceId: string, known: ContactSpaces | null): Promise<
 }
 
 export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
-  (set, get) => ({
-    byUserId: null,
-    async refresh(spaceIds) {
-      if (isDecoyMode()) return;
-      const known = get().byUserId;
-      const members = await Promise.all(spaceIds.map((spaceId) => membersOf(spaceId, known)));
-      const byUserId: Record<string, string[]> = {};
-      spaceIds.forEach((spaceId, index) => {
-        for (const userId of members[index]!) byUserId[userId] = [...(byUserId[userId] ?? []), spaceId];
-      });
-      const json = JSON.stringify(byUserId);
-      if (known && JSON.stringify(known) === json) return;
-      set({ byUserId });
-      if (get().byUserId === byUserId) await saveContactSpaces(json);
-    },
-  }),
+  (set, get) => {
+    let reading: Promise<void> | undefined;
+    async function read() {
+      const stored = parseJson(await getSavedContactSpaces());
+      if (stored && typeof stored === 'object') set({ byUserId: stored as ContactSpaces });
+    }
+    return {
+      byUserId: null,
+      readStored: () => {
+        reading ??= read();
+        return reading;
+      },
+      async refresh(spaceIds) {
+        if (isDecoyMode()) return;
+        await get().readStored();
+        const known = get().byUserId;
+        const members = await Promise.all(spaceIds.map((spaceId) => membersOf(spaceId, known)));
+        const byUserId: Record<string, string[]> = {};
+        spaceIds.forEach((spaceId, index) => {
+          for (const userId of members[index]!) byUserId[userId] = [...(byUserId[userId] ?? []), spaceId];
+        });
+        const json = JSON.stringify(byUserId);
+        if (known && JSON.stringify(known) === json) return;
+        set({ byUserId });
+        if (get().byUserId === byUserId) await saveContactSpaces(json);
+      },
+    };
+  },
   {
-    async load(store) {
+    load(store) {
       if (isDecoyMode()) return store.setState({ byUserId: {} }); // made-up people share none
-      const stored: unknown = JSON.parse((await getSavedContactSpaces()) ?? 'null');
-      if (stored && typeof stored === 'object' && !store.getState().byUserId) {
-        store.setState({ byUserId: stored as ContactSpaces });
-      }
+      return store.getState().readStored();
     },
   },
 );
