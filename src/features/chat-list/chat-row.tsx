@@ -6,7 +6,7 @@ import { isDecoyMode } from '@/core/this-account';
 import { hasRead } from '@/features/chat/bubble/receipt';
 import { TypingDots } from '@/features/chat/header/typing-dots';
 import { useFileDrop } from '@/features/chat/view/use-file-drop';
-import { canPostInChannel } from '@/features/groups/channel-rights';
+import { canWriteTo } from '@/features/groups/channel-rights';
 import { prepareChatScreen } from '@/features/navigation/open-chat';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { chatName, participantOf, previewText, textOnItsWay } from '@/messaging/chat-texts';
@@ -94,9 +94,6 @@ export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps)
     </FailsAlone>
   );
 });
-
-const canWriteTo = ({ type, isChannel, myRole }: LocalConversationRecord) =>
-  type !== 'system' && (!isChannel || canPostInChannel(myRole));
 
 function Row(props: ChatListItemProps) {
   const { conversation: chat, onPress, onLongPress, checked } = props;

@@ -1,4 +1,5 @@
 import { isDecoyMode } from '@/core/this-account';
+import { canWriteTo } from '@/features/groups/channel-rights';
 import { chatName } from '@/messaging/chat-texts';
 import { getAvatarColor } from '@/model/people';
 import { clearShareTargets, setShareTargets, takesShareTargets } from '@/platform/share-intent';
@@ -14,7 +15,7 @@ function publish() {
   const { contactsById } = useContactsStore.getState();
   const targets = useConversationListStore
     .getState()
-    .conversations.filter(({ type }) => type !== 'system')
+    .conversations.filter(canWriteTo)
     .sort((a, b) => (b.lastMessageAt ?? '').localeCompare(a.lastMessageAt ?? ''))
     .map((chat) => ({
       id: chat.conversationId,

@@ -1,5 +1,6 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
+import { canWriteTo } from '@/features/groups/channel-rights';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { hasNameLike } from '@/messaging/chat-texts';
 import { pluralWord } from '@/model/plural';
@@ -24,7 +25,7 @@ export function useChatPicker(title: string) {
     }, []),
   );
 
-  const candidates = conversations.filter(({ type }) => type !== 'system');
+  const candidates = conversations.filter(canWriteTo);
   const awaited = awaitedId && candidates.find(({ conversationId }) => conversationId === awaitedId);
   if (awaited) {
     preselect(null);
