@@ -1,6 +1,5 @@
 import { prepareForSend } from '@/features/media/picking/prepare';
-import type { StagedAttachment } from '@/features/media/picking/staged';
-import { hasAudioExtension } from '@/model/contents/attachments';
+import { kindOfFile, type StagedAttachment } from '@/features/media/picking/staged';
 import type { SharedMediaItem } from '@/platform/share-intent-types';
 import type { MessageForChats } from '@/store/send-to-chats';
 
@@ -21,11 +20,5 @@ const staged = ({ uri, mimeType, name }: SharedMediaItem): StagedAttachment => (
   uri,
   mime: mimeType,
   name,
-  kind: kindOfShared({ mimeType, name }),
+  kind: kindOfFile(mimeType, name),
 });
-
-export function kindOfShared({ mimeType, name }: Pick<SharedMediaItem, 'mimeType' | 'name'>) {
-  const [kind] = mimeType.split('/');
-  if (kind === 'image' || kind === 'video') return kind;
-  return kind === 'audio' || hasAudioExtension(name) ? 'audio' : 'file';
-}

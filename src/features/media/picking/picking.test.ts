@@ -3,7 +3,7 @@ import type { VideoFrame } from '@/platform/video-frame-types';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { prepareForSend } from './prepare';
 import { compressImageForSend, makeMediaThumb, makeVideoThumbs } from './previews';
-import { pickFile } from './sources';
+import { pickFile, stagePastedFiles } from './sources';
 import { type StagedAttachment, withStaged } from './staged';
 
 const encodePicture = vi.fn();
@@ -105,6 +105,8 @@ test('documents stay documents, but songs are known by their names', async () =>
     { uri: 'blob:2', name: 'a.png', mime: 'image/png', kind: 'file' },
     { uri: 'blob:3', name: 'file', mime: 'application/octet-stream', kind: 'file' },
   ]);
+  const dropped = [new File([], 'Мост.flac'), new File([], 'Мост.ogg', { type: 'video/ogg' })];
+  expect(await stagePastedFiles(dropped)).toMatchObject([{ kind: 'audio' }, { kind: 'video' }]);
 });
 
 test.each([

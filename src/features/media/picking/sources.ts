@@ -3,7 +3,7 @@ import { addressOfFile } from '@/platform/picked-files';
 import { pickDocuments, pickPictures, pickPicturesAndVideos } from '@/platform/pickers';
 import type { PickedFile } from '@/platform/pickers-types';
 import { getImageSize } from '@/platform/pictures';
-import { MOST_STAGED, type StagedAttachment } from './staged';
+import { kindOfFile, MOST_STAGED, type StagedAttachment } from './staged';
 
 const UNKNOWN_TYPE = 'application/octet-stream';
 
@@ -21,9 +21,7 @@ export async function pickFile(): Promise<StagedAttachment[]> {
 export async function pickFileOfAnyKind(): Promise<StagedAttachment[]> {
   const files = await pickFile();
   return Promise.all(
-    files.map((file) =>
-      file.kind === 'audio' ? file : withPictureSize({ ...file, kind: kindOfType(file.mime) }),
-    ),
+    files.map((file) => withPictureSize({ ...file, kind: kindOfFile(file.mime, file.name) })),
   );
 }
 
@@ -44,7 +42,7 @@ function fromLibrary({ uri, mime, name, width, height }: PickedFile): StagedAtta
 export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
   return Promise.all(
     files.map((file, index) => {
-      const kind = kindOfType(file.type);
+      const kind = kindOfFile(file.type, file.name);
       return withPictureSize({
         uri: addressOfFile(file),
         mime: file.type || UNKNOWN_TYPE,
@@ -58,9 +56,4 @@ export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
 /** Without it a large photo would be sent as large as it is. */
 async function withPictureSize(file: StagedAttachment): Promise<StagedAttachment> {
   return file.kind === 'image' ? { ...file, ...(await getImageSize(file.uri).catch(() => null)) } : file;
-}
-
-function kindOfType(mime: string): StagedAttachment['kind'] {
-  const [kind] = mime.split('/');
-  return kind === 'image' || kind === 'video' || kind === 'audio' ? kind : 'file';
 }

@@ -1,4 +1,8 @@
-import type { AttachmentKind, OutgoingAttachment } from '@/model/contents/attachments';
+import {
+  type AttachmentKind,
+  hasAudioExtension,
+  type OutgoingAttachment,
+} from '@/model/contents/attachments';
 import type { PickedMedia } from '@/model/types/media';
 import { toast } from '@/store/toast';
 
@@ -13,6 +17,13 @@ export interface StagedAttachment {
   /** Of a voice message that was taken back. */
   waveform?: number[];
   durationSeconds?: number;
+}
+
+/** Not every browser knows the type of every song. */
+export function kindOfFile(mime: string, name: string) {
+  const [kind] = mime.split('/');
+  if (kind === 'image' || kind === 'video') return kind;
+  return kind === 'audio' || hasAudioExtension(name) ? 'audio' : 'file';
 }
 
 export const MOST_STAGED = 10;
