@@ -1,8 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { harmlessPicture } from '@/model/pictures';
+import { onChannelEvent } from '@/session/server-events';
 import { BotGlyph, type GlyphName } from './glyphs';
 import { initialsOf } from './initials';
 import { makeStyles } from './theme/make-styles';
@@ -41,14 +42,15 @@ export function Avatar({
   timerLabel,
   ...badges
 }: AvatarProps) {
-  const uri = harmlessPicture(wanted);
+  const { uri, onError } = usePicture(harmlessPicture(wanted));
   const styles = useStyles();
   const { colors } = useTheme();
   const circle = { width: size, height: size, borderRadius: size / 2 };
 
   let content: ReactNode;
-  if (uri) content = <Image source={uri} style={circle} contentFit="cover" accessible={false} />;
-  else if (icon) content = <Feather name={icon} size={size * 0.5} color={WHITE} />;
+  if (uri) {
+    content = <Image source={uri} style={circle} contentFit="cover" accessible={false} onError={onError} />;
+  } else if (icon) content = <Feather name={icon} size={size * 0.5} color={WHITE} />;
   else {
     content = (
       <Text
@@ -81,6 +83,15 @@ export function Avatar({
       {timerLabel ? <TimerBadge size={size} label={timerLabel} /> : null}
     </View>
   );
+}
+
+/** None after it could not be loaded, until the line is back. */
+function usePicture(uri: string | null) {
+  const [brokenUri, setBrokenUri] = useState<string | null>(null);
+  useEffect(() => {
+    if (brokenUri) return onChannelEvent('connected', () => setBrokenUri(null));
+  }, [brokenUri]);
+  return { uri: uri === brokenUri ? null : uri, onError: () => setBrokenUri(uri) };
 }
 
 type KindBadgeProps = Pick<AvatarProps, 'channelBadge' | 'groupBadge' | 'botBadge' | 'spaceBadge'> & {

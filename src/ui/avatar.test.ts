@@ -1,0 +1,26 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { tellChannelEvent } from '@/session/server-events';
+import { openPage } from '../../tests/helpers/page';
+import { Avatar } from './avatar';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+vi.mock('./glyphs', () => ({}));
+vi.mock('./theme/host-scheme', () => ({}));
+vi.mock('expo-image', () => ({
+  Image: ({ source, onError }: { source: string; onError(): void }) =>
+    createElement('img', { src: source, onError }),
+}));
+
+const { show } = openPage();
+
+test('a picture that cannot be loaded gives way to the initials until the line is back', () => {
+  show(createElement(Avatar, { name: 'Анна Мост', uri: 'blob:1' }));
+  const picture = () => document.querySelector('img');
+  act(() => void picture()!.dispatchEvent(new Event('error')));
+  expect([picture(), document.body.textContent]).toEqual([null, 'АМ']);
+  act(() => tellChannelEvent('connected', undefined));
+  expect([picture()?.src, document.body.textContent]).toEqual(['blob:1', '']);
+});
