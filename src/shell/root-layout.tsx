@@ -57,7 +57,7 @@ function AppRootLayout() {
             <InstallBanner />
             <LockedScreens />
             <CallLayer />
-            <MediaToast />
+            <Toast />
           </ThemeProvider>
         </SafeAreaProvider>
       </KeyboardProvider>
@@ -100,6 +100,12 @@ function LockedScreens() {
       )}
     </>
   );
+}
+
+function Toast() {
+  const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  const locked = useAppLockStore((state) => state.locked);
+  return <MediaToast isLocked={signedIn && locked} />;
 }
 
 /** A start is over before anybody needs to be told of it, unless the server must be asked first. */

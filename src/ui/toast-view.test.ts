@@ -15,7 +15,7 @@ const { show } = openPage();
 
 test('a notice is there for 2.4 seconds from its own first moment on', () => {
   vi.useFakeTimers();
-  show(createElement(MediaToast));
+  show(createElement(MediaToast, { isLocked: false }));
   const toast = (text: string) => act(() => useMediaToastStore.getState().show(text));
   const after = (ms: number) => {
     act(() => vi.advanceTimersByTime(ms));
@@ -32,4 +32,6 @@ test('a notice is there for 2.4 seconds from its own first moment on', () => {
   expect(after(1)).toBe('');
   toast('Отправлено');
   expect(after(0)).toBe('Отправлено');
+  show(createElement(MediaToast, { isLocked: true }));
+  expect(after(0)).toBe('');
 });

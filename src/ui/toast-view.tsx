@@ -4,14 +4,18 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-na
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { AboveWindows } from './above-windows';
 import { makeStyles } from './theme/make-styles';
 
 const FADE_MS = 200;
 /** From the first moment to the beginning of the fade-out. */
 const SHOWN_MS = 2200;
 
-/** Shows the toast store's message for a moment. Stands once, at the root of the window. */
-export function MediaToast() {
+/**
+ * Shows the toast store's message for a moment. Stands once, at the root of the window. Messages name people, so none
+ * is drawn while the app is locked.
+ */
+export function MediaToast({ isLocked }: { isLocked: boolean }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { message, hide } = useMediaToastStore();
@@ -37,15 +41,17 @@ export function MediaToast() {
 
   const fade = useAnimatedStyle(() => ({ opacity: opacity.get() }));
   return (
-    <View style={[styles.place, { bottom: bottom + 24 }]} role="status" accessibilityLiveRegion="polite">
-      {message === null ? null : (
-        <Animated.View style={[styles.card, fade]}>
-          <Text style={styles.text} numberOfLines={2}>
-            {message}
-          </Text>
-        </Animated.View>
-      )}
-    </View>
+    <AboveWindows>
+      <View style={[styles.place, { bottom: bottom + 24 }]} role="status" accessibilityLiveRegion="polite">
+        {message === null || isLocked ? null : (
+          <Animated.View style={[styles.card, fade]}>
+            <Text style={styles.text} numberOfLines={2}>
+              {message}
+            </Text>
+          </Animated.View>
+        )}
+      </View>
+    </AboveWindows>
   );
 }
 
