@@ -21,6 +21,8 @@ export const OPTION_LINES = 5;
 export const OPTION_DROP = 8;
 export const BAR_GAP = 4;
 export const SMALL_LINE = 17;
+/** A mark stands beside its answer until its share comes to stand above it. */
+export const MARK_RISE = SMALL_LINE + MARK_SIZE / 2 - OPTION_DROP - OPTION_LINE / 2;
 export const BUTTON_HEIGHT = 40;
 
 const VOTERS_WIDTH = AVATAR_SIZE + AVATAR_STEP * (SHOWN_VOTERS - 1);

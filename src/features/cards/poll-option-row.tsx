@@ -12,6 +12,7 @@ import {
   BAR_HEIGHT,
   GAP,
   hasPicture,
+  MARK_RISE,
   MARK_SIZE,
   OPTION_DROP,
   OPTION_LINE,
@@ -69,7 +70,7 @@ export function PollOptionRow(props: PollOptionRowProps) {
             value={hasResults ? percent : 0}
             style={[styles.percent, { color: text, opacity: hasResults ? 1 : 0 }]}
           />
-          <Mark own={own} isRound={!poll.multiple} isMarked={isMarked} />
+          <Mark own={own} isRound={!poll.multiple} isMarked={isMarked} isRaised={!hasResults} />
         </View>
         <View style={styles.middle}>
           <View style={styles.line}>
@@ -95,7 +96,14 @@ export function PollOptionRow(props: PollOptionRowProps) {
   );
 }
 
-function Mark({ own, isRound, isMarked }: { own: boolean; isRound: boolean; isMarked: boolean }) {
+interface MarkProps {
+  own: boolean;
+  isRound: boolean;
+  isMarked: boolean;
+  isRaised: boolean;
+}
+
+function Mark({ own, isRound, isMarked, isRaised }: MarkProps) {
   const styles = useStyles();
   const { secondary, accent, onAccent } = usePollColors(own);
   return (
@@ -104,6 +112,7 @@ function Mark({ own, isRound, isMarked }: { own: boolean; isRound: boolean; isMa
         styles.mark,
         { borderRadius: isRound ? MARK_SIZE / 2 : 5, borderColor: isMarked ? accent : secondary },
         isMarked && { backgroundColor: accent },
+        isRaised && styles.raised,
       ]}
     >
       {isMarked ? <Feather name="check" size={13} color={onAccent} /> : null}
@@ -155,6 +164,7 @@ const useStyles = makeStyles(() => ({
     justifyContent: 'center',
     borderWidth: 1.5,
   },
+  raised: { top: -MARK_RISE },
   middle: { flex: 1, minWidth: 0, gap: BAR_GAP, paddingTop: OPTION_DROP },
   line: { flexDirection: 'row', alignItems: 'flex-start' },
   text: { flex: 1, fontSize: 15, lineHeight: OPTION_LINE },

@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
 import { type MapPageOptions, yandexMapHtml } from '@/model/map-page';
 import { MapFrame } from '@/platform/map-frame';
 import type { MapFrameHandle } from '@/platform/map-frame-props';
@@ -36,6 +36,9 @@ interface YandexMapViewProps {
   onEvent(message: MapPageMessage): void;
 }
 
+/** A browser does not say that the page in a frame has failed to load. */
+const START_WAIT_MS = 10_000;
+
 const scriptUrl = `${settings.mapsServiceUrls.scriptBaseUrl}/2.1/?apikey=${encodeURIComponent(settings.mapsKey)}&lang=ru_RU`;
 
 /** A map to move about. When the theme turns dark or light it starts anew, and is "ready" once more. */
@@ -44,6 +47,14 @@ export function YandexMapView(props: YandexMapViewProps) {
   const wanted: MapPageOptions = { center: initialCenter, zoom, dark, background, marker: false };
   const [options, setOptions] = useState(wanted);
   if (options.dark !== dark) setOptions(wanted);
+
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const giveUp = useEffectEvent(() => onEvent({ type: 'error' }));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with other options the map starts anew
+  useEffect(() => {
+    waiting.current = setTimeout(() => giveUp(), START_WAIT_MS);
+    return () => clearTimeout(waiting.current);
+  }, [options]);
 
   const frame = useRef<MapFrameHandle>(null);
   useImperativeHandle(ref, () => {
@@ -64,7 +75,9 @@ export function YandexMapView(props: YandexMapViewProps) {
       onLeave={openMapLink}
       onMessage={(text) => {
         const message = parseYandexMapEvent(text);
-        if (message) onEvent(message);
+        if (!message) return;
+        clearTimeout(waiting.current);
+        onEvent(message);
       }}
       onError={() => onEvent({ type: 'error' })}
     />
