@@ -78,11 +78,14 @@ test('a group made over a broken line stands once, takes in who is found by name
     .last()
     .click();
   await atDesk.getByRole('tab', { name: 'Медиа' }).click();
-  const shared = atDesk.getByRole('button', { name: 'Фото', exact: true });
+  const page = atDesk.getByRole('dialog', { name: 'Информация о группе' });
+  const shared = page.getByRole('button', { name: 'Фото', exact: true });
+  await expect(shared).toHaveCount(3);
   await shared.last().click({ button: 'right' });
   await atDesk.getByRole('menuitem', { name: 'Удалить' }).click();
-  await expect(atDesk.getByText('Удалить фото?')).toBeVisible();
-  await atDesk.getByRole('button', { name: 'Удалить', exact: true }).click();
+  const question = atDesk.getByRole('dialog', { name: 'Удалить фото?' });
+  await question.getByRole('button', { name: 'Удалить' }).click();
+  await expect(shared).toHaveCount(2);
   await expect(photos(vera.page)).toHaveCount(2);
   await expect(photos(atDesk)).toHaveCount(2);
 });

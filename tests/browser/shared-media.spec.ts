@@ -53,6 +53,6 @@ test('a held song is selected, not played, and leaves the list when it is delete
   await (await finger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
   await expect(marina.getByRole('checkbox', { checked: true })).toHaveCount(1);
   await marina.getByRole('button', { name: 'Удалить' }).tap();
-  await marina.getByRole('button', { name: 'Удалить' }).last().tap();
+  await marina.getByRole('dialog').getByRole('button', { name: 'Удалить' }).tap();
   await expect(marina.getByText('Здесь будет музыка из этого чата')).toBeVisible();
 });

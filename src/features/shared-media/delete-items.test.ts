@@ -113,7 +113,8 @@ test.each([
 
 test('a photo that another device has added while the question stood stays', async () => {
   await holds(1, encodeAttachmentMessage('', [a, b]));
-  await deleteSharedItems([entry(1, a), entry(1, b)]);
+  await Promise.all([1, 2].map(() => deleteSharedItems([entry(1, a), entry(1, b)])));
+  expect(useAppAlertStore.getState().queue).toHaveLength(1);
   await holds(1, encodeAttachmentMessage('', [a, b, c]));
   useAppAlertStore.getState().queue[0]?.buttons[1]?.onPress?.();
   await vi.waitFor(() => expect(editMessage).toHaveBeenCalledOnce());

@@ -26,9 +26,16 @@ interface Deletion {
   takesMore: boolean;
 }
 
+/** A second press in this moment would ask twice. */
+let isLooking = false;
+
 /** A link goes with its message. So does a file of somebody else, since only a whole message can be hidden. */
 export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<void> {
-  const deletions = await planDeletions(entries);
+  if (isLooking) return;
+  isLooking = true;
+  const deletions = await planDeletions(entries).finally(() => {
+    isLooking = false;
+  });
   if (deletions.length === 0) return toast(FAILED);
   const files = entries.flatMap(({ attachment }) => attachment ?? []);
   const title =

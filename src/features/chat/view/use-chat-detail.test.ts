@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { ConversationDetail } from '@/model/types/chats';
+import { chat } from '@/storage/test-records';
 import { useAppLockStore } from '@/store/app-lock-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import type { ChatView } from '../contract';
 import { loadDetail } from './use-chat-detail';
 
@@ -42,6 +44,16 @@ test('a real chat does not open among the decoy ones', async () => {
   useAppLockStore.setState({ decoyMode: false });
   expect(view.store.getState()).toMatchObject({ detail: null, loadError: FAILED });
   expect(request).not.toHaveBeenCalled();
+});
+
+test('an answer that is older than the list brings no lost role back', async () => {
+  const listedNow = chat({ type: 'group', myRole: 'MEMBER', groupStateVersion: 3 });
+  useConversationListStore.setState({ conversations: [listedNow] });
+  const conversation = { id: 'chat', type: 'group', myRole: 'ADMIN', groupStateVersion: 2 };
+  vi.stubGlobal('fetch', async () => answer(200, { conversation }));
+  const view = viewOf(null);
+  await loadDetail(view);
+  expect(view.store.getState().detail?.myRole).toBe('MEMBER');
 });
 
 test('what the server tells one account never reaches the next one', async () => {

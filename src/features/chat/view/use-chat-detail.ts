@@ -39,7 +39,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
     store.setState(({ detail }) => ({ detail: withLocalMembers(detail, prepared), loadError: null }));
   }
   try {
-    const fresh = await getConversation(chatId);
+    const fresh = withListedRole(await getConversation(chatId));
     guard();
     store.setState(({ detail }) => ({
       detail: fresh.members || !detail?.members ? fresh : { ...fresh, members: detail.members },
@@ -49,6 +49,14 @@ export async function loadDetail(view: ChatView): Promise<void> {
   } catch (error) {
     if (isRefusal(error) || !store.getState().detail) store.setState({ loadError: LOAD_FAILED });
   }
+}
+
+/** The list may have heard of a new role while the answer was on its way. */
+function withListedRole(fresh: ConversationDetail): ConversationDetail {
+  const { conversations } = useConversationListStore.getState();
+  const listed = conversations.find(({ conversationId }) => conversationId === fresh.id);
+  const isNewer = (listed?.groupStateVersion ?? 0) > (fresh.groupStateVersion ?? 0);
+  return isNewer && listed?.myRole ? { ...fresh, myRole: listed.myRole } : fresh;
 }
 
 function withLocalMembers(

@@ -15,7 +15,6 @@ const SETTINGS = [
   'dndToMinutes',
   'dndTimezone',
   'autoDeleteSeconds',
-  'myRole',
 ] as const satisfies (keyof ConversationDetail)[];
 
 type Settings = Pick<LocalConversationRecord, (typeof SETTINGS)[number]>;
@@ -26,12 +25,17 @@ type Settings = Pick<LocalConversationRecord, (typeof SETTINGS)[number]>;
  */
 export function useListedSettings(onNewRole: () => void) {
   const view = useChatView();
-  const showChanges = useEffectEvent((before: Partial<Settings>, now: Settings) => {
+  const showChanges = useEffectEvent((before: Partial<Settings>, now: LocalConversationRecord) => {
     const changed = SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
-    if (changed.length === 0) return;
-    const settings = Object.fromEntries(changed.map((name) => [name, now[name]]));
-    view.store.setState(({ detail }) => ({ detail: detail && { ...detail, ...settings } }));
-    if (changed.includes('myRole')) onNewRole();
+    const { detail } = view.store.getState();
+    // The chat may have heard of a role before the list did, so the list is compared with the chat.
+    const isBehind = (now.groupStateVersion ?? 0) < (detail?.groupStateVersion ?? 0);
+    const hasNewRole = detail !== null && now.myRole !== null && now.myRole !== detail.myRole && !isBehind;
+    const names = hasNewRole ? [...changed, 'myRole' as const] : changed;
+    if (!detail || names.length === 0) return;
+    const settings = Object.fromEntries(names.map((name) => [name, now[name]]));
+    view.store.setState({ detail: { ...detail, ...settings } });
+    if (hasNewRole) onNewRole();
   });
   useEffect(() => {
     const listedIn = (chats: LocalConversationRecord[]) =>
