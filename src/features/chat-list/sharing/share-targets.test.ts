@@ -12,7 +12,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('the system is offered the eight latest chats that have a name, and none behind the decoy PIN', () => {
+test('the system is offered the eight latest chats that have a name and can be written to, and none behind the decoy PIN', () => {
   const chats = Array.from({ length: 10 }, (_, day) =>
     chat({
       conversationId: `${day}`,
@@ -24,7 +24,11 @@ test('the system is offered the eight latest chats that have a name, and none be
   const stop = startShareTargetSync();
   useConversationListStore.setState({ conversations: chats.slice(0, 5) });
   vi.advanceTimersByTime(1000);
-  useConversationListStore.setState({ conversations: [chat({ type: 'system' }), ...chats] });
+  const readOnly = chat({
+    ...{ type: 'group', isChannel: true, myRole: 'MEMBER', title: 'Новости' },
+    lastMessageAt: '2026-01-20T10:00:00.000Z',
+  });
+  useConversationListStore.setState({ conversations: [chat({ type: 'system' }), readOnly, ...chats] });
   vi.advanceTimersByTime(1400);
   expect(system.setShareTargets).not.toHaveBeenCalled();
   vi.advanceTimersByTime(100);
