@@ -28,13 +28,20 @@ const page = (...sequences: number[]) =>
     ...{ renderText: `https://a.ru/${sequence}`, decodeStatus: 'decoded' },
   })) as Parameters<TakeHistory>[0];
 
+/** Long readings pause for the page, which a busy machine makes short ones do, too. */
+const expectShown = (links: string) =>
+  vi.waitFor(async () => {
+    await act(async () => {});
+    expect(document.body.textContent).toBe(links);
+  });
+
 test('a broken line leaves what was found, and only a press reads on', async () => {
   history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: TakeHistory) => {
     await take(page(5, 4, 3), true);
     return false;
   });
   await act(async () => show(createElement(Links)));
-  expect(document.body.textContent).toBe('543');
+  await expectShown('543');
   expect(state).toMatchObject({ hasMore: true, hasFailed: true, loading: false });
   expect(history.readWholeHistory).toHaveBeenCalledOnce();
 
@@ -46,8 +53,8 @@ test('a broken line leaves what was found, and only a press reads on', async () 
     return true;
   });
   await act(async () => state.loadMore('links'));
-  expect(document.body.textContent).toBe('6543');
+  await expectShown('6543');
   await act(async () => older.resolve());
-  expect(document.body.textContent).toBe('6532');
+  await expectShown('6532');
   expect(state).toMatchObject({ hasMore: false, hasFailed: false });
 });
