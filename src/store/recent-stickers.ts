@@ -20,6 +20,9 @@ const recentStickers = perWorld(
     /** Changes so far, and how many of them the server has. */
     changes: 0,
     sent: 0,
+    /** What the server has not heard of yet: stickers by id, and that all older ones are gone. */
+    unsent: new Set<string>(),
+    isCleared: false,
   }),
   ({ upload }) => clearTimeout(upload),
 );
@@ -52,11 +55,18 @@ async function takeServerList(
 }
 
 export function recordRecentSticker(sticker: StickerLink) {
-  changeList(({ list }) => list.add(sticker));
+  changeList((memory) => {
+    memory.unsent.add(sticker.id);
+    return memory.list.add(sticker);
+  });
 }
 
 export function clearRecentStickers() {
-  changeList(({ list }) => list.replace([]));
+  changeList((memory) => {
+    memory.unsent.clear();
+    memory.isCleared = true;
+    return memory.list.replace([]);
+  });
 }
 
 function changeList(change: (memory: Memory) => Promise<unknown>) {
@@ -70,15 +80,25 @@ function changeList(change: (memory: Memory) => Promise<unknown>) {
 function uploadSoon(memory: Memory) {
   if (isDecoyMode()) return;
   clearTimeout(memory.upload);
-  memory.upload = setTimeout(async () => {
-    const { changes } = memory;
-    const stickers = await memory.list.load();
-    if (memory !== recentStickers()) return;
-    await putRecentStickers(stickers).then(
-      () => {
-        memory.sent = changes;
-      },
-      () => {}, // tried again when the list is next opened or changed
-    );
+  memory.upload = setTimeout(() => {
+    upload(memory).catch(() => {}); // tried again when the list is next opened or changed
   }, RECENT_SYNC_DELAY_MS);
+}
+
+async function upload(memory: Memory) {
+  const { changes } = memory;
+  const isOutdated = () => memory.changes !== changes || memory !== recentStickers();
+  const others = memory.isCleared ? [] : await fetchRecentStickers();
+  let stickers = await memory.list.load();
+  if (isOutdated()) return; // the newer change has an upload of its own
+  if (others.length > 0) {
+    const own = stickers.filter(({ id }) => memory.unsent.has(id));
+    stickers = await memory.list.replace([...own, ...others.filter(({ id }) => !memory.unsent.has(id))]);
+    if (isOutdated()) return;
+  }
+  await putRecentStickers(stickers);
+  memory.sent = changes;
+  if (isOutdated()) return;
+  memory.unsent.clear();
+  memory.isCleared = false;
 }

@@ -69,6 +69,16 @@ test('packs are shown from the device, and fetched again when they are old', asy
   expect([titles(), asked]).toEqual([['Коты', 'Псы'], ['GET /stickers/packs/mine']]);
 });
 
+test('a new pack that could not be fetched comes with the next look, also after a start', async () => {
+  await makePacks('Коты');
+  failing = /mine/;
+  await stickers().createPack('Псы');
+  failing = null;
+  startAgain();
+  await stickers().refresh();
+  expect(titles()).toEqual(['Псы', 'Коты']);
+});
+
 test('a change that fails is taken back, and a newer one stands', async () => {
   const [cats, dogs, birds] = await makePacks('Коты', 'Псы', 'Птицы');
   await stickers().reorder([birds!, cats!, dogs!]);
@@ -132,4 +142,22 @@ test('recent stickers: no doubles, one upload for several, and none lost to a li
   await elsewhere.call('PUT', '/stickers/recent', { items: [sticker('e')] });
   await recent.loadRecentStickers(replaced);
   await expect.poll(() => replaced.mock.lastCall).toEqual([[sticker('e')]]);
+});
+
+test('a new device puts what it sends in front of the recent stickers of the account', async () => {
+  const elsewhere = await signIn(server, account);
+  await elsewhere.call('PUT', '/stickers/recent', { items: ['a', 'b'].map(sticker) });
+  asked.length = 0;
+  failing = /recent/;
+  recent.recordRecentSticker(sticker('c'));
+  await expect.poll(() => asked).toHaveLength(1);
+  failing = null;
+  expect(await onServer()).toEqual(['a', 'b']);
+
+  recent.recordRecentSticker(sticker('b'));
+  await expect.poll(onServer).toEqual(['b', 'c', 'a']);
+  expect((await recent.loadRecentStickers()).map(({ id }) => id)).toEqual(['b', 'c', 'a']);
+
+  recent.clearRecentStickers();
+  await expect.poll(onServer).toEqual([]);
 });

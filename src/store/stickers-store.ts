@@ -49,6 +49,7 @@ type Change = (packs: StickerPack[]) => StickerPack[];
 export const useStickersStore = createAccountStore<StickersState>((set, get) => {
   const path = accountFilePath('stickers-packs');
   let cacheReading: Promise<void> | null = null;
+  /** 0 when the server has to be asked, whatever is known. */
   let savedAt = 0;
   /** As the server last told or confirmed it. */
   let confirmed: StickerPack[] = [];
@@ -58,11 +59,17 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   /** Whatever the server was asked before one of them is out of date. */
   let confirmedChanges = 0;
 
-  function show() {
-    const packs = [...underWay].reduce((list, change) => change(list), confirmed);
-    set({ packs, loaded: true });
+  const changed = () => [...underWay].reduce((list, change) => change(list), confirmed);
+
+  function save(packs: StickerPack[]) {
     // Without the file the packs are fetched at the next start.
-    writeText(path, JSON.stringify({ savedAt: Date.now(), packs })).catch(() => {});
+    writeText(path, JSON.stringify({ savedAt: savedAt && Date.now(), packs })).catch(() => {});
+  }
+
+  function show() {
+    const packs = changed();
+    set({ packs, loaded: true });
+    save(packs);
   }
 
   async function readCache() {
@@ -119,6 +126,10 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
         } while (changesBefore !== confirmedChanges);
         confirmed = packs;
       } catch (error) {
+        if (force && savedAt) {
+          savedAt = 0;
+          save(changed());
+        }
         set({ loaded: true, unavailable: error instanceof ApiError && error.status === 404 });
         return;
       }
