@@ -7,7 +7,8 @@ CREATE TABLE IF NOT EXISTS sticker_packs (
   id TEXT PRIMARY KEY,
   title TEXT NOT NULL,
   ownerId TEXT REFERENCES accounts (id),   -- null: for everybody to find
-  createdAt TEXT NOT NULL
+  createdAt TEXT NOT NULL,
+  deletedAt TEXT
 ) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS stickers (
   number INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -16,7 +17,8 @@ CREATE TABLE IF NOT EXISTS stickers (
   width INTEGER NOT NULL,
   height INTEGER NOT NULL,
   emojis TEXT NOT NULL,
-  mime TEXT NOT NULL
+  mime TEXT NOT NULL,
+  deletedAt TEXT                           -- offered no more, but messages still show its picture
 );
 CREATE INDEX IF NOT EXISTS stickers_pack ON stickers (packId);
 CREATE TABLE IF NOT EXISTS sticker_installs (

@@ -40,7 +40,7 @@ test('the packs of the demo data are found, put in order, and their pictures loa
   expect(JSON.parse(gunzipSync(await answer.bytes()).toString())).toMatchObject({ w: 512, h: 512 });
 });
 
-test('an own pack is changed by its owner only, and goes for everybody', async () => {
+test('an own pack is changed by its owner only, and goes for everybody, but its pictures stay', async () => {
   const pack = await ask(eva, 'POST /stickers/packs', { title: 'Мои' });
   expect(pack).toEqual({ id: expect.any(String), title: 'Мои', stickers: [], stickerCount: 0, isOwn: true });
   const path = `/stickers/packs/${pack.id}`;
@@ -66,9 +66,24 @@ test('an own pack is changed by its owner only, and goes for everybody', async (
   ] as const) {
     expect((await marina.call(method, url, body)).status).toBe(403);
   }
+
+  const picture = async (id: string) => {
+    const answer = await fetch(`${server.url}/stickers/file/${id}`);
+    return [answer.status, answer.headers.get('content-type'), (await answer.bytes()).length];
+  };
+  const shown = [200, 'image/png', Buffer.from(png, 'base64').length];
+  await ask(eva, `DELETE /stickers/${sticker.id}`);
+  expect([await search(eva), (await ask(eva, `GET ${path}`)).stickers]).toEqual([0, []]);
+  expect(await picture(sticker.id)).toEqual(shown);
+
+  const other = await ask(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄' });
   await ask(eva, `DELETE ${path}`);
-  expect(titlesOf(await ask(marina, 'GET /stickers/packs/mine'))).not.toContain('Мои');
-  expect((await fetch(`${server.url}/stickers/file/${sticker.id}`)).status).toBe(404);
+  for (const user of [eva, marina]) {
+    expect(titlesOf(await ask(user, 'GET /stickers/packs/mine'))).not.toContain('Мои');
+    expect((await user.call('GET', path)).status).toBe(404);
+  }
+  expect([await search(eva), await search(marina)]).toEqual([0, 0]);
+  expect(await picture(other.id)).toEqual(shown);
 });
 
 const webp = readFileSync(path.join(import.meta.dirname, '../demo/moving/stickers/1-1.webp'));

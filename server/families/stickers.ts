@@ -55,12 +55,14 @@ export const stickerRoutes = defineRoutes((api) => {
     return describePack(core, pack, account.id);
   });
 
-  api.delete('/stickers/packs/:packId', async ({ core, account, params }) => {
+  api.delete('/stickers/packs/:packId', ({ core, account, params }) => {
     const { id } = ownPack(core, params.packId, account.id);
-    const stickers = listStickers(core, id);
-    core.db.run('DELETE FROM sticker_packs WHERE id = ?', id);
-    for (const sticker of stickers) await core.files.remove(sticker.id);
-    return undefined;
+    const now = core.clock.iso();
+    core.db.transaction(() => {
+      core.db.run('DELETE FROM sticker_installs WHERE packId = ?', id);
+      core.db.run('UPDATE stickers SET deletedAt = ? WHERE packId = ? AND deletedAt IS NULL', now, id);
+      core.db.run('UPDATE sticker_packs SET deletedAt = ? WHERE id = ?', now, id);
+    });
   });
 
   api.post('/stickers/packs/:packId/install', ({ core, account, params }) => {
@@ -103,16 +105,14 @@ export const stickerRoutes = defineRoutes((api) => {
     return addSticker(core, { packId: pack.id, emojis, ...look }, bytes);
   });
 
-  api.delete('/stickers/:stickerId', async ({ core, account, params }) => {
+  api.delete('/stickers/:stickerId', ({ core, account, params }) => {
     const sticker = core.db.one<Sticker>(
-      `SELECT ${STICKER_FIELDS} FROM stickers WHERE id = ?`,
+      `SELECT ${STICKER_FIELDS} FROM stickers WHERE id = ? AND deletedAt IS NULL`,
       params.stickerId,
     );
     if (!sticker) throw fail(404, 'no such sticker');
     ownPack(core, sticker.packId, account.id);
-    core.db.run('DELETE FROM stickers WHERE id = ?', sticker.id);
-    await core.files.remove(sticker.id);
-    return undefined;
+    core.db.run('UPDATE stickers SET deletedAt = ? WHERE id = ?', core.clock.iso(), sticker.id);
   });
 
   api.get('/stickers/search', ({ core, account, query }) => {
@@ -120,7 +120,7 @@ export const stickerRoutes = defineRoutes((api) => {
     if (!wanted) return [];
     return core.db
       .all<Sticker>(
-        `SELECT ${STICKER_FIELDS} FROM stickers WHERE packId IN
+        `SELECT ${STICKER_FIELDS} FROM stickers WHERE deletedAt IS NULL AND packId IN
            (SELECT id FROM sticker_packs WHERE ownerId IS NULL
              UNION SELECT packId FROM sticker_installs WHERE userId = ?) ORDER BY number`,
         account.id,
@@ -165,7 +165,7 @@ export const stickerRoutes = defineRoutes((api) => {
 const withoutSelectors = (emojis: string) => emojis.replaceAll('\uFE0F', '');
 
 function findPack(core: Core, id: string) {
-  const pack = core.db.one<Pack>('SELECT * FROM sticker_packs WHERE id = ?', id);
+  const pack = core.db.one<Pack>('SELECT * FROM sticker_packs WHERE id = ? AND deletedAt IS NULL', id);
   if (!pack) throw fail(404, 'no such pack');
   return pack;
 }
@@ -178,7 +178,7 @@ function ownPack(core: Core, id: string, userId: string) {
 
 function listStickers(core: Core, packId: string) {
   return core.db.all<Sticker>(
-    `SELECT ${STICKER_FIELDS} FROM stickers WHERE packId = ? ORDER BY number`,
+    `SELECT ${STICKER_FIELDS} FROM stickers WHERE packId = ? AND deletedAt IS NULL ORDER BY number`,
     packId,
   );
 }

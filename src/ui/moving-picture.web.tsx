@@ -10,11 +10,13 @@ export function MovingPicture(props: MovingPictureProps) {
   const { source, playing, run = 0, label = '', style, fadeMs = 0, onLoad, onError } = props;
   const address = useAddress(String(source), playing, run);
   const [isLoaded, setLoaded] = useState(false);
+  /** The browser would draw a sign of its own in its place. */
+  const [broken, setBroken] = useState<string>();
   const fade: CSSProperties =
     fadeMs > 0 ? { opacity: isLoaded ? 1 : 0, transition: `opacity ${fadeMs}ms` } : {};
   return (
     <View style={style}>
-      {address ? (
+      {address && address !== broken ? (
         <img
           src={address}
           alt={label}
@@ -24,7 +26,10 @@ export function MovingPicture(props: MovingPictureProps) {
             setLoaded(true);
             onLoad?.();
           }}
-          onError={onError}
+          onError={() => {
+            setBroken(address);
+            onError?.();
+          }}
         />
       ) : null}
     </View>
