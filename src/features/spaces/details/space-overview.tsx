@@ -48,7 +48,7 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
   const params = { spaceId: space.id };
   const leave = () => {
     actions.setError(null);
-    exits.confirmLeave(space);
+    exits.confirmLeave(space, name);
   };
   return (
     <>

@@ -82,14 +82,14 @@ export function SpacesPage() {
         icon="log-out"
         label="Выйти из пространства"
         isBusy={exits.leavingId === space.id}
-        onPress={() => exits.confirmLeave(space)}
+        onPress={() => exits.confirmLeave(space, labelFor(space))}
       />
       {space.myRole === 'OWNER' ? (
         <ExitButton
           icon="trash-2"
           label="Удалить пространство"
           isBusy={exits.deletingId === space.id}
-          onPress={() => exits.confirmDelete(space)}
+          onPress={() => exits.confirmDelete(space, labelFor(space))}
         />
       ) : null}
     </SpaceRow>
@@ -133,7 +133,7 @@ export function SpacesPage() {
             ) : null
           }
         />
-        {globalSpace && devices.length > 0 && isFound(globalSpace) ? (
+        {globalSpace && isFound(globalSpace) ? (
           <View style={styles.fixedRow}>
             <SpaceRow space={globalSpace} name={labelFor(globalSpace)} hiddenCount={hiddenCount(globalSpace)}>
               {visibilityButton(globalSpace)}

@@ -51,18 +51,18 @@ export function useSpaceExits({ tell = alertFailure, onLeft }: SpaceExitsOptions
   return {
     leavingId,
     deletingId,
-    confirmLeave: (space: Space) =>
+    confirmLeave: (space: Space, name: string) =>
       askBefore(
-        'Выйти из пространства?',
+        `Выйти из пространства «${name}»?`,
         space.myRole === 'OWNER'
           ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
           : 'Вы потеряете доступ к его чатам и группам.',
         'Выйти',
         () => leave(space),
       ),
-    confirmDelete: (space: Space) =>
+    confirmDelete: (space: Space, name: string) =>
       askBefore(
-        'Удалить пространство?',
+        `Удалить пространство «${name}»?`,
         'Все чаты и группы этого пространства будут удалены безвозвратно для всех участников. Участник, для которого это было единственное пространство, будет удалён из приложения.',
         'Удалить',
         () => remove(space),
