@@ -152,8 +152,11 @@ test('only a message with files can lose its whole text', async () => {
 test.each([
   ['MEMBER', '/noty', 200, 'Отправлять уведомления могут только владелец и администраторы пространства'],
   ['OWNER', '/NOTY ', 200, 'Введите текст уведомления после /noty'],
-  ['OWNER', '/noty Сбор', 500, 'Не удалось отправить уведомление — попробуйте ещё раз'],
+  ['MEMBER', 'Сбор', 200, 'Отправлять уведомления могут только владелец и администраторы пространства'],
+  ['OWNER', '/noty  Сбор', 500, 'Не удалось отправить уведомление — попробуйте ещё раз'],
+  ['OWNER', 'Сбор', 500, 'Не удалось отправить уведомление — попробуйте ещё раз'],
   ['ADMIN', '/noty Сбор', 200, null],
+  ['OWNER', 'Сбор', 200, null],
 ])('an announcement of a %s: "%s", answered with %d', async (myRole, text, status, errorLine) => {
   const request = vi.fn(async () => new Response('{}', { status }));
   vi.stubGlobal('fetch', request);
@@ -161,6 +164,11 @@ test.each([
   const view = openChat({ detail: { type: 'system', spaceId: 'space' } as ConversationDetail });
   await sendComposedText(view, text);
   expect(view.store.getState().errorLine).toBe(errorLine);
-  expect(restoreText).toHaveBeenCalledTimes(errorLine ? 1 : 0);
+  expect(restoreText.mock.calls).toEqual(errorLine ? [[text]] : []);
+  if (!errorLine) {
+    const [url, { body }] = request.mock.calls[0] as unknown as [string, RequestInit];
+    expect(url).toMatch(/\/spaces\/space\/announce$/);
+    expect(body).toBe('{"text":"Сбор"}');
+  }
   expect(sendMessage).not.toHaveBeenCalled();
 });

@@ -17,10 +17,9 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   // Taken before the first wait: a second send must not answer or edit the same message.
   view.store.setState({ errorLine: null, editTarget: null });
   if (editTarget) return saveEdit(view, editTarget, text);
-  const announcement = isSpaceNotices(view) ? announcementOf(text) : null;
-  if (announcement !== null) {
-    const errorLine = await announce(view, announcement);
-    if (errorLine) giveBack(view, `/noty ${announcement}`);
+  if (isSpaceNotices(view)) {
+    const errorLine = await announce(view, announcementOf(text));
+    if (errorLine) giveBack(view, text);
     view.store.setState({ errorLine });
     return;
   }

@@ -13,8 +13,8 @@ test.each([
 test.each([
   ['/noty', ''],
   [' /NOTY  Сбор\nв пять ', 'Сбор\nв пять'],
-  ['/notyСбор', null],
-  ['Сбор', null],
+  ['/notyСбор', '/notyСбор'],
+  ['Сбор в пять', 'Сбор в пять'],
 ])('%j announces %j', (text, announcement) => {
   expect(announcementOf(text)).toBe(announcement);
 });

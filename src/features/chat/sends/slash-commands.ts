@@ -10,8 +10,5 @@ export function matchSlashCommands(text: string) {
   return SYSTEM_STREAM_SLASH_COMMANDS.filter(({ name }) => name.startsWith(begun));
 }
 
-/** The text of an announcement, empty when there is none yet; null for every other message. */
-export function announcementOf(text: string): string | null {
-  const command = /^\/noty(?:\s+([\s\S]*))?$/i.exec(text.trim());
-  return command ? (command[1] ?? '').trim() : null;
-}
+/** What is announced with or without the command before it; empty when nothing follows that. */
+export const announcementOf = (text: string): string => text.trim().replace(/^\/noty(\s+|$)/i, '');

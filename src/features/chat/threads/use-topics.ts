@@ -5,6 +5,7 @@ import { useDraftStore } from '@/store/draft-store';
 import { ALL_TOPICS, TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
 import { useWideLayout } from '@/ui/wide-layout';
 import { type ChatViewState, useChatState, useChatView } from '../contract';
+import { useMayAnnounce } from '../sends/announce';
 import { chooseTopic } from './choose-topic';
 import { mayManageTopic } from './topic-actions';
 import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
@@ -69,8 +70,9 @@ export function useIsTopicClosed(): boolean {
   return Boolean(open?.closed && !mayManageTopic(detail, open));
 }
 
-/** Says into which topic one writes. */
+/** Says into which topic one writes, and when everybody in a space will read it. */
 export function usePlaceholder(): string {
   const { isOn, open } = useTopics();
+  if (useMayAnnounce()) return 'Уведомление всем участникам';
   return isOn ? `Написать в ${open?.title ?? GENERAL}` : 'Сообщение';
 }
