@@ -71,6 +71,16 @@ const NO_CALL: CallState = {
   minimized: false,
 };
 
+/** It rings, or people talk. */
+export const isInCall = ({ phase }: CallState = useCallStore.getState()): boolean =>
+  phase !== 'idle' && phase !== 'ended';
+
+/** As soon as it rings, here or at the other person. Returns what stops the listening. */
+export const onCallBegin = (act: () => void) =>
+  useCallStore.subscribe((now, before) => {
+    if (isInCall(now) && !isInCall(before)) act();
+  });
+
 /** Only the call service writes it. */
 export const useCallStore = createAccountStore<CallStore>((set) => ({
   ...NO_CALL,

@@ -35,6 +35,15 @@ export function Microphone({ voice }: { voice: Voice }) {
     growth.set(withTiming(isHeld ? 1 : 0, GROWTH));
   }, [isHeld, growth]);
 
+  // A call locks the recording under the finger, whose end is then not heard.
+  useEffect(
+    () => () => {
+      left.set(0);
+      up.set(0);
+    },
+    [left, up],
+  );
+
   const { beginHold, finishHold } = voice;
   const pan = usePanGesture({
     minDistance: 0,

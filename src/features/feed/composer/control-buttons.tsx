@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { RecordingDot } from '@/features/media/recording/recording-dot';
 import { formatPlaybackTime } from '@/model/playback-time';
 import type { GlyphName } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
@@ -59,6 +60,7 @@ export function RecordingRow() {
   const styles = useStyles();
   const { colors } = useTheme();
   const seconds = useStore(voice.store, ({ durationMs }) => Math.floor(durationMs / 1000));
+  const isPaused = useStore(voice.store, (state) => state.isPaused);
   return (
     <>
       <ControlButton
@@ -68,10 +70,10 @@ export function RecordingRow() {
         onPress={voice.cancelRecording}
       />
       <View style={styles.recording}>
-        <View style={styles.dot} />
+        <RecordingDot voice={voice} color={colors.accent} />
         <Text style={styles.time}>{formatPlaybackTime(seconds)}</Text>
         <Text style={styles.hint} numberOfLines={1}>
-          Идёт запись
+          {isPaused ? 'Запись на паузе' : 'Идёт запись'}
         </Text>
       </View>
       <IconButton
@@ -89,7 +91,6 @@ export function RecordingRow() {
 
 const useStyles = makeStyles((colors) => ({
   recording: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 8, height: BUTTON },
-  dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.danger },
   time: { color: colors.text, fontSize: 15, fontVariant: ['tabular-nums'] },
   hint: { flexShrink: 1, color: colors.textSecondary, fontSize: 14 },
 }));

@@ -11,6 +11,7 @@ import {
   type Lens,
   type RecordedVideo,
 } from '@/platform/camera-types';
+import { onCallBegin } from '@/store/call-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ProgressRing } from '../progress-ring';
@@ -40,7 +41,7 @@ export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: V
   const camera = useRef<CameraHandle>(null);
   const [state, setState] = useState(CLOSED_CAMERA);
   const [lens, setLens] = useState<Lens>('front');
-  const recording = useWhileShown(createVideoRecording);
+  const recording = useWhileShown(() => createVideoRecording({ sendsAtOnce: true }));
   const isRecording = useStore(recording.store, (now) => now.isRecording);
   const isReady = state.isReady && state.canHear === true && !state.isRefused;
 
@@ -50,6 +51,10 @@ export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: V
   useEffect(() => {
     if (autoStart && isReady) startItself();
   }, [autoStart, isReady]);
+
+  // Also before the camera is ready: a recording that begins by itself would begin in the call.
+  const leave = useEffectEvent(onCancel);
+  useEffect(() => onCallBegin(() => leave()), []);
 
   return (
     <CameraWindow

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RecordedVideo, VideoRecorder } from '@/platform/camera-types';
 import { useAppAlertStore } from '@/store/alert-store';
+import { useCallStore } from '@/store/call-store';
 import { createVideoRecording } from './video-recording';
 
 const VIDEO = { uri: 'file:///note.mp4', mime: 'video/mp4' };
@@ -15,9 +16,13 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
   useAppAlertStore.setState({ queue: [] });
+  useCallStore.getState().reset();
   recording = createVideoRecording();
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  recording.leave();
+  vi.useRealTimers();
+});
 
 /** One that is ready after so long, and may end by itself. */
 function makeRecorder({ readyMs = 0, limitMs = 30_000 } = {}) {
@@ -74,6 +79,28 @@ test.each([
   expect(isRecording()).toBe(false);
   expect(onRecorded).not.toHaveBeenCalled();
   expect(alerts()).toEqual([]);
+});
+
+test.each([
+  ['a video note', { sendsAtOnce: true }, 2000, 0],
+  ['a video', {}, 2000, 1],
+  ['a video that is about to begin', {}, 100, 0],
+])('a call ends %s', async (_what, how, ms, handedOver) => {
+  recording = createVideoRecording(how);
+  const { open } = makeRecorder({ readyMs: 500 });
+  void recording.start(open, onRecorded);
+  await pass(ms);
+  useCallStore.getState().set({ phase: 'incoming' });
+  await pass(1000);
+  expect(isRecording()).toBe(false);
+  expect(onRecorded).toHaveBeenCalledTimes(handedOver);
+
+  await pass(60_000);
+  void recording.start(makeRecorder().open, onRecorded); // on purpose, during the call
+  useCallStore.getState().set({ phase: 'active' });
+  await pass(2000);
+  expect(isRecording()).toBe(true);
+  expect(onRecorded).toHaveBeenCalledTimes(handedOver);
 });
 
 test('each failure is told of, and another try begins anew', async () => {

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { createDevLogger } from '@/core/dev-logger';
 import type { RecordedVideo, VideoRecorder } from '@/platform/camera-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
+import { isInCall, onCallBegin } from '@/store/call-store';
 
 const TICK_MS = 50;
 
@@ -22,14 +23,16 @@ export type VideoRecording = ReturnType<typeof createVideoRecording>;
 
 /**
  * The recordings of one screen, one at a time. The start of a recorder, its end by a limit, the stop and the leaving of
- * the screen come in any order.
+ * the screen come in any order. A call ends a recording that was begun before it: the video is kept for whoever still
+ * decides about it, and dropped if it would be sent at once.
  */
-export function createVideoRecording() {
+export function createVideoRecording({ sendsAtOnce = false } = {}) {
   const store = createStore<VideoRecordingState>()(() => IDLE);
   /** The screen is there and waits for a video. */
   let isWanted = false;
   let recorder: VideoRecorder | null = null;
   let timer: ReturnType<typeof setInterval> | undefined;
+  let stopListening = () => {};
 
   function drop(dropped: VideoRecorder) {
     dropped.video.catch(() => {}); // nobody waits for it
@@ -39,6 +42,7 @@ export function createVideoRecording() {
   function forget() {
     recorder = null;
     clearInterval(timer);
+    stopListening();
     store.setState(IDLE);
   }
 
@@ -47,6 +51,7 @@ export function createVideoRecording() {
     const elapsedMs = () => performance.now() - begun;
     recorder = started;
     store.setState({ isRecording: true, elapsedMs: 0 });
+    stopListening = onCallBegin(sendsAtOnce ? leave : stop);
     timer = setInterval(() => store.setState({ elapsedMs: elapsedMs() }), TICK_MS);
     try {
       const video = await started.video;
@@ -61,15 +66,32 @@ export function createVideoRecording() {
     }
   }
 
+  function stop() {
+    recorder?.stop().catch((error) => log('not stopped', { error: String(error) })); // it may just have ended
+  }
+
+  /** The screen goes, and with it what was recorded or is about to be. */
+  function leave() {
+    isWanted = false;
+    if (!recorder) return;
+    const left = recorder;
+    forget();
+    drop(left);
+  }
+
   return {
     store,
+    stop,
+    leave,
     /** `open` gives null when the app may not hear. */
     async start(open: () => Promise<VideoRecorder | null>, onRecorded: OnRecorded) {
       if (store.getState().isStarting || recorder) return;
       store.setState({ isStarting: true });
       isWanted = true;
+      const beganInCall = isInCall();
       try {
         const started = await open();
+        if (isInCall() && !beganInCall) isWanted = false;
         if (started && isWanted) void follow(started, onRecorded);
         else if (started) drop(started);
         else if (isWanted) {
@@ -83,17 +105,6 @@ export function createVideoRecording() {
       } finally {
         store.setState({ isStarting: false });
       }
-    },
-    stop() {
-      recorder?.stop().catch((error) => log('not stopped', { error: String(error) })); // it may just have ended
-    },
-    /** The screen goes, and with it what was recorded or is about to be. */
-    leave() {
-      isWanted = false;
-      if (!recorder) return;
-      const left = recorder;
-      forget();
-      drop(left);
     },
   };
 }

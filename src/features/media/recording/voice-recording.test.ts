@@ -1,16 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { useAppAlertStore } from '@/store/alert-store';
+import { useCallStore } from '@/store/call-store';
 import { createVoiceRecording } from './voice-recording';
 
 let begun = 0;
 const stop = vi.fn(async () => 'blob:voice');
 const recorder: AudioRecorder = {
   level: () => ({ durationMs: Date.now() - begun, db: -20 }),
-  pause() {},
+  pause: vi.fn(),
   resume() {},
   stop,
 };
+const ring = () => useCallStore.getState().set({ phase: 'incoming' });
 const startRecorder = vi.fn<() => Promise<AudioRecorder | null>>();
 vi.mock('@/platform/audio-recorder', () => ({ startRecorder: () => startRecorder() }));
 
@@ -28,8 +30,12 @@ beforeEach(() => {
     return recorder;
   });
   voice = createVoiceRecording(onSend);
+  useCallStore.getState().reset();
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  voice.cancelRecording();
+  vi.useRealTimers();
+});
 
 /** With a permission that is given after so long. */
 async function holdFor(ms: number, askingMs = 0) {
@@ -94,6 +100,43 @@ test('the microphone is let go when the composer goes while the recorder starts'
   await pass(2000);
   expect(isRecording()).toBe(false);
   expect(stop).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['held', () => holdFor(2000)],
+  ['locked', () => Promise.all([voice.startLocked(), pass(2000)])],
+])('a call pauses what is recorded, %s, until its person goes on', async (_how, begin) => {
+  await begin();
+  ring();
+  expect(recorder.pause).toHaveBeenCalledOnce();
+  release(); // of the finger that was on the microphone
+  await pass(60_000);
+  expect(voice.store.getState()).toMatchObject({ isRecording: true, isLocked: true, isPaused: true });
+  expect([stop.mock.calls, onSend.mock.calls]).toEqual([[], []]);
+
+  voice.resumeRecording();
+  useCallStore.getState().set({ phase: 'active' });
+  expect(voice.store.getState().isPaused).toBe(false);
+  await voice.stopRecording(true);
+  ring();
+  expect(onSend).toHaveBeenCalledOnce();
+});
+
+test.each([100, 500])('a call that comes %d ms after the press lets no recording begin', async (ms) => {
+  startRecorder.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    return recorder;
+  });
+  voice.beginHold();
+  await pass(ms);
+  ring();
+  await pass(5000);
+  release({ locked: true });
+  expect(isRecording()).toBe(false);
+  expect(stop).toHaveBeenCalledTimes(startRecorder.mock.calls.length);
+
+  await holdFor(2000); // on purpose, during the call
+  expect(isRecording()).toBe(true);
 });
 
 test('a refused or missing microphone is told of, and another try starts anew', async () => {

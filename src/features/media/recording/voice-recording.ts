@@ -3,6 +3,7 @@ import { buildWaveformFromMeteringSamples } from '@/model/waveform';
 import { startRecorder } from '@/platform/audio-recorder';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
+import { isInCall, onCallBegin } from '@/store/call-store';
 
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
@@ -37,8 +38,9 @@ const SILENT: VoiceState = {
 export type VoiceRecording = ReturnType<typeof createVoiceRecording>;
 
 /**
- * The microphone of one composer or reply bar. Its hold, the question for permission, the start of the recorder and the release come
- * in any order.
+ * The microphone of one composer or reply bar. Its hold, the question for permission, the start of the recorder, the
+ * release and a call come in any order. What is said in a call is meant for one person: only who begins or resumes a
+ * recording during it records that.
  */
 export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
   const store = createStore<VoiceState>()(() => SILENT);
@@ -49,6 +51,9 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
   let recorder: AudioRecorder | null = null;
   let levelTimer: ReturnType<typeof setInterval> | undefined;
   let samples: number[] = [];
+  let beganInCall = false;
+  const hasBeenCalled = () => isInCall() && !beganInCall;
+  let stopListening = () => {};
 
   function readLevel() {
     if (!recorder || store.getState().isPaused) return;
@@ -67,12 +72,13 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
           'Нет доступа к микрофону',
           'Разрешите доступ к микрофону в настройках устройства, чтобы записывать голосовые сообщения.',
         );
-      } else if (wish === 'drop') {
+      } else if (wish === 'drop' || hasBeenCalled()) {
         await started.stop().catch(() => {}); // nobody waits for it any more
       } else {
         recorder = started;
         samples = [];
         levelTimer = setInterval(readLevel, LEVEL_INTERVAL_MS);
+        stopListening = onCallBegin(pauseForCall);
         store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
       }
     } catch (error) {
@@ -83,6 +89,23 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
     }
   }
 
+  function pauseRecording() {
+    if (!recorder || store.getState().isPaused) return;
+    readLevel();
+    recorder.pause();
+    store.setState({ isPaused: true, db: null });
+  }
+
+  /** Nor does the finger that is lifted now send it. */
+  function pauseForCall() {
+    store.setState({ isHeld: false, isLocked: true });
+    try {
+      pauseRecording();
+    } catch {
+      void stopRecording(false); // rather lost than a call that cannot ring, or is recorded
+    }
+  }
+
   async function stopRecording(send: boolean) {
     const ended = recorder;
     if (!ended) return;
@@ -90,6 +113,7 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
     const { durationMs } = store.getState();
     recorder = null;
     clearInterval(levelTimer);
+    stopListening();
     store.setState(SILENT);
     const waveform = buildWaveformFromMeteringSamples(samples);
     const isSent = send && durationMs >= SHORTEST_MS;
@@ -105,8 +129,10 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
     store,
     beginHold() {
       clearTimeout(holdTimer);
+      beganInCall = isInCall();
       holdTimer = setTimeout(() => {
         holdTimer = undefined;
+        if (hasBeenCalled()) return;
         wish = 'hold';
         store.setState({ isHeld: true });
         void startRecording();
@@ -118,6 +144,7 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
         holdTimer = undefined;
         return;
       }
+      if (!store.getState().isHeld) return;
       wish = locked && !cancelled ? 'lock' : 'drop';
       store.setState({ isHeld: false });
       if (wish === 'drop') void stopRecording(!cancelled);
@@ -126,6 +153,7 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
     /** For those who cannot hold it: the recording begins locked. */
     startLocked(): Promise<void> {
       wish = 'lock';
+      beganInCall = isInCall();
       return startRecording();
     },
     stopRecording,
@@ -136,13 +164,7 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
       wish = 'drop';
       void stopRecording(false);
     },
-    pauseRecording() {
-      const { isPaused } = store.getState();
-      if (!recorder || isPaused) return;
-      readLevel();
-      recorder.pause();
-      store.setState({ isPaused: true, db: null });
-    },
+    pauseRecording,
     resumeRecording() {
       const { isPaused } = store.getState();
       if (!recorder || !isPaused) return;

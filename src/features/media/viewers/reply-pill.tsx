@@ -10,6 +10,7 @@ import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { RecordingDot } from '../recording/recording-dot';
 import type { Reply } from './use-reply';
 
 const INPUT_MIN_HEIGHT = 36;
@@ -112,7 +113,7 @@ function RecordingRow({ voice }: Pick<Reply, 'voice'>) {
         <Feather name="trash-2" size={19} color={colors.danger} />
       </PillButton>
       <View style={styles.recording}>
-        <View style={styles.dot} />
+        <RecordingDot voice={voice} color="#FFFFFF" />
         <Text style={styles.time}>{formatPlaybackTime(seconds)}</Text>
       </View>
     </View>
@@ -164,6 +165,5 @@ const useStyles = makeStyles((colors) => ({
   },
   fieldHeight: { minHeight: INPUT_MIN_HEIGHT, maxHeight: INPUT_MAX_HEIGHT },
   recording: { flexDirection: 'row', alignItems: 'center', gap: 8, height: INPUT_MIN_HEIGHT },
-  dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.danger },
   time: { color: '#FFFFFF', fontSize: 15, fontVariant: ['tabular-nums'] },
 }));
