@@ -19,6 +19,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CODE_LENGTH, CodeCells } from './code-cells';
 import { applyErrorText, cooldownSeconds, requestErrorText } from './confirm-errors';
+import { lastSeenLine } from './switch-rows';
 import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
 
 interface ConfirmStepProps {
@@ -187,6 +188,7 @@ function DeviceSummary({ device, spaces, labelFor, hidden }: DeviceSummaryProps)
   const styles = useStyles();
   const { colors } = useTheme();
   const { glyph, color } = devicePlatformStyle(device);
+  const lastSeen = lastSeenLine(device);
   return (
     <>
       <View style={styles.device}>
@@ -199,6 +201,7 @@ function DeviceSummary({ device, spaces, labelFor, hidden }: DeviceSummaryProps)
             {deviceDisplayName(device)}
             {device.isCurrent ? ' (это устройство)' : ''}
           </Text>
+          {lastSeen ? <Text style={styles.caption}>{lastSeen}</Text> : null}
         </View>
       </View>
       <View style={styles.divider} />

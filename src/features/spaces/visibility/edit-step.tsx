@@ -9,7 +9,7 @@ import type { Space } from '@/model/types/spaces';
 import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { DeviceSwitchRow, SpaceSwitchRow } from './switch-rows';
+import { DeviceSwitchRow, lastSeenLine, SpaceSwitchRow } from './switch-rows';
 import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
 
 const SHORTEST_CODE_WORD = 4;
@@ -176,9 +176,14 @@ function DeviceChips({ devices, chosenId, changedIds, onChoose }: DeviceChipsPro
             onPress={() => onChoose(device.id)}
           >
             <MaterialCommunityIcons name={devicePlatformStyle(device).glyph} size={16} color={ink} />
-            <Text style={[styles.chipText, { color: ink }]} numberOfLines={1}>
-              {deviceDisplayName(device)}
-            </Text>
+            <View style={styles.chipTexts}>
+              <Text style={[styles.chipText, { color: ink }]} numberOfLines={1}>
+                {deviceDisplayName(device)}
+              </Text>
+              <Text style={[styles.chipDetail, { color: ink }]} numberOfLines={2}>
+                {lastSeenLine(device) ?? 'Это устройство'}
+              </Text>
+            </View>
             {changedIds.includes(device.id) ? (
               <View style={[styles.dot, isChosen && styles.chosenDot]} />
             ) : null}
@@ -218,11 +223,14 @@ const useStyles = makeStyles((colors) => ({
     maxWidth: 220,
     minHeight: 36,
     paddingHorizontal: 14,
+    paddingVertical: 6,
     borderRadius: 18,
     backgroundColor: colors.fillSubtle,
   },
   chosenChip: { backgroundColor: colors.accent },
-  chipText: { flexShrink: 1, fontSize: 14, fontWeight: '500' },
+  chipTexts: { flexShrink: 1 },
+  chipText: { fontSize: 14, fontWeight: '500' },
+  chipDetail: { fontSize: 12, lineHeight: 16 },
   dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: colors.accent },
   chosenDot: { backgroundColor: colors.onAccent },
 }));

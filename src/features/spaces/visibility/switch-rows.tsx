@@ -3,7 +3,12 @@ import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import type { SpaceVisibilityDevice } from '@/api/space-visibility-api';
-import { deviceDisplayName, devicePlatformStyle, deviceSystemLabel } from '@/features/settings/device-labels';
+import {
+  deviceDisplayName,
+  devicePlatformStyle,
+  deviceStatusLine,
+  deviceSystemLabel,
+} from '@/features/settings/device-labels';
 import { pluralWord } from '@/model/plural';
 import type { Space } from '@/model/types/spaces';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -15,6 +20,10 @@ interface SwitchProps {
   value: boolean;
   onChange(value: boolean): void;
 }
+
+/** Tells devices of one name apart. This one is named as such instead. */
+export const lastSeenLine = (device: SpaceVisibilityDevice): string | null =>
+  device.isCurrent ? null : deviceStatusLine(device, false);
 
 interface DeviceSwitchRowProps extends SwitchProps {
   device: SpaceVisibilityDevice;
@@ -32,6 +41,7 @@ export function DeviceSwitchRow({ device, changed, ...control }: DeviceSwitchRow
       color={color}
       title={deviceDisplayName(device)}
       subtitle={changed ? `${about} · изменено` : about}
+      detail={lastSeenLine(device)}
     />
   );
 }
@@ -61,9 +71,10 @@ interface VisibilityRowProps extends SwitchProps {
   color: string;
   title: string;
   subtitle: string;
+  detail?: string | null;
 }
 
-function VisibilityRow({ icon, color, title, subtitle, value, onChange }: VisibilityRowProps) {
+function VisibilityRow({ icon, color, title, subtitle, detail, value, onChange }: VisibilityRowProps) {
   const styles = useStyles();
   return (
     <View style={styles.row}>
@@ -75,6 +86,7 @@ function VisibilityRow({ icon, color, title, subtitle, value, onChange }: Visibi
         <Text style={styles.subtitle} numberOfLines={1}>
           {subtitle}
         </Text>
+        {detail ? <Text style={styles.subtitle}>{detail}</Text> : null}
       </View>
       <Toggle accessibilityLabel={title} value={value} onValueChange={onChange} />
     </View>
