@@ -151,4 +151,17 @@ export const useSpacesStore = createAccountStore(initialize, {
   },
 });
 
-setSpaceEventHandlers({ onSpaceAdded: () => void useSpacesStore.getState().refresh() });
+/** One's other device makes a space before it sends the name, and no event tells of that. */
+const NAME_ASKED_AFTER_MS = [1000, 3000, 10_000];
+
+setSpaceEventHandlers({
+  onSpaceAdded() {
+    void useSpacesStore.getState().refresh();
+    for (const delay of NAME_ASKED_AFTER_MS) {
+      setTimeout(() => {
+        const { spaces, spaceNames, refresh } = useSpacesStore.getState();
+        if (spaces.some(({ id }) => spaceNames[id] === UNNAMED_SPACE_LABEL)) void refresh();
+      }, delay);
+    }
+  },
+});
