@@ -66,8 +66,8 @@ export function SpaceMemberDialogs({ space, actions, target, setTarget }: SpaceM
 export function confirmSpaceRemoval(member: SpaceMember, actions: SpaceActions) {
   const alias = useContactsStore.getState().contactsById[member.userId]?.displayAlias;
   askBefore(
-    'Удалить пользователя из пространства?',
-    `${formatContactLabel(member.user, alias)} будет удалён(а) из пространства.`,
+    `Удалить ${member.user.isBot ? 'бота' : 'пользователя'} из пространства?`,
+    `${formatContactLabel(member.user, alias)} будет удалён${member.user.isBot ? '' : '(а)'} из пространства.`,
     'Удалить',
     () => actions.remove(member.userId),
   );
