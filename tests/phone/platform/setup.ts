@@ -6,9 +6,8 @@ import { nativeModules } from './native-modules';
 import { Libsodium } from './sodium';
 
 // Not of Expo's.
-const Compressor = { addListener() {}, removeListeners() {} };
 const RNCWebViewModule = { shouldStartLoadWithLockIdentifier() {} };
-Object.assign(NativeModules, { Libsodium, Compressor, RNCWebViewModule });
+Object.assign(NativeModules, { Libsodium, RNCWebViewModule });
 
 jest.resetModules(); // what the preset has loaded still knows the modules that it made up itself
 jest.doMock('expo-modules-core', () => ({
