@@ -4,15 +4,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import {
-  copyFileSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -61,17 +53,10 @@ if (installed !== wanted) {
   writeFileSync(stamp, wanted);
 }
 
-// What packages lack until they have it themselves. A patch that can be taken back is in place already.
-const applyPatch = (...options) => {
-  const env = { ...process.env, GIT_CEILING_DIRECTORIES: path.dirname(root) };
-  return spawnSync('git', ['apply', ...options], { cwd: root, env }).status === 0;
-};
-for (const name of readdirSync(path.join(root, 'patches'))) {
-  const file = path.join('patches', name);
-  if (!applyPatch('--reverse', '--check', file) && !applyPatch(file)) {
-    rmSync(stamp, { force: true }); // an older form of the patch may be in place
-    giveUp(`${file} does not fit the installed package; running the command again installs it anew.`);
-  }
+const patching = spawnSync(process.execPath, ['scripts/patch-packages.mjs'], { cwd: root, stdio: 'inherit' });
+if (patching.status !== 0) {
+  rmSync(stamp, { force: true }); // an older form of a patch may be in place
+  giveUp('Running the command again installs the packages anew.');
 }
 
 const VENDOR_FILES = {
