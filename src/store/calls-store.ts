@@ -46,7 +46,7 @@ interface CallsState {
 }
 
 const newestFirst = (calls: LocalCallRecord[]) =>
-  calls.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0));
+  [...calls].sort((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0));
 
 export const useCallsStore = createAccountStore<CallsState>(
   (set, get) => {

@@ -42,7 +42,7 @@ export function draftChanges(
 ): SpaceVisibilityChange[] {
   return devices.flatMap((device) => {
     const hidden = hiddenWith(device, turned);
-    const hiddenSpaceIds = listedIds.filter((id) => hidden.has(id)).toSorted();
+    const hiddenSpaceIds = listedIds.filter((id) => hidden.has(id)).sort();
     const isChanged = listedIds.some((id) => hidden.has(id) !== device.hiddenSpaceIds.includes(id));
     return isChanged ? [{ deviceId: device.id, hiddenSpaceIds }] : [];
   });
