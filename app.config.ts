@@ -3,6 +3,8 @@ import { version } from './package.json';
 
 /** Its links to people, invites and sticker packs open in the app once the site names the app as its own. */
 const linkSite = process.env.EXPO_PUBLIC_SHORT_LINK_SITE ?? '';
+/** How they begin. The rest of the site, its downloads among them, stays with the browser. */
+const LINK_PATHS = ['/@', '/getstickers/', '/group-invite', '/space-invite', '/miniapp/', '/verify'];
 
 const config: ExpoConfig = {
   name: 'Kestrup',
@@ -25,14 +27,23 @@ const config: ExpoConfig = {
       'android.permission.BLUETOOTH_CONNECT',
       'android.permission.WAKE_LOCK',
     ],
-    adaptiveIcon: { foregroundImage: './assets/adaptive-icon.png', backgroundColor: '#17212b' },
+    adaptiveIcon: {
+      foregroundImage: './assets/adaptive-icon.png',
+      backgroundImage: './assets/adaptive-icon-ground.png',
+    },
+    // Of the push project. Without it there are no pushes.
+    googleServicesFile: process.env.KESTRUP_GOOGLE_SERVICES,
     intentFilters: linkSite.startsWith('https://')
       ? [
           {
             action: 'VIEW',
             autoVerify: true,
             category: ['BROWSABLE', 'DEFAULT'],
-            data: { scheme: 'https', host: new URL(linkSite).host },
+            data: LINK_PATHS.map((pathPrefix) => ({
+              scheme: 'https',
+              host: new URL(linkSite).host,
+              pathPrefix,
+            })),
           },
         ]
       : [],
@@ -51,6 +62,7 @@ const config: ExpoConfig = {
     'expo-location',
     'expo-contacts',
     ['expo-media-library', { granularPermissions: ['photo', 'video'] }],
+    './scripts/android-build.js',
   ],
   experiments: {
     typedRoutes: false,

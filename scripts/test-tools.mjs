@@ -1,18 +1,26 @@
-// What the browser tests and the bench need of the machine itself: Chromium and a font with emoji.
+// What the tests and the bench need of the machine itself: Chromium, a font with emoji, Java, and Google's merger of
+// Android manifests.
 import { execFileSync, spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import path from 'node:path';
 
 const has = (command, ...args) => spawnSync(command, args, { stdio: 'ignore' }).status === 0;
+
+function giveUp(text) {
+  console.error(text);
+  process.exit(1);
+}
 
 const missing = [];
 if (!has('which', 'chromium')) missing.push('chromium');
 if (!has('which', 'chromium-headless-shell')) missing.push('chromium-headless-shell');
 if (!has('sh', '-c', 'fc-list | grep -qi "color emoji"')) missing.push('fonts-noto-color-emoji');
+if (!has('java', '-version')) missing.push('default-jre-headless');
 
 if (missing.length > 0) {
   const command = `apt-get install -y ${missing.join(' ')}`;
   if (process.getuid?.() !== 0 || !has('which', 'apt-get')) {
-    console.error(`This needs ${missing.join(' and ')}: run "sudo ${command}" and try again.`);
-    process.exit(1);
+    giveUp(`This needs ${missing.join(' and ')}: run "sudo ${command}" and try again.`);
   }
   console.log(`Installing ${missing.join(' and ')} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
@@ -23,7 +31,32 @@ if (missing.length > 0) {
       env,
     });
   } catch {
-    console.error(`"${command}" failed: check the network and try again.`);
-    process.exit(1);
+    giveUp(`"${command}" failed: check the network and try again.`);
   }
+}
+
+const merger = 'node_modules/.cache/manifest-merger';
+const MERGER_PACKAGES = ['libgradle-android-plugin-java', 'libandroid-tools-common-java', 'libguava-java'];
+
+if (!existsSync(merger)) {
+  console.log('Fetching the merger of Android manifests …');
+  mkdirSync(path.dirname(merger), { recursive: true });
+  const folder = mkdtempSync(path.resolve(`${merger}-`));
+  const download = () =>
+    has(
+      'sh',
+      '-c',
+      `cd ${folder} && apt-get download -o APT::Sandbox::User=root ${MERGER_PACKAGES.join(' ')}`,
+    );
+  // Unpacked only: to install the first of them would bring 130 others.
+  const isFetched =
+    (download() || (has('apt-get', 'update') && download())) &&
+    readdirSync(folder).every((name) =>
+      has('dpkg', '-x', path.join(folder, name), path.join(folder, 'unpacked')),
+    );
+  // Put in its place last, so an interrupted fetch is done again.
+  if (isFetched) renameSync(path.join(folder, 'unpacked/usr/share/java'), merger);
+  rmSync(folder, { recursive: true, force: true });
+  if (!isFetched)
+    giveUp(`${MERGER_PACKAGES.join(', ')} could not be fetched: check the network and try again.`);
 }

@@ -16,6 +16,7 @@ const STEPS = [
   ['types', 'tsc', '--noEmit'],
   ['lint', 'biome', 'check', '--error-on-warnings'],
   ['unit and integration tests', 'vitest', 'run'],
+  ['Android project', 'node', 'scripts/android-project.mjs'],
   ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
   ['smoke test of the phone build', 'jest'],
   ['web app', 'node', 'scripts/build-web.mjs', 'dist/web-test'],

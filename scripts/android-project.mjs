@@ -1,0 +1,69 @@
+// Makes the Android project, as a build does, and merges the manifests of all libraries into the app's: that is where a
+// build stops when a library and app.config.ts disagree. Nothing is compiled.
+import { execFileSync, spawnSync } from 'node:child_process';
+import {
+  cpSync,
+  existsSync,
+  globSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+
+/** Fetched by test-tools.mjs. */
+const MERGER = 'node_modules/.cache/manifest-merger/*';
+
+/** Stands for the libraries that only a build fetches: some want a backup of the app. */
+const OTHER_LIBRARY = `<manifest xmlns:android="http://schemas.android.com/apk/res/android">
+  <application android:allowBackup="true" />
+</manifest>`;
+
+const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-android-'));
+let status = 1;
+try {
+  // In a copy: the command rewrites package.json and leaves the whole project where it runs.
+  for (const name of ['package.json', 'app.config.ts', 'scripts']) {
+    cpSync(name, path.join(folder, name), { recursive: true });
+  }
+  for (const name of ['assets', 'node_modules']) symlinkSync(path.resolve(name), path.join(folder, name));
+  execFileSync('expo', ['prebuild', '--platform', 'android', '--no-install'], {
+    cwd: folder,
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, EXPO_PUBLIC_SHORT_LINK_SITE: 'https://kestrup.example' },
+  });
+
+  const manifests = {
+    app: readFileSync(path.join(folder, 'android/app/src/main/AndroidManifest.xml'), 'utf8'),
+    'of-another-library': OTHER_LIBRARY,
+  };
+  for (const file of globSync('node_modules/{*,@*/*}/android/src/main/AndroidManifest.xml')) {
+    manifests[file.split('/').slice(1, -4).join('-')] = readFileSync(file, 'utf8');
+  }
+  const [app, ...libraries] = Object.entries(manifests).map(([name, text], index) => {
+    const file = path.join(folder, `${name}.xml`);
+    // The build gives each a package of its own, which the merger asks for.
+    const unnamed = text.replace(/\spackage="[^"]*"/, '');
+    writeFileSync(file, unnamed.replace('<manifest', `<manifest package="app.part${index}"`));
+    return file;
+  });
+  const merged = path.join(folder, 'merged.xml');
+  const merger = spawnSync(
+    'java',
+    [
+      ...['-cp', MERGER, 'com.android.manifmerger.Merger', '--log', 'ERROR'],
+      ...['--main', app, '--libs', libraries.join(':'), '--out', merged],
+      ...['--placeholder', 'applicationId=app.kestrup'],
+    ],
+    { encoding: 'utf8' },
+  );
+  // It ends well also after a conflict, but then writes nothing.
+  if (existsSync(merged)) status = 0;
+  else console.error(merger.error?.message ?? `${merger.stdout}${merger.stderr}`);
+} finally {
+  rmSync(folder, { recursive: true, force: true });
+}
+process.exit(status);
