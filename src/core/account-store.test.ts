@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { hidePageForTest } from '@/platform/app-state.node';
 import { getActiveAccountScope, setActiveAccountScope } from './account-scope';
 import { createAccountStore, openAccountStores, perAccount, perWorld } from './account-store';
 import { accountWatch, isDecoyMode, setDecoyMode } from './this-account';
@@ -110,4 +111,39 @@ test('an answer is late once the account or the world has changed, even if it ha
     change();
     expect(isInTime()).toBe(false);
   }
+});
+
+test('a reloaded page goes on with the real drafts, for the same person only', () => {
+  const notes = new Map<string, string>();
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => notes.get(key) ?? null,
+    setItem: (key: string, text: string) => notes.set(key, text),
+    removeItem: (key: string) => notes.delete(key),
+  });
+  const openPage = () =>
+    createAccountStore<Notes>(() => ({ shown: [], drafts: {} }), {
+      keep: ['drafts'],
+      reload: { name: 'notes', fields: ['drafts'] },
+    });
+  const reload = () => {
+    hidePageForTest();
+    return openPage();
+  };
+  openPage().setState({ shown: ['real'], drafts: { chat: 'Привет' } });
+  const second = reload();
+  expect(second.getState()).toEqual({ shown: [], drafts: { chat: 'Привет' } });
+
+  setDecoyMode(true);
+  second.setState({ drafts: { chat: 'Никому' } });
+  const behindDecoy = reload();
+  expect(behindDecoy.getState().drafts).toEqual({});
+  setDecoyMode(false);
+  expect(behindDecoy.getState().drafts).toEqual({ chat: 'Привет' });
+
+  hidePageForTest();
+  setActiveAccountScope('boris');
+  expect([openPage().getState().drafts, notes.size]).toEqual([{}, 0]);
+  setActiveAccountScope('anna');
+  expect(openPage().getState().drafts).toEqual({});
+  vi.unstubAllGlobals();
 });

@@ -1,6 +1,7 @@
 import { create, type StateCreator, type StoreApi, type UseBoundStore } from 'zustand';
 import { onAccountScopeChange } from './account-scope';
 import { createDevLogger } from './dev-logger';
+import { noteForReload } from './reload-notes';
 import { isDecoyMode, onDecoyModeChange } from './this-account';
 
 const log = createDevLogger('account-store');
@@ -10,6 +11,8 @@ interface AccountStoreOptions<State> {
   load?(store: StoreApi<State>): unknown;
   /** Fields that exist nowhere else: set aside while the made-up chats are shown, and back with the real ones. */
   keep?: readonly (keyof State)[];
+  /** Those of them that a reloaded page goes on with. Plain values only; the name is for the device. */
+  reload?: { name: string; fields: readonly (keyof State)[] };
 }
 
 interface Belonging {
@@ -52,7 +55,7 @@ const takeAll = (step: keyof Belonging) => {
  */
 export function createAccountStore<State extends object>(
   initialize: StateCreator<State>,
-  { load, keep = [] }: AccountStoreOptions<State> = {},
+  { load, keep = [], reload }: AccountStoreOptions<State> = {},
 ): UseBoundStore<StoreApi<State>> {
   /** The store as the present account and world may change it. */
   let open: StoreApi<State>;
@@ -73,14 +76,26 @@ export function createAccountStore<State extends object>(
 
   const empty = () => store.setState(begin(store), true);
 
+  const readLeft =
+    reload &&
+    noteForReload(reload.name, () => pick(isDecoyMode() ? setAside : store.getState(), reload.fields));
+  /** The made-up chats never see it. */
+  const takeOver = () => {
+    const left = readLeft?.();
+    if (!left) return;
+    if (isDecoyMode()) setAside = left;
+    else store.setState(left);
+  };
+  takeOver();
+
   add({
     empty() {
       setAside = {};
       empty();
+      takeOver();
     },
     changeWorld() {
-      const state = store.getState();
-      const kept = Object.fromEntries(keep.map((field) => [field, state[field]])) as Partial<State>;
+      const kept = pick(store.getState(), keep);
       empty();
       store.setState(setAside);
       setAside = isDecoyMode() ? kept : {};
@@ -89,6 +104,9 @@ export function createAccountStore<State extends object>(
   });
   return store;
 }
+
+const pick = <State extends object>(state: Partial<State>, fields: readonly (keyof State)[]) =>
+  Object.fromEntries(fields.map((field) => [field, state[field]])) as Partial<State>;
 
 /**
  * Memory beside the stores that belongs to one account and world, like a cache or a running request. Asked for once at

@@ -1,6 +1,7 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { reloadOnce, writeNote } from '@/core/page-session';
 import { isDecoyMode } from '@/core/this-account';
 import {
   type BatchOptions,
@@ -23,7 +24,6 @@ import {
   takeOverUnsent,
 } from './fallback-db';
 import { noticeFullDevice } from './full-device';
-import { reloadOnce, writeNote } from './page-session';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
 import {

@@ -1,5 +1,5 @@
+import { readNote, writeNote } from '@/core/page-session';
 import { hasOpenedFile } from '@/platform/sql-in-worker';
-import { readNote, writeNote } from './page-session';
 
 /**
  * Some browsers have the files that the engine needs, but answer their calls later instead of at once: the engine

@@ -47,8 +47,11 @@ const initialize: StateCreator<DraftState> = (set) => ({
     }),
 });
 
-/** What was typed and not sent, for as long as the app runs. */
-export const useDraftStore = createAccountStore(initialize, { keep: ['draftsByConversation'] });
+/** What was typed and not sent, for as long as the app runs, or the browser tab lives. */
+export const useDraftStore = createAccountStore(initialize, {
+  keep: ['draftsByConversation'],
+  reload: { name: 'drafts', fields: ['draftsByConversation'] },
+});
 
 /** The newest one in the chat, empty without any. */
 export const draftIn = ({ draftsByConversation }: DraftState, conversationId: string): string =>

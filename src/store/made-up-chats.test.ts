@@ -149,7 +149,7 @@ test('nothing that a screen can do behind the decoy PIN reads or changes what is
 /** Their callers ask by themselves which chats are on show. */
 const ASK_THEMSELVES = ['getLocalConversationDetail', 'listDownloadedAttachmentIds'];
 /** Empty behind the decoy PIN, as the test above finds, or without anything of the account. */
-const HARMLESS = /^(reaction-usage|ui-state|page-session|conversation-detail)$/;
+const HARMLESS = /^(reaction-usage|ui-state|conversation-detail)$/;
 
 test('whatever screens read of the database by themselves is refused behind the decoy PIN', () => {
   const folder = path.resolve(import.meta.dirname, '../features');

@@ -88,7 +88,7 @@ export const useWrittenStore = createAccountStore<WrittenState>(
       },
     };
   },
-  { keep: ['drafts', 'staged', 'poll'] },
+  { keep: ['drafts', 'staged', 'poll'], reload: { name: 'feed-drafts', fields: ['drafts'] } },
 );
 
 /** Files and poll belong to posts: an answer is a text. */
