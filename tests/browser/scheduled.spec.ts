@@ -55,3 +55,20 @@ test('a message is sent later: once, at its time, and gone from the list', async
   }
   await expect(marina.getByRole('button', { name: 'Отложенные сообщения' })).toHaveCount(0);
 });
+
+test('who is writing there stays with the scheduled messages when the last one has gone', async ({
+  browser,
+}) => {
+  const { marina } = await openFriends(browser);
+  await openSheet(marina, 'Не забудь ключи');
+  await marina.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).tap();
+  await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
+  const field = marina.getByRole('textbox', { name: 'Сообщение' }).last();
+  await field.fill('И зонт');
+  await marina.getByRole('button', { name: /Не забудь ключи/ }).tap();
+  await marina.getByRole('menuitem', { name: 'Удалить' }).tap();
+  await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
+  await marina.waitForTimeout(1500); // the empty list would have led back
+  await expect(field).toHaveValue('И зонт');
+  await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
+});

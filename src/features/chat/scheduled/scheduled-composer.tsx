@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
-import { useState } from 'react';
+import { type Dispatch, type SetStateAction, useState } from 'react';
 import { Keyboard, Pressable, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { ConversationContext } from '@/model/types/timeline';
@@ -18,6 +18,8 @@ const EmojiPicker = fetchedLater(() =>
 
 interface ScheduledComposerProps {
   chat: ConversationContext;
+  newText: string;
+  onWrite: Dispatch<SetStateAction<string>>;
   /** The text of the message that is being changed; null while a new one is written. */
   edited: string | null;
   onEdit(text: string): void;
@@ -28,10 +30,9 @@ interface ScheduledComposerProps {
 
 /** Writes further scheduled messages, and changes those there are. Nothing is sent at once here. */
 export function ScheduledComposer(props: ScheduledComposerProps) {
-  const { chat, edited, onEdit, onLeaveEdit, onSaveEdit, onFailed } = props;
+  const { chat, newText, onWrite, edited, onEdit, onLeaveEdit, onSaveEdit, onFailed } = props;
   const styles = useStyles();
   const { colors, scheme } = useTheme();
-  const [newText, setNewText] = useState('');
   const [isBusy, setBusy] = useState(false);
   const [asksWhen, setAsksWhen] = useState(false);
   const [isPanelOpen, setPanelOpen] = useState(false);
@@ -41,7 +42,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
   const { bottom } = useSafeAreaInsets();
   const isEditing = edited !== null;
   const text = edited ?? newText;
-  const write = isEditing ? onEdit : setNewText;
+  const write = isEditing ? onEdit : onWrite;
   const field = useAutoGrowInput(text, 1, 5);
   const isOff = isBusy || text.trim() === '';
 
@@ -132,7 +133,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
           text={newText}
           title="Отложить сообщение"
           bottomOffset={barHeight + (isPanelOpen ? panelHeight : bottom) + 8}
-          onScheduled={() => setNewText((now) => (now === newText ? '' : now))}
+          onScheduled={() => onWrite((now) => (now === newText ? '' : now))}
           onFailed={onFailed}
           onClose={() => setAsksWhen(false)}
         />

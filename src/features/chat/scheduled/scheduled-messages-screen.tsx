@@ -43,7 +43,8 @@ export function ScheduledMessagesScreen() {
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
   const [edit, setEdit] = useState<{ id: string; text: string } | null>(null);
-  useLeavingWhenEmptied(rows);
+  const [newText, setNewText] = useState('');
+  useLeavingWhenEmptied(rows, Boolean(edit?.text.trim() || newText.trim()));
 
   const saveEdit = async () => {
     if (edit && (await run(actions().editText(chat, edit.id, edit.text)))) setEdit(null);
@@ -82,6 +83,8 @@ export function ScheduledMessagesScreen() {
           <ScheduledList rows={rows ?? []} onOpenMenu={setMenuOf} />
           <ScheduledComposer
             chat={chat}
+            newText={newText}
+            onWrite={setNewText}
             edited={edit?.text ?? null}
             onEdit={(text) => setEdit((now) => now && { ...now, text })}
             onLeaveEdit={() => setEdit(null)}
@@ -165,10 +168,14 @@ function useLoading(chatId: string): boolean {
   return loadedId === chatId;
 }
 
-/** With the last message gone there is nothing left to do here. Who has opened an empty list stays. */
-function useLeavingWhenEmptied(rows: readonly ScheduledMessage[] | undefined) {
+/** With the last message gone there is nothing left to do here. Who writes, or has opened an empty list, stays. */
+function useLeavingWhenEmptied(rows: readonly ScheduledMessage[] | undefined, isWriting: boolean) {
   const hadSome = useRef(false);
-  const leave = useEffectEvent(useGoBack());
+  const goBack = useGoBack();
+  const leave = useEffectEvent(() => {
+    hadSome.current = false;
+    if (!isWriting) goBack();
+  });
   const hasSome = Boolean(rows?.length);
   useEffect(() => {
     if (hasSome) hadSome.current = true;
