@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest';
+import { encodeAttachmentMessage } from '@/model/contents/attachments';
+import { encodeContactMessage } from '@/model/contents/contact';
+import { encodeFeedReplyMessage } from '@/model/contents/feed-quote';
+import { encodeGifLinkMessage } from '@/model/contents/gif-link';
+import { encodeLocationMessage } from '@/model/contents/location';
+import { encodePollMessage } from '@/model/contents/poll';
+import { encodeStickerMessage } from '@/model/contents/sticker';
+import { contentFields } from '@/model/message-content';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
-import { messageRights } from './message-rights';
+import { settings } from '@/settings';
+import { canRecall, messageRights } from './message-rights';
 
 const NOW = Date.parse('2026-12-22T12:00:00Z');
 const row = (change: Partial<MessageRow> = {}) =>
@@ -78,3 +87,33 @@ test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
 ])('%s', (_name, message, detail, rights) => {
   expect(messageRights(message, chat(detail), NOW)).toMatchObject(rights);
 });
+
+const question = { question: 'Кино?', description: null, multiple: false, showVoters: true };
+const file = { name: 'лес.png', mime: 'image/png', kind: 'image' as const };
+const sent = { ...file, attachmentId: 'a', keyB64: 'k', size: 1, plainSize: 1 };
+const post = { conversationId: 'feed', messageId: 'post', authorId: 'anna', snippet: 'Лес' };
+const picture = { id: 'p', url: `https://${settings.gifHosts[0]}/p`, width: 200, height: 200 };
+
+test.each<[string, string, boolean, object[]?]>([
+  ['a text', 'Привет', true],
+  ['files of the device', 'Лес', true, [file]],
+  ['a poll', encodePollMessage({ ...question, options: [{ text: 'Да' }, { text: 'Нет' }] }), false],
+  [
+    'a poll with pictures',
+    encodePollMessage({ ...question, options: [{ text: 'Да', hasImage: true }, { text: 'Нет' }] }),
+    false,
+    [file],
+  ],
+  ['a place', encodeLocationMessage({ latitude: 55.75, longitude: 37.61, address: null }), false],
+  ['a card', encodeContactMessage({ name: 'Анна', phones: ['+79990000000'], emails: [] }), false],
+  ['a sticker', encodeStickerMessage(picture), false],
+  ['a GIF', encodeGifLinkMessage({ ...picture, title: '' }), false],
+  ['files passed on', encodeAttachmentMessage('', [sent]), false],
+  ['an answer to a post of the feed', encodeFeedReplyMessage('Красиво', post), false],
+])(
+  'before it has left, a message can be written anew where nothing of it is lost: %s',
+  (_, text, can, files = []) => {
+    const unsent = row({ messageId: null, ...contentFields(text), pendingAttachments: files as never });
+    expect(canRecall(unsent)).toBe(can);
+  },
+);

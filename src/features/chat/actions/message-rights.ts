@@ -11,6 +11,10 @@ export function canReply(row: MessageRow, detail: ConversationDetail | null): bo
   return !detail?.isChannel || canPostInChannel(detail.myRole);
 }
 
+/** Of an unsent message the composer takes back a text and files of the device. Whatever else it holds would be lost. */
+export const canRecall = (row: MessageRow): boolean =>
+  kindAllows(row).edit && row.attachments.length === 0 && !row.feedQuote;
+
 const isOpenPoll = ({ poll, reactions }: MessageRow) =>
   Boolean(poll && !computePollResults(poll, reactions, null).closed);
 

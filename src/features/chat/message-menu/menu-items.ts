@@ -6,7 +6,7 @@ import { confirmDelete } from '../actions/delete';
 import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
 import { isInFeed, toggleInFeed } from '../actions/feed';
 import { forwardMessage } from '../actions/forward';
-import { messageRights } from '../actions/message-rights';
+import { canRecall, messageRights } from '../actions/message-rights';
 import { cancelMessage, recallMessage } from '../actions/pending';
 import { isPinned, togglePin } from '../actions/pin';
 import { handleStopPoll } from '../actions/poll';
@@ -124,13 +124,12 @@ const saveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
 /** A message on its way, or one that failed. */
 function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {
   const failed = row.sendStatus === 'failed';
-  return [
-    { icon: 'edit-2', label: 'Изменить', onPress: () => void recallMessage(view, row) },
-    {
-      icon: failed ? 'trash-2' : 'x-circle',
-      label: failed ? 'Удалить' : 'Отменить',
-      destructive: true,
-      onPress: () => void cancelMessage(view, row),
-    },
-  ];
+  const cancel: MenuItem = {
+    icon: failed ? 'trash-2' : 'x-circle',
+    label: failed ? 'Удалить' : 'Отменить',
+    destructive: true,
+    onPress: () => void cancelMessage(view, row),
+  };
+  if (!canRecall(row)) return [cancel];
+  return [{ icon: 'edit-2', label: 'Изменить', onPress: () => void recallMessage(view, row) }, cancel];
 }
