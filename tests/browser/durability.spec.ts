@@ -157,7 +157,7 @@ test('a file of a second tab that was closed during its upload arrives', async (
   await expect(other.getByRole('log').getByText('план.txt')).toBeVisible();
 });
 
-test('whoever signs in next finds nothing of the one before, who finds everything again', async ({
+test('half a text outlives a reload, but whoever signs in next finds nothing of the one before', async ({
   browser,
   baseURL,
 }) => {
@@ -166,6 +166,9 @@ test('whoever signs in next finds nothing of the one before, who finds everythin
   await send(page, 'Никому не говори');
   await expect(shown(page, 'Никому не говори')).toBeVisible();
   await composer(page).pressSequentially('Недописанное');
+  await page.reload();
+  await openChat(page);
+  await expect(composer(page)).toHaveText('Недописанное');
   const signOut = async () => {
     await page.getByText('Профиль', { exact: true }).click();
     await page.getByRole('button', { name: 'Выйти' }).click();

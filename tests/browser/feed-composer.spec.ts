@@ -44,11 +44,16 @@ test('a post whose upload broke off waits above the feed, and goes out once afte
   await expect(reader.getByText('план.txt')).toBeVisible();
 });
 
-test('what is being written stays while the window changes its width', async ({ browser, baseURL }) => {
+test('what is being written stays while the page is reloaded and the window changes its width', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor } = await newFriends(baseURL);
   const page = await browser.newPage({ viewport: { width: 1500, height: 900 } });
   await openFeed(page, igor);
   await field(page).fill('Куда поедем?');
+  await page.reload();
+  await expect(field(page)).toHaveValue('Куда поедем?');
   await page.getByRole('button', { name: 'Прикрепить' }).click();
   await page.getByRole('button', { name: 'Опрос' }).click();
   await page.getByPlaceholder('Текст вопроса').fill('Лес или озеро?');
