@@ -1,8 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import type { ChatView } from '../contract';
+import { openChatSearch } from '../search/open-search';
+import { chooseTopic } from '../threads/choose-topic';
 import { leaveChat } from './leave-chat';
 
 const router = vi.hoisted(() => ({
@@ -59,4 +62,26 @@ test('in the pane what was opened from the feed leads back there', () => {
   leaveChat(viewOf(person, true), { fromPush: false, fromFeed: false });
   expect(useWidePaneStore.getState()).toMatchObject({ chatId: null, fromFeed: false });
   expect(router.navigate).toHaveBeenCalledExactlyOnceWith('/feed');
+});
+
+const selectedTopic = () => useGroupTopicsStore.getState().selection.group;
+
+test.each<[string, (view: ChatView) => void, (view: ChatView) => unknown]>([
+  ['the chat', (view) => leaveChat(view, { fromPush: false, fromFeed: false }), () => taken().length],
+  ['the topic for another', (view) => chooseTopic(view, 'food'), () => selectedTopic() === 'food'],
+  ['the topic for their list', (view) => chooseTopic(view, TOPIC_LIST), () => selectedTopic() === TOPIC_LIST],
+  ['the composer for the search', openChatSearch, (view) => view.store.getState().search],
+])('who leaves %s is asked before his voice message is lost', (_, leave, hasLeft) => {
+  const state = {
+    detail: person,
+    discussionParent: null,
+    isRecording: true,
+    discardRequest: null,
+    search: null,
+  };
+  const view = { chatId: 'group', embedded: false, store: createStore(() => state) } as unknown as ChatView;
+  leave(view);
+  expect(hasLeft(view)).toBeFalsy();
+  view.store.getState().discardRequest?.onDiscard();
+  expect(hasLeft(view)).toBeTruthy();
 });

@@ -3,6 +3,7 @@ import { spaceIdOf } from '@/model/spaces';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import type { ChatView, ChatViewState } from '../contract';
+import { unlessRecording } from './unless-recording';
 
 /** How the chat was reached decides where leaving it leads. */
 export interface ChatOrigin {
@@ -18,13 +19,11 @@ export function parentPlace({ detail, discussionParent }: ChatViewState) {
   return chatId ? { chatId, messageId } : null;
 }
 
-export function leaveChat(view: ChatView, origin: ChatOrigin) {
-  const { detail, isRecording } = view.store.getState();
-  if (isRecording) {
-    view.store.setState({ discardRequest: { onDiscard: () => leaveChat(view, origin) } });
-    return;
-  }
-  const { fromPush, fromFeed } = origin;
+export const leaveChat = (view: ChatView, origin: ChatOrigin) =>
+  unlessRecording(view, () => leave(view, origin));
+
+function leave(view: ChatView, { fromPush, fromFeed }: ChatOrigin) {
+  const { detail } = view.store.getState();
   if (view.embedded) {
     const parent = parentPlace(view.store.getState());
     const pane = useWidePaneStore.getState();

@@ -1,3 +1,4 @@
+import { unlessRecording } from '../actions/unless-recording';
 import type { ChatSearch, ChatView } from '../contract';
 
 /** With a text, its matches are listed; without one, the field waits for it. */
@@ -10,9 +11,8 @@ export const newSearch = (query = ''): ChatSearch => ({
   isSearching: false,
 });
 
-export function openChatSearch(view: ChatView, query?: string): void {
-  view.store.setState({ search: newSearch(query), emojiPanelOpen: false });
-}
+export const openChatSearch = (view: ChatView, query?: string): void =>
+  unlessRecording(view, () => view.store.setState({ search: newSearch(query), emojiPanelOpen: false }));
 
 export function closeChatSearch(view: ChatView): void {
   // The match was marked long enough.

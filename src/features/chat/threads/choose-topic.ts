@@ -1,22 +1,27 @@
 import type { MessageRow } from '@/model/types/timeline';
 import { ALL_TOPICS, type TopicSelection, topicKeyOf, useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
+import { unlessRecording } from '../actions/unless-recording';
 import type { ChatView } from '../contract';
 import { openBotThreadOf } from './bot-threads';
 import { hasTopics, isOneTopic } from './topic-view';
 
 /** A thread, or with null the messages of all. */
 export function chooseBotThread(view: ChatView, openBotThread: string | null) {
-  view.store.setState({ openBotThread });
-  showNewest(view);
+  unlessRecording(view, () => {
+    view.store.setState({ openBotThread });
+    showNewest(view);
+  });
 }
 
 export function chooseTopic(view: ChatView, topic: TopicSelection) {
   const { chatId } = view;
-  const { unified, setUnified, select } = useGroupTopicsStore.getState();
-  if (unified[chatId] && topic !== ALL_TOPICS) setUnified(chatId, false);
-  select(chatId, topic);
-  showNewest(view);
+  unlessRecording(view, () => {
+    const { unified, setUnified, select } = useGroupTopicsStore.getState();
+    if (unified[chatId] && topic !== ALL_TOPICS) setUnified(chatId, false);
+    select(chatId, topic);
+    showNewest(view);
+  });
 }
 
 function showNewest(view: ChatView) {

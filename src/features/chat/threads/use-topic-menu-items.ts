@@ -1,5 +1,6 @@
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
+import { unlessRecording } from '../actions/unless-recording';
 import { useChatState, useChatView } from '../contract';
 import { mayManageTopic, openTopicEditor, topicItems } from './topic-actions';
 import { useTopics } from './use-topics';
@@ -13,7 +14,8 @@ const OPEN_TOPIC_LABELS = {
 
 /** What the menu of a group with topics begins with. */
 export function useTopicMenuItems(): ActionMenuItem[] {
-  const { chatId } = useChatView();
+  const view = useChatView();
+  const { chatId } = view;
   const detail = useChatState((state) => state.detail);
   const { isOn, unified, open } = useTopics();
   if (!isOn) return [];
@@ -21,7 +23,7 @@ export function useTopicMenuItems(): ActionMenuItem[] {
     {
       icon: unified ? 'list' : 'message-circle',
       label: unified ? 'Просмотр по темам' : 'Единый чат',
-      onPress: () => useGroupTopicsStore.getState().setUnified(chatId, !unified),
+      onPress: () => unlessRecording(view, () => useGroupTopicsStore.getState().setUnified(chatId, !unified)),
     },
     { icon: 'edit', label: 'Создать тему', onPress: () => openTopicEditor(chatId) },
     ...(open && mayManageTopic(detail, open) ? topicItems(chatId, open, OPEN_TOPIC_LABELS) : []),
