@@ -27,6 +27,11 @@ const config: ExpoConfig = {
       'android.permission.BLUETOOTH_CONNECT',
       'android.permission.WAKE_LOCK',
     ],
+    // The package for ongoing calls asks for them, for reminders that the app does not set.
+    blockedPermissions: [
+      'android.permission.SCHEDULE_EXACT_ALARM',
+      'android.permission.ACCESS_NOTIFICATION_POLICY',
+    ],
     adaptiveIcon: {
       foregroundImage: './assets/adaptive-icon.png',
       backgroundImage: './assets/adaptive-icon-ground.png',
@@ -55,6 +60,8 @@ const config: ExpoConfig = {
     'expo-secure-store',
     'expo-sqlite',
     ['expo-notifications', { icon: './assets/notification-icon.png', color: '#5b8cff' }],
+    // Keeps the microphone of a call on while the app is in the background.
+    ['react-native-notify-kit', { android: { foregroundService: { types: ['microphone'] } } }],
     'expo-local-authentication',
     'expo-font',
     'expo-image',
