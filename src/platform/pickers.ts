@@ -6,9 +6,12 @@ import type { PickedFile } from './pickers-types';
 /** Loaded when it is needed: in a build without it, only this fails. */
 const imagePicker = (): typeof import('expo-image-picker') => require('expo-image-picker');
 
-/** Nothing when the person has changed his mind. */
+/**
+ * Nothing when the person has changed his mind. Phones give addresses that are to be copied: the picker's own copying
+ * would stop the whole app meanwhile.
+ */
 export async function pickDocuments(): Promise<PickedFile[]> {
-  const { assets } = await getDocumentAsync({ multiple: true, copyToCacheDirectory: true, base64: false });
+  const { assets } = await getDocumentAsync({ multiple: true, copyToCacheDirectory: false, base64: false });
   return (assets ?? []).map(({ uri, mimeType: mime, name, file }) => {
     rememberFile(uri, file);
     return { uri, mime, name };

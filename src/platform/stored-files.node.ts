@@ -59,6 +59,8 @@ export async function moveStored(name: string, to: string): Promise<void> {
 export const knownAddress = (name: string): string | null => (files.has(name) ? `memory:${name}` : null);
 export const storedAddress = async (name: string): Promise<string | null> => knownAddress(name);
 
+export const lastingAddress = (name: string): string => `stored:${name}`;
+
 /** What a picker would have given. */
 export function addSourceForTest(uri: string, bytes: Uint8Array) {
   sources.set(uri, bytes);

@@ -99,6 +99,9 @@ export function knownAddress(name: string): string | null {
 /** For images and players; null when there is no such file. */
 export const storedAddress = async (name: string): Promise<string | null> => knownAddress(name);
 
+/** For `openSource`, as long as the file lies there. */
+export const lastingAddress = (name: string): string => fileOf(name).uri;
+
 /** What somebody picked or recorded; null when its address leads nowhere any more. */
 export async function openSource(uri: string): Promise<SourceFile | null> {
   const file = new File(uri);

@@ -185,6 +185,9 @@ export async function storedAddress(name: string): Promise<string | null> {
   return made;
 }
 
+/** For `openSource`, as long as the file lies there. */
+export const lastingAddress = (name: string): string => `stored:${name}`;
+
 /** Fails when the address leads nowhere any more. */
 async function sourceAt(uri: string): Promise<Blob> {
   await storedFilesReady;

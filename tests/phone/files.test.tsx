@@ -1,4 +1,7 @@
-import { expect, test } from '@jest/globals';
+import { expect, jest, test } from '@jest/globals';
+import { waitFor } from '@testing-library/react-native/pure';
+import { File, Paths } from 'expo-file-system';
+import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import {
   deleteStored,
   findStored,
@@ -8,6 +11,17 @@ import {
   moveStored,
   openStored,
 } from '@/platform/stored-files';
+import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
+
+jest.mock('@/api/attachments-api', () => ({
+  getStreamUpload: async () => null,
+  createAttachmentSession: async () => ({ attachmentId: 'sent', uploadKind: 'SINGLE', singleUploadUrl: '' }),
+  completeAttachment: async () => {},
+}));
+const mockUpload = jest.fn(async () => {});
+jest.mock('@/messaging/attachments/storage-requests', () => ({ uploadWhole: () => mockUpload() }));
+const mockCompress = jest.fn(async (_uri: string) => null as string | null);
+jest.mock('@/platform/video-compressor', () => ({ compressVideo: (uri: string) => mockCompress(uri) }));
 
 const bytesOf = (...bytes: number[]) => Uint8Array.from(bytes);
 
@@ -28,3 +42,34 @@ test('files keep their names and bytes, whatever they are called', async () => {
   await deleteStored('attachments/a.parts');
   expect(listed()).toHaveLength(2);
 });
+
+test('a received file gets a name whose address every package of the phone reads', () => {
+  const named = (name: string) => finalAttachmentPath({ attachmentId: 'a', name });
+  expect(named("Счёт [1]|a,b&c+d'e@f!g=h~i$j;k%20#?.pdf")).toBe(
+    'attachments/a-Счёт _1__a_b_c_d_e_f_g_h_i_j_k_20__.pdf',
+  );
+  expect(named('हिन्दी 中文 (2).tar_x-1.gz')).toBe('attachments/a-हिन्दी 中文 (2).tar_x-1.gz');
+});
+
+test.each([false, true])(
+  'a picked document is copied before it is sent, and stays where received ones lie (made smaller: %s)',
+  async (isSmaller) => {
+    const picked = new File('content://documents/1');
+    const smaller = new File(Paths.cache, 'smaller.mp4');
+    for (const file of [picked, smaller]) {
+      if (!file.exists) file.create({ intermediates: true });
+    }
+    picked.write(bytesOf(1, 2, 3, 4));
+    smaller.write(bytesOf(1));
+    mockCompress.mockResolvedValue(isSmaller ? smaller.uri : null);
+    const transferId = `upload-${isSmaller}`;
+    const video = { name: 'Озеро, 1.mp4', mime: 'video/mp4', kind: 'video', conversationId: 'chat' } as const;
+    mockUpload.mockImplementation(async () => picked.delete()); // its address may end at any time
+    const store = useAttachmentTransferStore.getState();
+    store.startUpload({ ...video, transferId, localUri: picked.uri, compressVideo: true });
+    expect(await waitForTransfer(transferId)).toMatchObject({ status: 'completed' });
+    const kept = finalAttachmentPath({ attachmentId: 'sent', name: video.name });
+    await waitFor(() => expect(findStored(kept)?.size).toBe(isSmaller ? 1 : 4));
+    await waitFor(() => expect(listStored('uploads')).toEqual([]));
+  },
+);

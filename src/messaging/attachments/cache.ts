@@ -2,6 +2,7 @@ import { createKeyedQueue } from '@/core/keyed-queue';
 import { bytesToText, textToBytes } from '@/crypto/encoding';
 import { openRecords, sealRecords } from '@/crypto/sealed-files';
 import { isAttachmentId, type MessageAttachment, readableFileName } from '@/model/contents/attachments';
+import { nameOnDevice } from '@/platform/device-names';
 import { startPacing } from '@/platform/pacing';
 import {
   deleteStored,
@@ -52,7 +53,7 @@ export function finalAttachmentPath({
   attachmentId,
   name,
 }: Pick<CachedAttachment, 'attachmentId' | 'name'>): string {
-  const own = readableFileName(name).replace(/[/\\]/g, '_') || 'file';
+  const own = nameOnDevice(readableFileName(name).replace(/[/\\]/g, '_')) || 'file';
   placeOf(attachmentId, '');
   return `${DOWNLOAD_FOLDER}/${fittingName(`${attachmentId}-${own}`)}`;
 }

@@ -8,7 +8,7 @@ import {
 import { onFilesCleared, spareFilesThat } from '@/messaging/attachments/cached-files';
 import { streamBesideDownloads } from '@/messaging/attachments/streaming';
 import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
-import { findStored, moveStored, storedAddress } from '@/platform/stored-files';
+import { findStored, lastingAddress, moveStored, storedAddress } from '@/platform/stored-files';
 import { type AttachmentTransfer, deleteAttachmentTransfer } from '@/storage/attachment-transfers';
 import { runDownloadTransfer } from './download';
 import { afterRun, stopRun } from './engine';
@@ -176,7 +176,7 @@ onUploadsFound((uploads) => {
 spareFilesThat(({ name, address }) =>
   allTransfers().some(({ id, direction, status, localUri }) =>
     direction === 'upload'
-      ? status !== 'completed' && (localUri === address || localUri === `stored:${name}`)
+      ? status !== 'completed' && (localUri === address || localUri === lastingAddress(name))
       : status === 'in_progress' && name.startsWith(`${DOWNLOAD_FOLDER}/${id}`),
   ),
 );

@@ -29,7 +29,7 @@ import {
   uploadWhole,
 } from '@/messaging/attachments/storage-requests';
 import { askBeforeLeaving } from '@/platform/leave-question';
-import { deleteStored, findStored, keepSource, moveStored } from '@/platform/stored-files';
+import { deleteStored, keepSource, lastingAddress, moveStored } from '@/platform/stored-files';
 import { compressVideo } from '@/platform/video-compressor';
 import type { AttachmentTransfer } from '@/storage/attachment-transfers';
 import {
@@ -68,15 +68,15 @@ function recordOf(run: Run): AttachmentTransfer {
 
 // The file
 
-/** The address of a picked file may die with the page, a web address with its site. */
+/** The address of a picked file may die with the page or the app, a web address with its site. */
 async function keepPickedFile(run: Run) {
   const { localUri, name } = recordOf(run);
   if (!localUri) return;
   let uri = isRemoteUri(localUri) ? await downloadRemoteForUpload(localUri, name) : localUri;
-  if (uri.startsWith('blob:')) {
+  if (/^(?:blob|content):/.test(uri)) {
     const kept = uploadSourceFile(run.id);
     await askBeforeLeaving(keepSource(uri, kept));
-    uri = `stored:${kept}`;
+    uri = lastingAddress(kept);
   }
   if (uri !== localUri) updateTransfer(run.id, { localUri: uri });
 }
@@ -180,13 +180,13 @@ async function finishUpload(run: Run, source: Source, attachmentId: string, name
   });
   const place = finalAttachmentPath({ attachmentId, name });
   const picked = uploadSourceFile(run.id);
-  const isOurs = findStored(picked) !== null;
+  const isOurs = uri === lastingAddress(picked); // else it was made smaller
   const isKept = await (isOurs ? moveStored(picked, place) : keepSource(uri, place)).then(
     () => true,
     () => false, // then it is fetched
   );
-  await deleteUploadCache(run.id);
-  return isOurs && isKept ? `stored:${place}` : uri;
+  await Promise.all([deleteUploadCache(run.id), isOurs || dropSource(run.id)]);
+  return isOurs && isKept ? lastingAddress(place) : uri;
 }
 
 const dropSource = (id: string) => deleteStored(uploadSourceFile(id)).catch(() => {});
