@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
 import { act, cleanup, render, screen, userEvent } from '@testing-library/react-native/pure';
-import { AppState, type AppStateStatus } from 'react-native';
+import { AppState, type AppStateStatus, DeviceEventEmitter } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { CallHosts } from '@/features/calls/screen/call-hosts';
@@ -55,6 +55,16 @@ test('a call with pictures is small among other screens, and large again after a
   await tellAppState('active');
   screen.getByLabelText('Свернуть звонок');
   expect(screen.queryByLabelText('Развернуть звонок')).toBeNull();
+});
+
+test('the back button closes what is on top: the menu, then the large call', async () => {
+  const pressBack = () => act(() => DeviceEventEmitter.emit('hardwareBackPress'));
+  await act(() => useCallStore.getState().set({ audioMenuOpen: true }));
+  await pressBack();
+  expect(screen.queryByLabelText('Закрыть меню')).toBeNull();
+  screen.getByLabelText('Свернуть звонок');
+  await pressBack();
+  await userEvent.press(screen.getByLabelText('Развернуть звонок'));
 });
 
 test('in the small window of the system there is nothing but the picture', async () => {

@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
+import { useBackPress } from '@/ui/back-press';
 import type { GlyphName } from '@/ui/glyphs';
 import { pressFill } from '@/ui/press-fill';
 import { applyBluetoothDevice, applyRoute, setAudioMenuOpen } from '../call-service';
@@ -18,6 +19,7 @@ export function AudioMenu() {
   const devices = useCallStore((state) => state.bluetoothDevices);
   const device = useCallStore(selectedBluetoothDevice);
   const close = () => setAudioMenuOpen(false);
+  useBackPress(true, close);
   const rows = routes.flatMap((id) =>
     id === 'BLUETOOTH' && devices.length > 0
       ? devices.map(({ id: deviceId, name }) => ({

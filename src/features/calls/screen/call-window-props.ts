@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
 export interface CallWindowProps {
-  /** Escape. */
+  /** A phone's back button, or Escape. */
   onMinimize(): void;
   children: ReactNode;
 }
