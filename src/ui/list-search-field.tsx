@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentRef, type ReactNode, type Ref, useRef, useState } from 'react';
-import { TextInput, View } from 'react-native';
+import { Platform, TextInput, View } from 'react-native';
 import { IconButton } from './icon-button';
 import { isMouseDevice } from './pointer';
 import { makeStyles } from './theme/make-styles';
@@ -26,6 +26,12 @@ interface ListSearchFieldProps {
   onFocus?: () => void;
   onBlur?: () => void;
 }
+
+/** For the list below the field: dragging it sends the keyboard away. Browsers would do so at each scroll. */
+export const SEARCHED_LIST = {
+  keyboardShouldPersistTaps: 'handled',
+  keyboardDismissMode: Platform.OS === 'web' ? 'none' : 'on-drag',
+} as const;
 
 /** The pill above a list in which one looks for something. */
 export function ListSearchField(props: ListSearchFieldProps) {

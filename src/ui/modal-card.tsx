@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { KeyboardRoom } from './keyboard-room';
 import { ModalWindow } from './modal-window';
 import { makeStyles } from './theme/make-styles';
 
@@ -23,13 +23,13 @@ export function ModalCard(props: ModalCardProps) {
   return (
     <ModalWindow animationType="fade" visible={visible} onRequestClose={onRequestClose} onShow={onShow}>
       {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
-      <KeyboardAvoidingView behavior="padding" style={styles.dim}>
+      <KeyboardRoom style={styles.dim}>
         <Pressable style={styles.place} accessible={false} tabIndex={-1} onPress={onPressOutside}>
           <Pressable style={[styles.card, style]} accessible={false} tabIndex={-1} accessibilityViewIsModal>
             {children}
           </Pressable>
         </Pressable>
-      </KeyboardAvoidingView>
+      </KeyboardRoom>
     </ModalWindow>
   );
 }

@@ -3,6 +3,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from './bottom-sheet';
 import { Card, CardDivider } from './cards';
+import { KeyboardRoom } from './keyboard-room';
 import { PhoneScreenHeader } from './screen-header';
 import { SectionLabel } from './section-label';
 import { makeStyles } from './theme/make-styles';
@@ -22,14 +23,15 @@ export function SettingsPage({ title, above, children, ref }: SettingsPageProps)
   return (
     <View style={styles.page}>
       <PhoneScreenHeader title={title} />
-      <ScrollView
-        ref={ref}
-        keyboardShouldPersistTaps="handled"
-        automaticallyAdjustKeyboardInsets
-        contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
-      >
-        {children}
-      </ScrollView>
+      <KeyboardRoom style={styles.room}>
+        <ScrollView
+          ref={ref}
+          keyboardShouldPersistTaps="handled"
+          contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
+        >
+          {children}
+        </ScrollView>
+      </KeyboardRoom>
       <BottomNavScrim />
       {above}
     </View>
@@ -63,6 +65,7 @@ export function SettingsSection({ label, accentLabel, hint, children }: Settings
 
 const useStyles = makeStyles((colors) => ({
   page: { flex: 1, backgroundColor: colors.background },
+  room: { flex: 1 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 24, padding: 16 },
   hint: { marginTop: 8, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
 }));

@@ -10,10 +10,10 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { IconButton } from './icon-button';
+import { KeyboardRoom } from './keyboard-room';
 import { ModalWindow } from './modal-window';
 import { useSheetDismiss } from './sheet-dismiss';
 import { makeStyles } from './theme/make-styles';
@@ -58,7 +58,7 @@ export function Sheet(props: SheetProps) {
       <GestureHandlerRootView style={styles.window}>
         <Animated.View style={[styles.dim, backdropStyle]} />
         {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
-        <KeyboardAvoidingView behavior="padding" style={[styles.window, styles.place]}>
+        <KeyboardRoom style={[styles.window, styles.place]}>
           <Pressable
             style={styles.outside}
             accessibilityRole="button"
@@ -87,7 +87,7 @@ export function Sheet(props: SheetProps) {
             </View>
             {children}
           </Animated.View>
-        </KeyboardAvoidingView>
+        </KeyboardRoom>
       </GestureHandlerRootView>
     </ModalWindow>
   );

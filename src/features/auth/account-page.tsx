@@ -1,6 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getDisplayName } from '@/model/people';
 import {
@@ -16,6 +15,7 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { IconButton } from '@/ui/icon-button';
+import { KeyboardRoom } from '@/ui/keyboard-room';
 import { PillTab, PillTabsGroup } from '@/ui/pill-tabs';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -47,7 +47,7 @@ function AccountForm({ user }: { user: SessionUser }) {
   const { bottom } = useSafeAreaInsets();
   const form = useAccountForm(user);
   return (
-    <KeyboardAvoidingView behavior="padding" style={styles.page}>
+    <KeyboardRoom style={styles.page}>
       <PhoneScreenHeader title="Аккаунт" right={<SaveControl form={form} />} />
       <ScrollView
         keyboardShouldPersistTaps="handled"
@@ -87,7 +87,7 @@ function AccountForm({ user }: { user: SessionUser }) {
         <DeleteAccountSection />
       </ScrollView>
       <BottomNavScrim />
-    </KeyboardAvoidingView>
+    </KeyboardRoom>
   );
 }
 

@@ -1,7 +1,7 @@
 import type { ComponentRef, ReactNode, Ref } from 'react';
 import { ScrollView, View } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { KeyboardRoom } from '@/ui/keyboard-room';
 import { makeStyles } from '@/ui/theme/make-styles';
 
 interface AuthPageProps {
@@ -14,7 +14,7 @@ export function AuthPage({ children, ref }: AuthPageProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
   return (
-    <KeyboardAvoidingView behavior="padding" style={styles.page}>
+    <KeyboardRoom style={styles.page}>
       <ScrollView
         ref={ref}
         keyboardShouldPersistTaps="handled"
@@ -22,7 +22,7 @@ export function AuthPage({ children, ref }: AuthPageProps) {
       >
         <View style={styles.column}>{children}</View>
       </ScrollView>
-    </KeyboardAvoidingView>
+    </KeyboardRoom>
   );
 }
 

@@ -11,7 +11,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
-import { ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { SectionLabel } from '@/ui/section-label';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -98,7 +98,7 @@ function People({ request, onDone }: PeopleProps) {
         data={people}
         extraData={picked}
         keyExtractor={({ id }) => id}
-        keyboardShouldPersistTaps="handled"
+        {...SEARCHED_LIST}
         ListHeaderComponent={
           !hasQuery && people.length > 0 ? (
             <View style={styles.header}>

@@ -6,7 +6,7 @@ import { isDecoyMode } from '@/core/this-account';
 import type { ContactCard } from '@/model/contents/contact';
 import { canUsePhoneBook } from '@/platform/address-book';
 import { useContactsStore } from '@/store/contacts-store';
-import { ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFill } from '@/ui/press-fill';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -47,7 +47,7 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
         contentContainerStyle={{ paddingBottom: bottom + 12 }}
         data={rows}
         keyExtractor={({ id }) => id}
-        keyboardShouldPersistTaps="handled"
+        {...SEARCHED_LIST}
         ListHeaderComponent={
           !isForBot && canUsePhoneBook && !isDecoyMode() ? <PhoneBookRow onPick={onPick} /> : undefined
         }

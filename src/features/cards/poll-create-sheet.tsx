@@ -2,13 +2,13 @@ import Feather from '@expo/vector-icons/Feather';
 import { type ReactNode, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import { POLL_MAX_OPTIONS, POLL_MIN_OPTIONS, type Poll } from '@/model/contents/poll';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
+import { KeyboardRoom } from '@/ui/keyboard-room';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
@@ -44,7 +44,7 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
   return (
     <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
       <GestureHandlerRootView style={styles.page}>
-        <KeyboardAvoidingView behavior="padding" style={styles.page}>
+        <KeyboardRoom style={styles.page}>
           <Header onClose={onClose} onCreate={finished && (() => onCreate(finished.poll, finished.images))} />
           <ScrollView
             keyboardShouldPersistTaps="handled"
@@ -99,7 +99,7 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
               />
             </Section>
           </ScrollView>
-        </KeyboardAvoidingView>
+        </KeyboardRoom>
       </GestureHandlerRootView>
     </ModalWindow>
   );

@@ -10,7 +10,12 @@ import { listArchivedChats, useConversationListStore } from '@/store/conversatio
 import { ActionMenu } from '@/ui/action-menu';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ListNotice } from '@/ui/list-notice';
-import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
+import {
+  ClearSearchButton,
+  ListSearchField,
+  SEARCHED_LIST,
+  useSearchFieldFocus,
+} from '@/ui/list-search-field';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -127,7 +132,7 @@ function FoundChats({ folder, query, header, list }: FoundChatsProps) {
       ItemSeparatorComponent={Separator}
       ListEmptyComponent={<ListNotice>Ничего не нашли</ListNotice>}
       contentContainerStyle={{ paddingTop: header.height, paddingBottom: bottom }}
-      keyboardShouldPersistTaps="handled"
+      {...SEARCHED_LIST}
       onScroll={header.scrollHandler}
       scrollEventThrottle={16}
     />

@@ -5,6 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { KeyboardRoom } from '@/ui/keyboard-room';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
@@ -24,37 +25,39 @@ export function CreateStickerScreen() {
   const sticker = useNewSticker();
   return (
     <DetailPopupFrame>
-      <View style={styles.screen}>
-        <PhoneScreenHeader title="Новый стикер" />
-        <ScrollView
-          contentContainerStyle={[styles.content, { paddingBottom: bottom + BOTTOM_BAR_ROOM }]}
-          keyboardShouldPersistTaps="handled"
-        >
-          <Text style={styles.hint}>Выберите эмодзи, которые соответствуют стикеру</Text>
-          <View style={styles.inset}>
-            <EmojiChoice chosen={sticker.emojis} onToggle={sticker.toggleEmoji} />
-          </View>
-          <Preview picture={sticker.picture} onPress={() => void sticker.pickPicture()} />
-          <SectionHeading text="Добавить в набор" />
-          <View style={styles.inset}>
-            <PackChoice
-              target={sticker.target}
-              onChoose={sticker.setTarget}
-              title={sticker.title}
-              onChangeTitle={sticker.setTitle}
+      <KeyboardRoom style={styles.screen}>
+        <View style={styles.content}>
+          <PhoneScreenHeader title="Новый стикер" />
+          <ScrollView
+            contentContainerStyle={[styles.column, { paddingBottom: bottom + BOTTOM_BAR_ROOM }]}
+            keyboardShouldPersistTaps="handled"
+          >
+            <Text style={styles.hint}>Выберите эмодзи, которые соответствуют стикеру</Text>
+            <View style={styles.inset}>
+              <EmojiChoice chosen={sticker.emojis} onToggle={sticker.toggleEmoji} />
+            </View>
+            <Preview picture={sticker.picture} onPress={() => void sticker.pickPicture()} />
+            <SectionHeading text="Добавить в набор" />
+            <View style={styles.inset}>
+              <PackChoice
+                target={sticker.target}
+                onChoose={sticker.setTarget}
+                title={sticker.title}
+                onChangeTitle={sticker.setTitle}
+              />
+            </View>
+          </ScrollView>
+          <BottomBar>
+            <Button
+              label="Сохранить стикер"
+              disabled={!sticker.picture || sticker.isSaving}
+              busy={sticker.isSaving}
+              onPress={sticker.save}
             />
-          </View>
-        </ScrollView>
-        <BottomBar>
-          <Button
-            label="Сохранить стикер"
-            disabled={!sticker.picture || sticker.isSaving}
-            busy={sticker.isSaving}
-            onPress={sticker.save}
-          />
-        </BottomBar>
-        <BottomNavScrim />
-      </View>
+          </BottomBar>
+          <BottomNavScrim />
+        </View>
+      </KeyboardRoom>
     </DetailPopupFrame>
   );
 }
@@ -80,7 +83,8 @@ function Preview({ picture, onPress }: { picture: string | null; onPress(): void
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  content: { paddingTop: 16 },
+  content: { flex: 1 },
+  column: { paddingTop: 16 },
   inset: { paddingHorizontal: 16 },
   hint: { marginBottom: 8, color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   preview: { alignSelf: 'center', alignItems: 'center', gap: 10, marginTop: 20 },

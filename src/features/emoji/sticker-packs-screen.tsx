@@ -8,7 +8,7 @@ import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
-import { ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { SectionHeading } from '@/ui/section-heading';
@@ -54,7 +54,7 @@ export function StickerPacksScreen() {
         <StickerVisibilityContext value={visibility.ctx}>
           <ScrollView
             contentContainerStyle={{ paddingBottom: bottom + 24 }}
-            keyboardShouldPersistTaps="handled"
+            {...SEARCHED_LIST}
             showsVerticalScrollIndicator={SHOW_DESKTOP_SCROLLBAR}
             scrollEnabled={!isLoading}
             scrollEventThrottle={100}

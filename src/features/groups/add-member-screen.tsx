@@ -10,7 +10,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
-import { ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
 import { InviteLabel, LinkInstead } from './joining/adding-parts';
@@ -81,7 +81,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
         { title: offersPeople ? 'Глобальный поиск' : null, data: found },
       ].filter(({ data }) => data.length > 0)}
       keyExtractor={({ id }) => id}
-      keyboardShouldPersistTaps="handled"
+      {...SEARCHED_LIST}
       stickySectionHeadersEnabled={false}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
       ListHeaderComponent={

@@ -14,6 +14,7 @@ import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 import { usePresenceFor } from '@/store/presence-store';
 import { Avatar } from '@/ui/avatar';
 import { hitArea } from '@/ui/hit-area';
+import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { SkeletonBar } from '@/ui/skeleton-bar';
@@ -43,7 +44,7 @@ export function ContactsPane(props: ContactsPaneProps) {
       ref={ref as never}
       data={rows}
       keyExtractor={({ key }) => key}
-      keyboardShouldPersistTaps="handled"
+      {...SEARCHED_LIST}
       contentContainerStyle={[styles.list, { paddingTop: topInset }]}
       onScroll={scrollHandler}
       scrollEventThrottle={16}

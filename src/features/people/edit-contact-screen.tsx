@@ -2,7 +2,6 @@ import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AccountSection, FieldError, FieldHint } from '@/features/auth/account-field';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
@@ -11,6 +10,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { Card, CardTextInput } from '@/ui/cards';
+import { KeyboardRoom } from '@/ui/keyboard-room';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -45,7 +45,7 @@ function ContactForm({ contact }: { contact: Contact }) {
   const { bottom } = useSafeAreaInsets();
   const form = useContactForm(contact);
   return (
-    <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+    <KeyboardRoom style={styles.screen}>
       <ScrollView
         contentContainerStyle={[styles.content, { paddingBottom: bottom + 24 }]}
         keyboardShouldPersistTaps="handled"
@@ -85,7 +85,7 @@ function ContactForm({ contact }: { contact: Contact }) {
         ) : null}
         <Button label="Удалить контакт" look="danger" onPress={form.askToRemove} />
       </ScrollView>
-    </KeyboardAvoidingView>
+    </KeyboardRoom>
   );
 }
 

@@ -10,7 +10,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
-import { ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
@@ -88,7 +88,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
     <SectionList
       sections={sections}
       keyExtractor={({ id }) => id}
-      keyboardShouldPersistTaps="handled"
+      {...SEARCHED_LIST}
       stickySectionHeadersEnabled={false}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
       onEndReached={found.loadMore}

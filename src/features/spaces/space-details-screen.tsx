@@ -1,10 +1,10 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ComponentRef, type RefObject, useRef, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { ShareQr } from '@/features/people/qr/share-qr';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { KeyboardRoom } from '@/ui/keyboard-room';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
@@ -37,7 +37,7 @@ export function SpaceDetailsScreen() {
     ) : null;
   return (
     <DetailPopupFrame title={title} headerRight={button}>
-      <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+      <KeyboardRoom style={styles.screen}>
         <View ref={frame} style={styles.frame}>
           {isPopup ? null : <PhoneScreenHeader title={title} right={button} />}
           {page ? (
@@ -49,7 +49,7 @@ export function SpaceDetailsScreen() {
           )}
           <BottomNavScrim />
         </View>
-      </KeyboardAvoidingView>
+      </KeyboardRoom>
     </DetailPopupFrame>
   );
 }

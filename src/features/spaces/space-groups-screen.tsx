@@ -3,7 +3,7 @@ import { ActivityIndicator, FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -74,7 +74,7 @@ export function SpaceGroupsScreen() {
           renderItem={({ item }) => <SpaceGroupRow group={item} exits={exits} />}
           ItemSeparatorComponent={Separator}
           ListEmptyComponent={<Text style={styles.empty}>{isSearch ? 'Ничего не нашли' : texts.empty}</Text>}
-          keyboardShouldPersistTaps="handled"
+          {...SEARCHED_LIST}
           onEndReachedThreshold={0.5}
           onEndReached={() => showMore(found.length)}
         />

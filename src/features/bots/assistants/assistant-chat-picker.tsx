@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { SettingsRow } from '@/ui/settings-row';
 import { Sheet } from '@/ui/sheet';
 import { isAssistantEligible, useChatTitle } from './assistant-chats';
@@ -45,7 +45,7 @@ function Chats({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>)
         contentContainerStyle={{ paddingBottom: bottom + 12 }}
         data={shown}
         keyExtractor={({ conversationId }) => conversationId}
-        keyboardShouldPersistTaps="handled"
+        {...SEARCHED_LIST}
         ListEmptyComponent={<ListNotice>{wanted ? 'Ничего не найдено' : 'Нет подходящих чатов'}</ListNotice>}
         renderItem={({ item }) => (
           <SettingsRow

@@ -7,7 +7,7 @@ import type { ByThread } from '@/features/groups/topics/topic-order';
 import { formatClockTime } from '@/model/people';
 import { CountBadge } from '@/ui/count-badge';
 import { IconButton } from '@/ui/icon-button';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { menuPress } from '@/ui/menu-press';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
@@ -66,7 +66,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
         <FlatList
           style={styles.list}
           contentContainerStyle={styles.rows}
-          keyboardShouldPersistTaps="handled"
+          {...SEARCHED_LIST}
           data={panelRows(props.threads, props.lastMessages, props.threadTexts, search)}
           keyExtractor={({ thread }) => thread?.id ?? ''}
           ListEmptyComponent={<Text style={styles.nothing}>Ничего не нашли</Text>}

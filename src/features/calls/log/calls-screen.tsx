@@ -6,7 +6,7 @@ import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
 import { useCallsStore } from '@/store/calls-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { IconButton } from '@/ui/icon-button';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -121,7 +121,7 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
     <FlatList
       data={entries}
       keyExtractor={({ call }) => call.callId}
-      keyboardShouldPersistTaps="handled"
+      {...SEARCHED_LIST}
       contentContainerStyle={styles.list}
       refreshControl={
         <RefreshControl

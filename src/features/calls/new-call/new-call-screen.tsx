@@ -12,7 +12,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { IconButton } from '@/ui/icon-button';
-import { ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -145,7 +145,7 @@ function People({ query, onCall }: PeopleProps) {
     <FlatList
       data={rowsOf(findPeople(contacts, query), frequent)}
       keyExtractor={({ key }) => key}
-      keyboardShouldPersistTaps="handled"
+      {...SEARCHED_LIST}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
       ListEmptyComponent={<Text style={styles.nobody}>Ничего не нашли</Text>}
       renderItem={({ item }) =>

@@ -1,7 +1,7 @@
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ListNotice } from '@/ui/list-notice';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { ChatListItem, rowPlaces } from '../chat-row';
 import { Separator } from '../space-chat-list';
@@ -65,6 +65,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
         getItemLayout={PLACES}
         ItemSeparatorComponent={Separator}
         ListEmptyComponent={<ListNotice>{notice}</ListNotice>}
+        {...SEARCHED_LIST}
         keyboardShouldPersistTaps={keepsKeyboard ? 'always' : 'never'}
         contentContainerStyle={{ paddingBottom: chosenIds.length > 0 ? 0 : bottom }}
       />

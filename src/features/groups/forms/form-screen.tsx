@@ -1,9 +1,9 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { KeyboardRoom } from '@/ui/keyboard-room';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
@@ -27,7 +27,7 @@ export function FormScreen({ title, pageTitle, headerRight, error, button, child
   const hasBar = Boolean(error || button);
   return (
     <DetailPopupFrame title={title} headerRight={headerRight}>
-      <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+      <KeyboardRoom style={styles.screen}>
         {isPopup || pageTitle === undefined ? null : (
           <PhoneScreenHeader title={pageTitle} right={headerRight} />
         )}
@@ -48,7 +48,7 @@ export function FormScreen({ title, pageTitle, headerRight, error, button, child
             {button ? <Button {...button} /> : null}
           </View>
         ) : null}
-      </KeyboardAvoidingView>
+      </KeyboardRoom>
     </DetailPopupFrame>
   );
 }

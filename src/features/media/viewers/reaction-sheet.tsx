@@ -1,7 +1,8 @@
 import { Pressable, StyleSheet } from 'react-native';
-import { KeyboardAvoidingView, useKeyboardState } from 'react-native-keyboard-controller';
+import { useKeyboardState } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { fetchedLater } from '@/ui/fetched-later';
+import { KeyboardRoom } from '@/ui/keyboard-room';
 import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 
@@ -21,7 +22,7 @@ export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
   return (
     <ModalWindow animationType="fade" onRequestClose={onClose}>
-      <KeyboardAvoidingView behavior="padding" style={styles.window}>
+      <KeyboardRoom style={styles.window}>
         <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
         <Pressable
           style={[styles.sheet, { paddingBottom: 12 + (hasKeyboard ? 0 : bottom) }]}
@@ -31,7 +32,7 @@ export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
         >
           <ReactionEmojiPicker onSelect={onSelect} />
         </Pressable>
-      </KeyboardAvoidingView>
+      </KeyboardRoom>
     </ModalWindow>
   );
 }

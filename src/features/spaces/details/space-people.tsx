@@ -8,7 +8,7 @@ import type { SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -71,7 +71,7 @@ function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
     if (member) act(member);
   };
   return (
-    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={{ paddingBottom: bottom + 16 }}>
+    <ScrollView {...SEARCHED_LIST} contentContainerStyle={{ paddingBottom: bottom + 16 }}>
       <BotsSection
         bots={found}
         canManage={isSpaceManager(space)}
@@ -119,7 +119,7 @@ function PeopleList(props: PeopleListProps) {
         ref={search.list}
         data={rows}
         keyExtractor={(row) => ('inviteeUserId' in row ? `pending:${row.id}` : `member:${row.userId}`)}
-        keyboardShouldPersistTaps="handled"
+        {...SEARCHED_LIST}
         contentContainerStyle={{ paddingBottom: bottom + 16 }}
         onEndReachedThreshold={0.5}
         onEndReached={() => search.showMore(found.length)}

@@ -10,7 +10,7 @@ import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { GLOBAL_SPACE_LABEL, useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFill } from '@/ui/press-fill';
 import { REORDERABLE_ROW_HEIGHT, ReorderableRow } from '@/ui/reorderable-row';
 import { PhoneScreenHeader } from '@/ui/screen-header';
@@ -109,7 +109,7 @@ export function SpacesPage() {
       <ScrollView
         style={styles.list}
         contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
-        keyboardShouldPersistTaps="handled"
+        {...SEARCHED_LIST}
       >
         <Pressable
           style={pressFill(styles.create, colors.fillSubtle)}
