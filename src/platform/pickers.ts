@@ -25,18 +25,18 @@ export async function pickSound(): Promise<PickedFile | null> {
   return sound ? { uri: sound.uri, mime: sound.mimeType, name: sound.name, size: sound.size } : null;
 }
 
-export const pickPictures = (atMost: number, quality?: number) =>
-  pickFromLibrary(['images'], atMost, quality);
+export const pickPictures = (atMost: number) => pickFromLibrary(['images'], atMost);
 
 /** Videos always have their type. */
 export const pickPicturesAndVideos = (atMost: number) => pickFromLibrary(['images', 'videos'], atMost);
 
-async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], atMost: number, quality = 0.7) {
+/** As they are: any other quality would write them anew, GIFs without their motion. */
+async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], atMost: number) {
   const { assets } = await imagePicker().launchImageLibraryAsync({
     mediaTypes,
     allowsMultipleSelection: atMost > 1,
     selectionLimit: atMost,
-    quality,
+    quality: 1,
   });
   return (assets ?? []).map(takePicture);
 }

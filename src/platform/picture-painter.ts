@@ -62,12 +62,27 @@ export function paintOn(canvas: SkCanvas, { image, below }: Decoded, size: Pictu
   drawLines(canvas, lines);
 }
 
+/** A JPEG in base64: it knows no transparency, and would turn it black. */
+export async function paintOnWhite({ uri, width, height }: Picture, quality: number): Promise<string> {
+  const surface = surfaceOf({ width, height });
+  const canvas = surface.getCanvas();
+  canvas.drawColor(Skia.Color('#FFFFFF'));
+  canvas.drawImage(await decode(uri), 0, 0);
+  surface.flush();
+  return surface.makeImageSnapshot().encodeToBase64(ImageFormat.JPEG, Math.round(quality * 100));
+}
+
+function surfaceOf({ width, height }: PictureSize) {
+  const surface = Skia.Surface.Make(width, height);
+  if (!surface) throw new Error('no memory for the picture');
+  return surface;
+}
+
 /** A PNG. */
 export async function paintAsBase64(picture: Picture, size: PictureSize, painting: Painting) {
   const image = await decode(picture.uri);
   const below = painting.revealed && (await decode(painting.revealed.uri));
-  const surface = Skia.Surface.Make(size.width, size.height);
-  if (!surface) throw new Error('no memory for the picture');
+  const surface = surfaceOf(size);
   const canvas = surface.getCanvas();
   canvas.scale(size.width / picture.width, size.height / picture.height);
   paintOn(canvas, { image, below }, picture, painting);

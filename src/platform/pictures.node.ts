@@ -6,6 +6,7 @@ const fail = async (): Promise<never> => {
 };
 
 export const getImageSize: (uri: string) => Promise<PictureSize> = fail;
+export const openForEditing: (uri: string) => Promise<Picture> = fail;
 export const encodePicture: (uri: string, wish: PictureWish) => Promise<Picture> = fail;
 export const encodePictureAsText = async (_uri: string, _wish: PictureWish): Promise<string | null> => null;
 export const encodeSquareAsText = async (_uri: string, _side: number): Promise<string | null> => null;

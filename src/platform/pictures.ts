@@ -2,52 +2,94 @@ import { File, Paths } from 'expo-file-system';
 import {
   ImageManipulator,
   type ImageManipulatorContext,
+  type ImageRef,
   SaveFormat,
-  type SaveOptions,
 } from 'expo-image-manipulator';
 import { Image } from 'react-native';
 import type { Painting, Picture, PictureArea, PictureSize, PictureWish } from './pictures-types';
+import { randomUuid } from './random';
+import { openSource } from './stored-files';
+
+/** Loaded when it is needed, since its engine is large. */
+const painter = (): typeof import('./picture-painter') => require('./picture-painter');
 
 /** Fails when it is no picture. */
 export const getImageSize = (uri: string): Promise<PictureSize> => Image.getSize(uri);
 
-async function save(uri: string, { width, height, quality }: PictureWish, options: SaveOptions) {
-  const context = ImageManipulator.manipulate(uri);
-  if (width || height) context.resize({ width, height });
-  const image = await context.renderAsync();
-  return image.saveAsync({ compress: quality, format: SaveFormat.JPEG, ...options });
+type Format = 'HEIF' | 'PNG' | 'GIF' | 'WEBP';
+
+/** By its first bytes, since other apps may name it wrongly. Null for any other, and when it cannot be read. */
+async function formatOf(uri: string): Promise<Format | null> {
+  if (!/^(?:file|content):/.test(uri)) return null;
+  const source = await openSource(uri).catch(() => null);
+  if (!source) return null;
+  try {
+    const start = String.fromCharCode(...(await source.read(0, 12)));
+    if (start.startsWith('\x89PNG')) return 'PNG';
+    if (start.startsWith('GIF8')) return 'GIF';
+    if (/^RIFF.{4}WEBP$/s.test(start)) return 'WEBP';
+    return /^.{4}ftyp(?:hei|hev|mif|msf|avi)/s.test(start) ? 'HEIF' : null;
+  } catch {
+    return null; // some apps let their files be read from start to end only
+  } finally {
+    await source.close();
+  }
 }
 
-async function saveAsText(uri: string, wish: PictureWish, format: SaveFormat): Promise<string | null> {
-  const { uri: file, base64 } = await save(uri, wish, { base64: true, format });
-  deletePicture(file);
-  return base64 ?? null;
+const mayBeTransparent = async (uri: string) => /PNG|GIF|WEBP/.test((await formatOf(uri)) ?? '');
+
+/** A JPEG in a file of its own. */
+async function saveAsJpeg(image: ImageRef, quality: number, isTransparent: boolean): Promise<Picture> {
+  if (!isTransparent) return image.saveAsync({ compress: quality, format: SaveFormat.JPEG });
+  const picture = await image.saveAsync({ format: SaveFormat.PNG });
+  try {
+    const text = await painter().paintOnWhite(picture, quality);
+    return { ...picture, uri: await saveBase64(text, 'jpg') };
+  } finally {
+    deletePicture(picture.uri);
+  }
+}
+
+async function textOf({ uri }: Picture): Promise<string> {
+  const text = await new File(uri).base64();
+  deletePicture(uri);
+  return text;
+}
+
+async function resized(uri: string, { width, height }: Omit<PictureWish, 'quality'>): Promise<ImageRef> {
+  const context = ImageManipulator.manipulate(uri);
+  if (width || height) context.resize({ width, height });
+  return context.renderAsync();
 }
 
 /** A JPEG of the picture in a file of its own. */
-export const encodePicture = (uri: string, wish: PictureWish): Promise<Picture> => save(uri, wish, {});
+export const encodePicture = async (uri: string, wish: PictureWish): Promise<Picture> =>
+  saveAsJpeg(await resized(uri, wish), wish.quality, await mayBeTransparent(uri));
 
 /** For small pictures that travel inside a text. */
-export const encodePictureAsText = (uri: string, wish: PictureWish): Promise<string | null> =>
-  saveAsText(uri, wish, SaveFormat.JPEG);
+export const encodePictureAsText = async (uri: string, wish: PictureWish): Promise<string | null> =>
+  textOf(await encodePicture(uri, wish));
 
 /** A PNG of the square that was chosen with `pickSquarePicture`, in base64. */
-export const encodeSquareAsText = (uri: string, side: number): Promise<string | null> =>
-  saveAsText(uri, { width: side, quality: 1 }, SaveFormat.PNG);
+export const encodeSquareAsText = async (uri: string, side: number): Promise<string | null> =>
+  textOf(await (await resized(uri, { width: side })).saveAsync({ format: SaveFormat.PNG }));
 
 /** JPEGs of one part of the picture in several sizes, in base64. */
 export async function encodePartAsTexts(uri: string, area: PictureArea, wishes: PictureWish[]) {
+  const isTransparent = await mayBeTransparent(uri);
   const part = await ImageManipulator.manipulate(uri).crop(originOf(area)).renderAsync();
   const texts: string[] = [];
   for (const { width, height, quality } of wishes) {
     const image = await ImageManipulator.manipulate(part).resize({ width, height }).renderAsync();
-    const options = { compress: quality, format: SaveFormat.JPEG, base64: true };
-    const { uri: file, base64 } = await image.saveAsync(options);
-    deletePicture(file);
-    if (!base64) throw new Error('the picture could not be encoded');
-    texts.push(base64);
+    texts.push(await textOf(await saveAsJpeg(image, quality, isTransparent)));
   }
   return texts;
+}
+
+/** The painter cannot read the photos of some phones. */
+export async function openForEditing(uri: string): Promise<Picture> {
+  if ((await formatOf(uri)) === 'HEIF') return saveAsJpeg(await resized(uri, {}), 0.95, false);
+  return { uri, ...(await getImageSize(uri)) };
 }
 
 const originOf = ({ x, y, width, height }: PictureArea) => ({ originX: x, originY: y, width, height });
@@ -77,15 +119,19 @@ export async function paintPicture(
   size: PictureSize,
   painting: Painting,
 ): Promise<Picture> {
-  const { paintAsBase64 } = await import('./picture-painter');
-  return saveBase64Png(await paintAsBase64(picture, size, painting));
+  return saveBase64Png(await painter().paintAsBase64(picture, size, painting));
 }
 
 /** Of a PNG in base64, without the words before it. */
 export async function saveBase64Png(text: string): Promise<Picture> {
-  const file = new File(Paths.cache, `edited-${Date.now()}.png`);
+  const uri = await saveBase64(text, 'png');
+  return { uri, ...(await getImageSize(uri)) };
+}
+
+async function saveBase64(text: string, ending: string): Promise<string> {
+  const file = new File(Paths.cache, `edited-${randomUuid()}.${ending}`);
   await file.write(text, { encoding: 'base64' });
-  return { uri: file.uri, ...(await getImageSize(file.uri)) };
+  return file.uri;
 }
 
 /** For pictures made here that nobody will see again. */

@@ -18,6 +18,11 @@ export function getImageSize(uri: string): Promise<PictureSize> {
   });
 }
 
+export const openForEditing = async (uri: string): Promise<Picture> => ({
+  uri,
+  ...(await getImageSize(uri)),
+});
+
 async function encode(uri: string, wish: Omit<PictureRequest, 'source'>) {
   return ask({ ...wish, source: await fileBehind(uri) } satisfies PictureRequest);
 }

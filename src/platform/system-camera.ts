@@ -13,7 +13,7 @@ interface SystemCamera {
 export const systemCamera: SystemCamera | null = {
   requestAccess: async () => (await imagePicker().requestCameraPermissionsAsync()).granted,
   async takePhoto() {
-    const { assets } = await imagePicker().launchCameraAsync({ mediaTypes: ['images'], quality: 0.7 });
+    const { assets } = await imagePicker().launchCameraAsync({ mediaTypes: ['images'], quality: 1 });
     if (!assets?.[0]) return null;
     const { uri, mimeType: mime, fileName: name, width, height } = assets[0];
     return { uri, mime, name, width, height };

@@ -3,9 +3,10 @@ import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
 import { createVideoPlayer, type VideoPlayer, type VideoThumbnail } from 'expo-video';
 import { VIDEO_FRAME_TIMEOUT_MS, type VideoFrame, type VideoFrameWish } from './video-frame-types';
 
-/** Null when the video has no picture there; fails when it cannot be played, or not in time. */
+/** Null when the video has no picture there; fails when it cannot be read, or not in time. */
 export async function takeVideoFrame(uri: string, wish: VideoFrameWish): Promise<VideoFrame | null> {
-  const player = createVideoPlayer(uri);
+  // The package looks for the file under its address as it is written, with "%20" for a space.
+  const player = createVideoPlayer(uri.startsWith('file:') ? decodeURI(uri) : uri);
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error('video frame timed out')), VIDEO_FRAME_TIMEOUT_MS);
@@ -19,9 +20,9 @@ export async function takeVideoFrame(uri: string, wish: VideoFrameWish): Promise
 }
 
 async function takeFrom(player: VideoPlayer, { atSeconds, maxSide, quality }: VideoFrameWish) {
-  await untilLoaded(player);
-  const durationSeconds = Math.max(0, player.duration || 0);
-  const hasSound = player.availableAudioTracks.length > 0;
+  const canPlay = await untilLoaded(player);
+  const durationSeconds = canPlay ? Math.max(0, player.duration || 0) : 0;
+  const hasSound = canPlay ? player.availableAudioTracks.length > 0 : null;
   const [picture] = await player.generateThumbnailsAsync([Math.min(atSeconds, durationSeconds / 2)], {
     maxWidth: maxSide,
     maxHeight: maxSide,
@@ -32,13 +33,14 @@ async function takeFrom(player: VideoPlayer, { atSeconds, maxSide, quality }: Vi
     : null;
 }
 
-function untilLoaded(player: VideoPlayer): Promise<void> {
-  if (player.status === 'readyToPlay') return Promise.resolve();
+/** False when it cannot be played. */
+function untilLoaded(player: VideoPlayer): Promise<boolean> {
+  if (player.status === 'readyToPlay') return Promise.resolve(true);
   return new Promise((resolve) => {
     const subscription = player.addListener('statusChange', ({ status }) => {
       if (status !== 'readyToPlay' && status !== 'error') return;
       subscription.remove();
-      resolve();
+      resolve(status === 'readyToPlay');
     });
   });
 }

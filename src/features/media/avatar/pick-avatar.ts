@@ -11,12 +11,10 @@ export class ImagePickerUnavailableError extends Error {
   }
 }
 
-const AS_IT_IS = 1;
-
 /** A new picture of a person, group or space, cut from one of the device's. Null when there is none after all. */
 export async function pickAvatarSet(): Promise<AvatarSet | null> {
   if (!hasPictureModules()) throw new ImagePickerUnavailableError();
-  const [picture] = await pickPictures(1, AS_IT_IS);
+  const [picture] = await pickPictures(1);
   if (!picture) return null;
   const pictures = await useAvatarCropStore.getState().open(picture.uri);
   // Whoever sends the small one sends the large one with it.

@@ -1,6 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
 import type { EditState, PictureFile } from '@/model/types/media';
-import { blurPicture, cutPicture, getImageSize, paintPicture, turnPicture } from '@/platform/pictures';
+import { blurPicture, cutPicture, openForEditing, paintPicture, turnPicture } from '@/platform/pictures';
 import type { Painting, PictureArea } from '@/platform/pictures-types';
 
 const LONGEST_SIDE = 2560;
@@ -22,7 +22,7 @@ async function withBlur({ uri, width, height }: PictureFile, strokes: EditState[
 }
 
 export async function loadEditState(uri: string): Promise<EditState> {
-  return withBlur({ uri, ...(await getImageSize(uri)) }, []);
+  return withBlur(await openForEditing(uri), []);
 }
 
 /** A quarter to the left. */

@@ -14,9 +14,9 @@ const write = (picture: PictureSize) => {
 };
 
 vi.mock('@/platform/pictures', () => ({
-  getImageSize: async (uri: string) => {
+  openForEditing: async (uri: string) => {
     if (uri === 'broken') throw new Error('no picture');
-    return files.get(uri);
+    return { uri, ...files.get(uri) };
   },
   cutPicture: async (_uri: string, { width, height }: PictureArea) => write({ width, height }),
   turnPicture: async (uri: string) => {

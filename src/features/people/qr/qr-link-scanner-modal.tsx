@@ -93,7 +93,7 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
   };
   const readFromGallery = async () => {
     try {
-      const [picture] = await pickPictures(1, 1);
+      const [picture] = await pickPictures(1);
       if (!picture) return;
       setBusy(true);
       const text = await readQrPicture(picture.uri);

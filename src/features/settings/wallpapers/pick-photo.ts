@@ -10,12 +10,11 @@ export { ImagePickerUnavailableError };
 
 const MAX_WIDTH = 1080;
 const QUALITY = 0.85;
-const AS_IT_IS = 1;
 
 /** The path of the photo's own file, which takes the place of `former`. Null when none was chosen after all. */
 export async function pickWallpaperPhoto(scheme: ThemeScheme, former: string | null): Promise<string | null> {
   if (!hasPictureModules()) throw new ImagePickerUnavailableError();
-  const [picture] = await pickPictures(1, AS_IT_IS);
+  const [picture] = await pickPictures(1);
   if (!picture) return null;
   const width = picture.width || (await getImageSize(picture.uri)).width;
   const jpeg = await encodePictureAsText(picture.uri, {
