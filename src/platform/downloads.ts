@@ -24,10 +24,10 @@ export async function saveToDownloads(
   await saver.saveToDownloads(uri, name, mime, subfolder);
 }
 
-/** Asks for a folder of the device, beginning at the downloads. Null when the person refuses. */
+/** Asks for a folder of the device. Null when the person refuses. The system grants no access to "Download" itself. */
 export async function askForFolder(): Promise<string | null> {
-  const downloads = StorageAccessFramework.getUriForDirectoryInRoot('Download');
-  const answer = await StorageAccessFramework.requestDirectoryPermissionsAsync(downloads);
+  const documents = StorageAccessFramework.getUriForDirectoryInRoot('Documents');
+  const answer = await StorageAccessFramework.requestDirectoryPermissionsAsync(documents);
   return answer.granted ? answer.directoryUri : null;
 }
 

@@ -42,20 +42,21 @@ async function askForOurFolder(): Promise<string | null> {
   return folder;
 }
 
+/** A folder that takes nothing is forgotten, and another one asked for, once. */
 async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> {
-  const known = await getDownloadsFolderUri();
-  if (known) {
+  let folder = (await getDownloadsFolderUri()) || (await askForOurFolder());
+  for (const isLastTry of [false, true]) {
+    if (!folder) return false;
     try {
-      await copyIntoGrantedFolder(uri, known, name);
+      await copyIntoGrantedFolder(uri, folder, name);
       return true;
     } catch (error) {
-      log('the folder of last time takes no more', { error: String(error) });
+      log('the folder takes no more', { error: String(error) });
       await clearDownloadsFolderUri();
     }
+    folder = isLastTry ? null : await askForOurFolder();
   }
-  const folder = await askForOurFolder();
-  if (folder) await copyIntoGrantedFolder(uri, folder, name);
-  return folder !== null;
+  return false;
 }
 
 /** Into the folder "Kestrup" of the device's downloads. Tells whether it worked. */

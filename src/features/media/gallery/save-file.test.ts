@@ -1,5 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getDownloadsFolderUri, setDownloadsFolderUri } from '@/session/secure-vault';
+import {
+  clearDownloadsFolderUri,
+  getDownloadsFolderUri,
+  setDownloadsFolderUri,
+} from '@/session/secure-vault';
 import { saveFileToDeviceGallery, saveFileToDeviceStorage } from './save-file';
 
 const addToGallery = vi.fn();
@@ -16,6 +20,8 @@ const device = {
   folders: [] as string[],
   files: [] as string[],
   asked: 0,
+  /** So many writes fail. */
+  refusals: 0,
 };
 vi.mock('@/platform/downloads', () => ({
   saveToDownloads: async (_uri: string, { name }: { name: string }, folder: string) => {
@@ -33,7 +39,7 @@ vi.mock('@/platform/downloads', () => ({
     return folder;
   },
   copyIntoGrantedFolder: async (_uri: string, folder: string, name: string) => {
-    if (!device.folders.includes(folder)) throw new Error('gone');
+    if (!device.folders.includes(folder) || device.refusals-- > 0) throw new Error('refused');
     device.files.push(`${folder} ${name}`);
   },
 }));
@@ -44,7 +50,8 @@ const PDF = { name: 'a.pdf', mime: 'application/pdf' };
 beforeEach(async () => {
   vi.useRealTimers();
   addToGallery.mockReset().mockResolvedValue(undefined);
-  Object.assign(device, { takesDownloads: false, folders: [], files: [], asked: 0, granted: device.granted });
+  const granted = 'content://tree/primary:Download';
+  Object.assign(device, { takesDownloads: false, folders: [], files: [], asked: 0, refusals: 0, granted });
   await setDownloadsFolderUri(FOLDER);
 });
 
@@ -94,6 +101,17 @@ test('a folder that was deleted is asked for once more, and the next file goes t
     folders: [FOLDER],
     files: [`${FOLDER} a.pdf`, `${FOLDER} a.pdf`],
   });
+});
+
+test.each([
+  [1, true],
+  [2, false],
+])('a new folder that refuses %d writes is forgotten, and asked for once more', async (refusals, isSaved) => {
+  await clearDownloadsFolderUri();
+  device.refusals = refusals;
+  expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(isSaved);
+  expect(device.asked).toBe(2);
+  expect(await getDownloadsFolderUri()).toBe(isSaved ? FOLDER : null);
 });
 
 test('a refused folder leaves nothing saved and nothing remembered', async () => {
