@@ -1,4 +1,12 @@
-import { Directory, DownloadTask, File, FileMode, Paths, UploadTask } from 'expo-file-system';
+import {
+  Directory,
+  DownloadTask,
+  type DownloadTaskOptions,
+  File,
+  FileMode,
+  Paths,
+  UploadTask,
+} from 'expo-file-system';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
 
 const COPY_AT_ONCE = 4 * 1024 * 1024;
@@ -129,29 +137,53 @@ async function copyPiece(from: string, [start, end]: [number, number], to: strin
   }
 }
 
+/** The package does not always tell that a stopped transfer has ended. */
+async function untilStopped<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
+  let stop = () => {};
+  const stopped = new Promise<never>((_, reject) => {
+    stop = () => reject(new Error('the transfer was stopped'));
+  });
+  signal?.addEventListener('abort', stop);
+  try {
+    return await Promise.race([work, stopped]);
+  } finally {
+    signal?.removeEventListener('abort', stop);
+  }
+}
+
+/** The package has one kind of error for everything. What it does not say of the file is about the connection. */
+const asTransferError = (error: unknown): unknown =>
+  /ENOSPC|does not exist/.test(String(error)) ? error : new Error(`network failure: ${error}`);
+
 /** Downloads into a file from `offset` on. Resolves with the status of the answer. */
 export async function fetchInto(
   url: string,
   name: string,
   offset: number,
-  { headers, onProgress, signal }: TransferOptions = {},
+  { headers: { Range: _ofThePackage, ...headers } = {}, onProgress, signal }: TransferOptions = {},
 ): Promise<number> {
-  // The phone's own download writes whole files only: a rest is fetched beside the file and joined to it.
-  const target = offset > 0 ? `${name}.tail` : name;
-  await deleteStored(target);
-  const file = fileOf(target);
+  const file = fileOf(name);
   if (!file.parentDirectory.exists) file.parentDirectory.create({ intermediates: true });
-  const task = new DownloadTask(url, file, {
+  const options: DownloadTaskOptions = {
     headers,
     signal,
     sessionType: 'foreground',
-    onProgress: ({ bytesWritten }) => onProgress?.(bytesWritten),
-  });
-  if (!(await task.downloadAsync())) throw new Error('stream download paused');
-  if (offset === 0) return 200;
-  await copyPiece(target, [0, findStored(target)?.size ?? 0], name, offset);
-  await deleteStored(target);
-  return 206;
+    onProgress: ({ bytesWritten }) => onProgress?.(bytesWritten - offset),
+  };
+  // It asks for the rest by itself, and begins anew where it gets the whole file instead.
+  const rest = { url, fileUri: file.uri, isDirectory: false, resumeData: String(offset) };
+  const download =
+    offset > 0
+      ? DownloadTask.fromSavable(rest, options).resumeAsync()
+      : new DownloadTask(url, file, options).downloadAsync();
+  try {
+    if (!(await untilStopped(download, signal))) throw new Error('stream download paused');
+    return offset > 0 ? 206 : 200;
+  } catch (error) {
+    const [, status] = /HTTP (\d{3})/.exec(String(error)) ?? [];
+    if (status) return Number(status);
+    throw asTransferError(error);
+  }
 }
 
 /** Sends the bytes from `start` up to `end` by PUT. Resolves with the status of the answer. */
@@ -175,7 +207,9 @@ export async function sendStored(
       sessionType: 'foreground',
       onProgress: ({ bytesSent }) => onProgress?.(bytesSent),
     });
-    return (await task.uploadAsync()).status;
+    return (await untilStopped(task.uploadAsync(), signal)).status;
+  } catch (error) {
+    throw asTransferError(error);
   } finally {
     if (!isWhole) await deleteStored(piece);
   }

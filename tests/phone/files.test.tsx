@@ -1,9 +1,11 @@
 import { expect, jest, test } from '@jest/globals';
 import { waitFor } from '@testing-library/react-native/pure';
+import { requireNativeModule } from 'expo';
 import { File, Paths } from 'expo-file-system';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import {
   deleteStored,
+  fetchInto,
   findStored,
   keepSource,
   knownAddress,
@@ -12,6 +14,7 @@ import {
   openStored,
 } from '@/platform/stored-files';
 import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
+import { isDeferrableTransferError } from '@/store/attachment-transfer-store/engine';
 
 jest.mock('@/api/attachments-api', () => ({
   getStreamUpload: async () => null,
@@ -73,3 +76,34 @@ test.each([false, true])(
     await waitFor(() => expect(listStored('uploads')).toEqual([]));
   },
 );
+
+type Download = (url: string, file: File, ...options: unknown[]) => Promise<string | null>;
+const { FileSystemDownloadTask: task } = requireNativeModule<{
+  FileSystemDownloadTask: { prototype: { start: Download; resume: Download } };
+}>('FileSystem');
+
+test('the rest of a download is asked for once, and its status is told', async () => {
+  const resume = jest.spyOn(task.prototype, 'resume').mockImplementation(async (_, { uri }) => uri);
+  const options = { headers: { Range: 'bytes=3-', 'X-Part': '1' } };
+  expect(await fetchInto('https://files.example/1', 'rest', 3, options)).toBe(206);
+  const [, , from, { headers }] = resume.mock.lastCall as unknown as [string, File, string, typeof options];
+  expect([from, headers]).toEqual(['3', { 'X-Part': '1' }]);
+  resume.mockRejectedValue(new Error('Unable to download a file: HTTP 503'));
+  expect(await fetchInto('https://files.example/1', 'rest', 3)).toBe(503);
+});
+
+test('a download without an answer is put off, and a stopped one has ended', async () => {
+  const start = jest.spyOn(task.prototype, 'start');
+  start.mockRejectedValue(new Error('Unable to download a file: unexpected end of stream'));
+  const failure = await fetchInto('https://files.example/1', 'new', 0).catch((error) => error);
+  expect(isDeferrableTransferError(failure)).toBe(true);
+  start.mockRejectedValue(new Error('Unable to download a file: write failed: ENOSPC'));
+  const full = await fetchInto('https://files.example/1', 'new', 0).catch((error) => error);
+  expect(isDeferrableTransferError(full)).toBe(false);
+
+  start.mockReturnValue(new Promise(() => {})); // as the package leaves it
+  const stop = new AbortController();
+  const stopped = fetchInto('https://files.example/1', 'new', 0, { signal: stop.signal });
+  stop.abort();
+  await expect(stopped).rejects.toThrow('stopped');
+});

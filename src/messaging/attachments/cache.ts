@@ -247,6 +247,4 @@ export async function deleteStreamDownload(attachmentId: string): Promise<void> 
 
 /** Opened files only, without what is still coming. */
 export const listOpenedFiles = (): StoredFile[] =>
-  listStored(DOWNLOAD_FOLDER).filter(
-    ({ name }) => !/\.parts\/|\.stream\.enc(?:\.tail)?$|\.opening$/.test(name),
-  );
+  listStored(DOWNLOAD_FOLDER).filter(({ name }) => !/\.parts\/|\.stream\.enc$|\.opening$/.test(name));

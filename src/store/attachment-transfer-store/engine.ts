@@ -59,9 +59,9 @@ const accountEngine = perAccount(
 export function isDeferrableTransferError(error: unknown): boolean {
   if (!useConnectionStore.getState().isOnline || error instanceof TimeoutError) return true;
   if (error instanceof ApiError) return isPassing(error.status);
-  // Requests that got no answer at all.
-  if (error instanceof TypeError && /fetch|network|load failed/i.test(error.message)) return true;
-  const [, status] = /failed: (\d{3})/.exec(String((error as Error)?.message)) ?? [];
+  const message = String((error as Error)?.message);
+  if (/fetch|network|load failed/i.test(message)) return true; // there was no answer at all
+  const [, status] = /failed: (\d{3})/.exec(message) ?? [];
   return status !== undefined && isPassing(Number(status));
 }
 

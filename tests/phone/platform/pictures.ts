@@ -12,6 +12,12 @@ export const bytesAt = (uri: string): Uint8Array => new File(uri).bytesSync();
 export const HEIC_START = Uint8Array.from('\0\0\0\x18ftypheic', (letter) => letter.charCodeAt(0));
 const isHeic = (bytes: Uint8Array) => HEIC_START.every((byte, index) => bytes[index] === byte);
 
+interface SaveOptions {
+  format: 'png' | 'jpeg';
+  compress?: number;
+  base64?: boolean;
+}
+
 let written = 0;
 
 export function makeImageManipulator(engine: Engine) {
@@ -33,11 +39,11 @@ export function makeImageManipulator(engine: Engine) {
         const image = surface.makeImageSnapshot();
         return {
           ...size,
-          async saveAsync({ format, compress = 1 }: { format: 'png' | 'jpeg'; compress?: number }) {
+          async saveAsync({ format, compress = 1, base64 = false }: SaveOptions) {
             const kind = format === 'png' ? engine.ImageFormat.PNG : engine.ImageFormat.JPEG;
             const file = new File(Paths.cache, `manipulated-${++written}.${format}`);
             file.write(image.encodeToBytes(kind, compress * 100));
-            return { uri: file.uri, ...size, base64: file.base64Sync() };
+            return { uri: file.uri, ...size, ...(base64 && { base64: file.base64Sync() }) };
           },
         };
       },
