@@ -67,9 +67,9 @@ export function segmentMarkup(doc: MarkupDoc, withQuotes = false): MarkupSegment
   });
 }
 
-/** Cuts documents out of one, from left to right; quotes stay behind. */
+/** Cuts documents out of one, from left to right. */
 function createSlicer(doc: MarkupDoc): (start: number, end: number) => MarkupDoc {
-  const spansIn = createSpanWindow(doc.spans.filter((span) => span.type !== 'quote'));
+  const spansIn = createSpanWindow(doc.spans);
   return (start, end) => ({
     text: doc.text.slice(start, end),
     spans: spansIn(start, end).map((span) => ({
@@ -80,7 +80,7 @@ function createSlicer(doc: MarkupDoc): (start: number, end: number) => MarkupDoc
   });
 }
 
-/** A part of a document; quotes stay behind. */
+/** A part of a document. */
 export const sliceDoc = (doc: MarkupDoc, start: number, end: number): MarkupDoc =>
   start <= 0 && end >= doc.text.length ? doc : createSlicer(doc)(start, end);
 
@@ -103,7 +103,7 @@ export function splitQuoteBlocks(doc: MarkupDoc): QuoteBlock[] {
   const { text } = doc;
   const quotes = doc.spans.filter((span) => span.type === 'quote');
   if (quotes.length === 0) return [{ quote: false, doc }];
-  const slice = createSlicer(doc);
+  const slice = createSlicer({ text, spans: doc.spans.filter((span) => span.type !== 'quote') });
   const blocks: QuoteBlock[] = [];
   let position = 0;
   for (const { start, end } of quotes) {

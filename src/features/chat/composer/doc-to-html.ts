@@ -19,17 +19,3 @@ export function docToHtml(doc: MarkupDoc): string {
     })
     .join('');
 }
-
-/** A part of a document. The quotes that it touches come along. */
-export function sliceWithQuotes({ text, spans }: MarkupDoc, start: number, end: number): MarkupDoc {
-  return {
-    text: text.slice(start, end),
-    spans: spans
-      .filter((span) => span.end > start && span.start < end)
-      .map((span) => ({
-        ...span,
-        start: Math.max(0, span.start - start),
-        end: Math.min(end, span.end) - start,
-      })),
-  };
-}

@@ -1,11 +1,12 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { sliceDoc } from '@/model/markup-render';
 import { htmlToDoc } from '@/model/pasted-html';
 import { SecureVaultKeys } from '@/session/secure-vault';
 import { readThemePref } from '@/store/theme-store';
 import { isMouseDevice } from '@/ui/pointer';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ordered } from './composer-document';
-import { docToHtml, sliceWithQuotes } from './doc-to-html';
+import { docToHtml } from './doc-to-html';
 import { EditableText } from './editable-text';
 import { formatActionOfKey } from './format-actions';
 import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './rich-text-input-types';
@@ -118,7 +119,7 @@ export function RichTextInput({
     const { start, end } = ordered(message.selection);
     if (start === end || !event.clipboardData) return;
     event.preventDefault();
-    const part = sliceWithQuotes(message.doc, start, end);
+    const part = sliceDoc(message.doc, start, end);
     event.clipboardData.setData('text/plain', part.text);
     event.clipboardData.setData('text/html', docToHtml(part));
     if (event.type === 'cut') message.insertText('');

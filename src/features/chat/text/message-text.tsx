@@ -84,7 +84,7 @@ interface TextPieceProps extends Pick<MessageTextProps, 'style' | 'context'> {
   doc: MarkupDoc;
 }
 
-/** A piece of a text in lines of one height: quotes and code do not stand in blocks of their own. */
+/** A piece of a text in lines of one height: quotes and code stand in them, not in blocks of their own. */
 export function TextPiece({ doc, style, context }: TextPieceProps) {
   const styles = useStyles();
   return <FitText style={style}>{drawLines(doc, 0, { styles, context })}</FitText>;
@@ -101,7 +101,7 @@ function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
   const { styles, context } = look;
   const [checkLine, boxSize] = context.isOutsideChat ? [styles.evenCheckLine, 17] : [styles.checkLine, 23];
   const boxes = checklistBoxes(doc.text);
-  const segments = segmentMarkup(doc);
+  const segments = segmentMarkup(doc, true);
   if (boxes.length === 0) return drawRuns(segments, 0, doc.text.length, look);
 
   const pieces: ReactNode[] = [];
@@ -145,8 +145,9 @@ function drawRuns(segments: MarkupSegment[], from: number, to: number, look: Loo
 
 function drawRun(segment: MarkupSegment, text: string, place: number, look: Look): ReactNode {
   const { styles, context } = look;
-  const { styles: names, url } = segment;
+  const { styles: names, url, quote } = segment;
   const style = [
+    quote && styles.quoted,
     names.has('bold') && styles.bold,
     names.has('italic') && styles.italic,
     names.has('underline') && (names.has('strike') ? styles.underlineStrike : styles.underline),
@@ -182,7 +183,7 @@ function drawRun(segment: MarkupSegment, text: string, place: number, look: Look
       <Token key={index} token={token} look={look} />
     ),
   );
-  return names.size > 0 ? (
+  return names.size > 0 || quote ? (
     <Text key={place} style={style}>
       {tokens}
     </Text>
@@ -362,6 +363,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 4,
     backgroundColor: 'rgba(61, 155, 245, 0.12)',
   },
+  quoted: { color: colors.textSecondary, backgroundColor: colors.fillSubtle },
   bold: { fontWeight: '700' },
   italic: { fontStyle: 'italic' },
   underline: { textDecorationLine: 'underline' },
