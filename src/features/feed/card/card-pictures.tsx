@@ -1,6 +1,6 @@
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { AttachmentImage, type ImageGallery } from '@/features/media/image';
-import { attachmentPreviewText, type MessageAttachment } from '@/model/contents/attachments';
+import type { MessageAttachment } from '@/model/contents/attachments';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { SIDE_GAP } from './beside-pictures';
 
@@ -37,17 +37,6 @@ export function CardPictures({ pictures, width }: { pictures: MessageAttachment[
   );
 }
 
-/** Files that are no pictures are only named. */
-export function CardFiles({ files }: { files: MessageAttachment[] }) {
-  const styles = useStyles();
-  return (
-    <Text style={styles.files} numberOfLines={1}>
-      {attachmentPreviewText(null, files)}
-    </Text>
-  );
-}
-
-const useStyles = makeStyles((colors) => ({
+const useStyles = makeStyles(() => ({
   row: { flexDirection: 'row', gap: SIDE_GAP },
-  files: { color: colors.textSecondary, fontSize: 14, lineHeight: 19 },
 }));

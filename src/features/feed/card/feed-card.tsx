@@ -12,10 +12,11 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { WideFeedGeometry } from '@/ui/wide-measures';
 import { CardBody, type CardBodyProps } from './card-body';
+import { CardFiles } from './card-files';
 import { CardActions, CardReactions } from './card-footer';
 import { CardHeader } from './card-header';
 import { contentWidthIn, useCardFrame } from './card-measures';
-import { CardFiles, CardPictures } from './card-pictures';
+import { CardPictures } from './card-pictures';
 import { CardPoll } from './card-poll';
 
 export interface FeedCardProps {
@@ -63,7 +64,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
         pictures={attachments.filter(isImageAttachment)}
         width={width}
       />
-      {files.length > 0 ? <CardFiles files={files} /> : null}
+      {files.length > 0 ? <CardFiles files={files} senderId={item.senderId} width={width} /> : null}
       {poll ? <CardPoll item={item} poll={poll} ownId={ownId} disabled={!mayAct} /> : null}
       {isAnswered ? <AnsweredMark /> : null}
       {item.kind === 'system' && item.reactions.length === 0 ? null : (

@@ -1,0 +1,59 @@
+import { StyleSheet, View } from 'react-native';
+import { AttachmentAudio } from '@/features/media/audio/attachment-audio';
+import { AttachmentFile } from '@/features/media/file';
+import { AttachmentVideo } from '@/features/media/video';
+import { AttachmentVideoNote } from '@/features/media/video-note';
+import {
+  isAudioAttachment,
+  isVideoAttachment,
+  isVideoNoteAttachment,
+  type MessageAttachment,
+} from '@/model/contents/attachments';
+import { getDisplayName, resolveAvatarUri } from '@/model/people';
+import { useFeedStore } from '@/store/feed-store';
+
+/** In a column as wide as a window they would fill it. */
+const MOST_VIDEO_WIDTH = 360;
+
+interface CardFilesProps extends Omit<CardFileProps, 'file'> {
+  files: MessageAttachment[];
+}
+
+/** What is no picture: it plays and opens here, since most entries have no chat to go to. */
+export function CardFiles({ files, ...card }: CardFilesProps) {
+  return (
+    <View style={styles.files}>
+      {files.map((file) => (
+        <CardFile key={file.attachmentId} file={file} {...card} />
+      ))}
+    </View>
+  );
+}
+
+interface CardFileProps {
+  file: MessageAttachment;
+  senderId: string | null;
+  /** Of the card's content. */
+  width: number;
+}
+
+function CardFile({ file, senderId, width }: CardFileProps) {
+  const author = useFeedStore(({ users }) => (senderId ? users[senderId] : undefined));
+  const videoWidth = Math.min(width, MOST_VIDEO_WIDTH);
+  if (isAudioAttachment(file)) {
+    return (
+      <AttachmentAudio
+        attachment={file}
+        own={false}
+        senderName={author && getDisplayName(author)}
+        senderAvatarUri={author && resolveAvatarUri(author, author.avatarUrl)}
+      />
+    );
+  }
+  if (isVideoNoteAttachment(file))
+    return <AttachmentVideoNote attachment={file} expandedWidth={videoWidth} />;
+  if (isVideoAttachment(file)) return <AttachmentVideo attachment={file} maxWidth={videoWidth} />;
+  return <AttachmentFile attachment={file} own={false} />;
+}
+
+const styles = StyleSheet.create({ files: { gap: 6 } });
