@@ -35,6 +35,8 @@ export interface FeedSource {
 export interface FeedItem {
   messageId: string;
   conversationId: string;
+  /** The topic, or the thread of a bot, in which the message stands. Lists that lie on a device may not tell it. */
+  threadId?: string | null;
   /** A decimal text: it orders all lists, whatever the source. */
   sequence: string;
   senderId: string | null;

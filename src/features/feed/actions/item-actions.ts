@@ -64,9 +64,10 @@ export async function sendFeedReply(
     to: Pick<ConversationContext, 'conversationId' | 'conversationType' | 'peerUserId'>,
     content: string,
     replyTo: string | null = null,
+    threadId: string | null = null,
   ) => {
     const context = { ...to, groupStateVersion: null };
-    const options = { isKeptEnough: true };
+    const options = { isKeptEnough: true, ...(threadId && { threadId }) };
     await useMessageStore.getState().sendMessage(context, content, replyTo, null, [], options);
     return to.conversationId;
   };
@@ -74,7 +75,8 @@ export async function sendFeedReply(
     const isDirect = source.type === 'DIRECT';
     const conversationType = isDirect ? 'direct' : 'group';
     const peerUserId = isDirect ? source.botUserId : null;
-    return send({ conversationId: source.id, conversationType, peerUserId }, text, item.messageId);
+    const chat = { conversationId: source.id, conversationType, peerUserId } as const;
+    return send(chat, text, item.messageId, item.threadId);
   }
   if (route === 'comments') {
     return send(

@@ -5,6 +5,7 @@ import type { Space } from '@/model/types/spaces';
 import { signInSomebodyNew } from '@/storage/test-records';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useFeedStore } from '@/store/feed-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { sendWritten } from './sends';
@@ -96,6 +97,17 @@ test('a sent answer opens its chat, keeps what waits for a post, and closes no o
   expect(openChatScreen.mock.calls).toEqual([['comments', { from: 'feed' }]]);
   expect([written().drafts, written().staged.length]).toEqual([{}, 1]);
   expect(useFeedStore.getState().repliedIds).toEqual({ m1: true });
+});
+
+test('an answer lands in the topic in which the message stands', async () => {
+  useFeedStore.getState().addSource({ id: 'c1', type: 'GROUP', isMember: true } as FeedSource);
+  const inTopic: FeedItem = { ...channelPost, kind: 'group', threadId: 'route' };
+  written().write('m1', 'Вдоль берега');
+  await sendWritten(inTopic);
+  expect(sent.mock.calls.map(([, , answered, , , options]) => [answered, options])).toEqual([
+    ['m1', { threadId: 'route', isKeptEnough: true }],
+  ]);
+  expect(useGroupTopicsStore.getState().selection).toEqual({ c1: 'route' });
 });
 
 test('an answer that has nowhere to go is refused in words, and its text stays', async () => {

@@ -12,6 +12,7 @@ import type { FeedAudience } from '@/model/types/messages';
 import type { RecordedVideo } from '@/platform/camera-types';
 import { appAlert } from '@/store/alert-store';
 import { useFeedStore } from '@/store/feed-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { openMyFeed } from '@/store/publish-to-feed';
 import { feedReplyRoute, sendFeedReply } from '../actions/item-actions';
@@ -66,6 +67,12 @@ async function sendReply(target: FeedItem, { key, text }: WrittenPiece): Promise
   return chatId;
 }
 
+/** The chat that got the answer, in the topic that got it. */
+async function openAnswered({ conversationId, threadId }: FeedItem, chatId: string) {
+  if (threadId && chatId === conversationId) useGroupTopicsStore.getState().select(chatId, threadId);
+  await openChatScreen(chatId, { from: 'feed' });
+}
+
 /** Sends what is written to the entry, or as a post to those who are named above it now. */
 export async function sendWritten(target: FeedItem | null): Promise<void> {
   const written = useWrittenStore.getState();
@@ -79,7 +86,7 @@ export async function sendWritten(target: FeedItem | null): Promise<void> {
       // Who has gone on to something else is left there.
       const isWaiting = openSheet() === sheet;
       closeSheet(sheet);
-      if (isWaiting) await openChatScreen(chatId, { from: 'feed' });
+      if (isWaiting) await openAnswered(target, chatId);
     } else {
       await sendPost(piece, presentAudience());
       closeSheet(sheet);
