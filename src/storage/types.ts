@@ -96,7 +96,13 @@ export type PendingSendStatus = PendingOutgoingMessage['sendStatus'];
 
 /** Exactly one of the three lists is there; a list may repeat an id. */
 export type LocalMessagesChange =
-  | { conversationIds: string[]; messageIds?: undefined; rowKeys?: undefined }
+  | {
+      conversationIds: string[];
+      /** Nothing that was received there is left. */
+      areCleared?: true;
+      messageIds?: undefined;
+      rowKeys?: undefined;
+    }
   | { messageIds: string[]; conversationIds?: undefined; rowKeys?: undefined }
   /** Those of unsent messages. */
   | { rowKeys: string[]; conversationIds?: undefined; messageIds?: undefined };

@@ -181,5 +181,5 @@ export async function deleteMessagesForConversation(conversationId: string): Pro
       'conversation_sync_state WHERE conversationId = ?',
     ].map((rows) => [`DELETE FROM ${rows}`, [conversationId]]),
   );
-  notifyLocalMessagesChanged({ conversationIds: [conversationId] });
+  notifyLocalMessagesChanged({ conversationIds: [conversationId], areCleared: true });
 }

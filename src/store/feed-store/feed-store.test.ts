@@ -13,7 +13,13 @@ import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { loadFeedCache } from '@/storage/feed-cache';
-import { upsertPendingOutgoing, writeViews } from '@/storage/messages';
+import {
+  deleteMessagesForConversation,
+  hideMessagesLocally,
+  upsertMessages,
+  upsertPendingOutgoing,
+  writeViews,
+} from '@/storage/messages';
 import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -429,6 +435,21 @@ test('an entry goes with its message, also when only this device knows that its 
     },
   ]);
   await vi.waitFor(() => expect(texts()).toEqual(['post 3', 'post 1']));
+});
+
+test('what was deleted in a chat stays out of the feed, also when the server goes on telling it', async () => {
+  server.posts = [await post(4, 'news', { conversationId: 'news' }), ...(await posts(3, 1))];
+  await feed().load(null);
+  await upsertMessages([message(2, { conversationId: 'posts-of-anna' })]);
+  await hideMessagesLocally(['message-2']);
+  await vi.waitFor(() => expect(texts()).toEqual(['news', 'post 3', 'post 1']));
+  await feed().load(null, 'refresh');
+  expect(texts()).toEqual(['news', 'post 3', 'post 1']);
+
+  await upsertMessages([message(5, { conversationId: 'news' })]);
+  expect(texts()).toHaveLength(3); // a message more is no reason to go
+  await deleteMessagesForConversation('news');
+  expect(texts()).toEqual(['post 3', 'post 1']);
 });
 
 test('what the user hides follows him to his other devices, and back', async () => {

@@ -6,18 +6,19 @@ import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { MessageDecodeStatus } from '@/model/types/timeline';
-import { getMessageViews } from '@/storage/messages';
+import { getMessageViews, readStoredMessages } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { decodeFeedEnvelope } from '@/store/message-store';
 
 /** What the server last told of each message, by its id: an edit, or a key that comes late, opens it anew. */
 export const feedEnvelopes = perWorld(() => new Map<string, MessageEnvelope>());
 
-/** What was deleted here, or whose time has run out: no event tells of that. */
+/** What was deleted or hidden here, or whose time has run out: no event tells of that. */
 export async function deletedAmong(messageIds: string[]): Promise<ReadonlySet<string>> {
-  const views = [...(await getMessageViews(messageIds)).values()];
-  const deleted = views.filter(({ decodeStatus }) => decodeStatus === 'tombstoned');
-  return new Set(deleted.map(({ messageId }) => messageId));
+  const [views, stored] = await Promise.all([getMessageViews(messageIds), readStoredMessages(messageIds)]);
+  const isDeleted = (id: string) =>
+    views.get(id)?.decodeStatus === 'tombstoned' || Boolean(stored.get(id)?.hiddenLocally);
+  return new Set(messageIds.filter(isDeleted));
 }
 
 /** Never fails: what cannot be opened has no text, and its status tells why. */
@@ -27,6 +28,7 @@ export async function toFeedItem(envelope: MessageEnvelope, source: FeedSource):
   return {
     messageId: envelope.id,
     conversationId: envelope.conversationId,
+    threadId: envelope.threadId ?? null,
     sequence: envelope.sequence,
     senderId: envelope.senderId,
     createdAt: envelope.createdAt,

@@ -18,6 +18,7 @@ import { participantOf } from '@/storage/conversation-detail';
 import { getMessageById, onLocalMessagesChanged } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
+import { forgetCachedLists } from './cache';
 import {
   belongsInFeed,
   deletedAmong,
@@ -27,11 +28,11 @@ import {
   toFeedItem,
   viewFromLocal,
 } from './items';
-import { changeItem, type FeedChange, insertItem } from './lists';
+import { changeItem, type FeedChange, insertItem, keepItems } from './lists';
 import { FEED_PAGE_SIZE, loadAround, renewLists, renewSoon } from './loading';
 import { isChanging } from './own-reactions';
 import { learn, learnTitle } from './sources';
-import { feedState, followChange } from './state';
+import { changeLists, feedState, followChange } from './state';
 import { isOpenSource } from './visibility';
 
 /** What others do while the feed is open. */
@@ -173,6 +174,12 @@ async function dropDeleted(changedIds: string[]) {
     followChange(changeItem(messageId, () => null));
 }
 
+/** Their histories are gone, also from the lists that lie on the device. */
+function dropCleared(chats: ReadonlySet<string>) {
+  changeLists(keepItems(({ conversationId }) => !chats.has(conversationId)));
+  ignoreFailure(forgetCachedLists());
+}
+
 const ignoreFailure = (work: Promise<unknown>) => {
   work.catch((error) => log('not brought up to date', { error: String(error) })); // the next load does
 };
@@ -203,7 +210,8 @@ export function followEvents() {
   onServerEvent('message.feed_changed', (event) => ignoreFailure(followFeedMark(event)), 'feed');
   onChannelEvent('connected', () => ignoreFailure(renewLists()), 'feed');
   onChatKeysChanged(openWithNewKey);
-  onLocalMessagesChanged(({ messageIds }) => {
-    if (messageIds) ignoreFailure(dropDeleted(messageIds));
+  onLocalMessagesChanged((change) => {
+    if (change.messageIds) ignoreFailure(dropDeleted(change.messageIds));
+    else if (change.conversationIds && change.areCleared) dropCleared(new Set(change.conversationIds));
   });
 }
