@@ -64,6 +64,15 @@ const TABLES: Table[] = [
       toldSequence INTEGER NOT NULL DEFAULT 0`,
   },
   {
+    name: 'peer_read_marks',
+    columns: `
+      conversationId TEXT NOT NULL
+      userId TEXT NOT NULL
+      sequence INTEGER NOT NULL
+      readAt TEXT NOT NULL`,
+    constraint: 'PRIMARY KEY (conversationId, userId)',
+  },
+  {
     name: 'local_group_key_state',
     columns: `
       conversationId TEXT PRIMARY KEY NOT NULL

@@ -28,3 +28,33 @@ export async function listUntoldReadMarks(): Promise<OwnReadMark[]> {
       WHERE sequence > toldSequence`,
   );
 }
+
+/** How far somebody else has read. */
+export interface PeerReadMark extends OwnReadMark {
+  userId: string;
+  readAt: string;
+}
+
+/** Only those of chats with one person stay: of groups the list shows none, and they would be many. */
+export async function raisePeerReadMarks(marks: PeerReadMark[]): Promise<void> {
+  if (marks.length === 0) return;
+  const db = await getLocalDb();
+  await db.run(
+    `INSERT INTO peer_read_marks (conversationId, userId, sequence, readAt)
+      SELECT chat.conversationId, json_extract(mark.value, '$.userId'), CAST(json_extract(mark.value, '$.sequence') AS INTEGER),
+        json_extract(mark.value, '$.readAt')
+      FROM json_each(?) AS mark
+      JOIN local_conversations AS chat ON chat.conversationId = json_extract(mark.value, '$.conversationId')
+      WHERE chat.type = 'direct'
+      ON CONFLICT(conversationId, userId) DO UPDATE SET sequence = excluded.sequence, readAt = excluded.readAt
+      WHERE excluded.sequence > sequence`,
+    [JSON.stringify(marks)],
+  );
+}
+
+export async function listPeerReadMarks(): Promise<PeerReadMark[]> {
+  const db = await getLocalDb();
+  return db.getAll<PeerReadMark>(
+    'SELECT conversationId, userId, CAST(sequence AS TEXT) AS sequence, readAt FROM peer_read_marks',
+  );
+}

@@ -1,7 +1,16 @@
 import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { openAccountStores } from '@/core/account-store';
+import { upsertLocalConversations } from '@/storage/conversations';
+import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '.';
 import { applyPeerReadCursors, isOwnReadEcho, loadReadCursors, noteOwnRead } from './read';
+
+const readAt = '2026-03-01T10:00:00.000Z';
+const readUpTo = (userId: string, sequence: string, conversationId = 'chat') => ({
+  ...{ conversationId, userId, sequence, readAt },
+});
+const cursors = () => useMessageStore.getState().readCursorsByConversation;
 
 test('what one account has read is still to be told for the next one', () => {
   setActiveAccountScope('anna');
@@ -13,13 +22,6 @@ test('what one account has read is still to be told for the next one', () => {
 });
 
 test('what somebody reads while the cursors are asked for stays read', async () => {
-  const readAt = '2026-03-01T10:00:00.000Z';
-  const readUpTo = (userId: string, sequence: string) => ({
-    conversationId: 'chat',
-    userId,
-    sequence,
-    readAt,
-  });
   applyPeerReadCursors([readUpTo('boris', '5'), readUpTo('left', '5')]);
   vi.stubGlobal('fetch', async () => {
     applyPeerReadCursors([readUpTo('boris', '9'), readUpTo('eva', '9')]);
@@ -27,8 +29,21 @@ test('what somebody reads while the cursors are asked for stays read', async () 
   });
   await loadReadCursors('chat');
   vi.unstubAllGlobals();
-  expect(useMessageStore.getState().readCursorsByConversation.chat).toEqual({
+  expect(cursors().chat).toEqual({
     boris: { lastReadSeq: '9', readAt },
     eva: { lastReadSeq: '9', readAt },
   });
+});
+
+test('after a start the device knows how far the other person of a chat has read', async () => {
+  const ownId = signInSomebodyNew();
+  await upsertLocalConversations([chat(), chat({ conversationId: 'group', type: 'group' })]);
+  applyPeerReadCursors([readUpTo('boris', '10'), readUpTo('boris', '10', 'group')]);
+  applyPeerReadCursors([readUpTo('boris', '9')]);
+  setActiveAccountScope(null);
+  expect(cursors()).toEqual({});
+  setActiveAccountScope(ownId);
+  const close = openAccountStores();
+  await vi.waitFor(() => expect(cursors()).toEqual({ chat: { boris: { lastReadSeq: '10', readAt } } }));
+  close();
 });

@@ -7,8 +7,9 @@ import { keepReadMark } from '@/messaging/read-marks';
 import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
-import { raiseOwnReadMarks } from '@/storage/messages';
+import { raiseOwnReadMarks, raisePeerReadMarks } from '@/storage/messages';
 import { parseSequence } from './chain';
+import { advanceReadCursors } from './read-cursors';
 import { messageState } from './state';
 import { timelineOf } from './timelines';
 import type { PeerReadCursor } from './types';
@@ -129,21 +130,10 @@ export function markConversationReadLocalFirst(conversationId: string, sequence:
   markConversationReadProgressive(conversationId, sequence, 0);
 }
 
-type Cursors = Record<string, Record<string, ReadCursor>>;
-
-/** Cursors only move forward. Returns the same object when none did. */
-function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]): Cursors {
-  let next = cursors;
-  for (const { conversationId, userId, sequence, readAt } of updates) {
-    const position = parseSequence(sequence);
-    const held = next[conversationId]?.[userId];
-    if (position === null || (held && position <= (parseSequence(held.lastReadSeq) ?? -1n))) continue;
-    next = {
-      ...next,
-      [conversationId]: { ...next[conversationId], [userId]: { lastReadSeq: sequence, readAt } },
-    };
-  }
-  return next;
+/** The list shows them before their chats are opened again. */
+function keepPeerReads(cursors: PeerReadCursor[]): void {
+  const others = cursors.filter(({ userId }) => userId !== ownUserId());
+  raisePeerReadMarks(others).catch((error) => log('read marks of others not kept', { error })); // opening the chat asks again
 }
 
 /** Asks the server how far each member has read. True when it says that the user has read nothing yet. */
@@ -159,15 +149,15 @@ export async function loadReadCursors(conversationId: string): Promise<boolean> 
       told[userId] = { lastReadSeq, readAt };
       if (userId === ownUserId()) learnOwnRead(conversationId, lastReadSeq);
     }
-    // What was read while the answer was under way may be missing in it.
-    const readSince = Object.entries(cursorsHere()[conversationId] ?? {})
-      .filter(([userId, cursor]) => cursor !== before?.[userId])
-      .map(([userId, { lastReadSeq, readAt }]) => ({
-        conversationId,
-        userId,
-        sequence: lastReadSeq,
-        readAt,
+    const listed = (cursors: Record<string, ReadCursor> = {}) =>
+      Object.entries(cursors).map(([userId, { lastReadSeq: sequence, readAt }]) => ({
+        ...{ conversationId, userId, sequence, readAt },
       }));
+    keepPeerReads(listed(told));
+    // What was read while the answer was under way may be missing in it.
+    const readSince = listed(cursorsHere()[conversationId]).filter(
+      ({ userId }) => cursorsHere()[conversationId]?.[userId] !== before?.[userId],
+    );
     messageState.setState({
       readCursorsByConversation: advanceReadCursors({ ...cursorsHere(), [conversationId]: told }, readSince),
     });
@@ -179,10 +169,11 @@ export async function loadReadCursors(conversationId: string): Promise<boolean> 
 }
 
 export function applyPeerReadCursors(updates: PeerReadCursor[]): void {
-  messageState.setState((state) => {
-    const cursors = advanceReadCursors(state.readCursorsByConversation, updates);
-    return cursors === state.readCursorsByConversation ? state : { readCursorsByConversation: cursors };
-  });
+  const before = messageState.getState().readCursorsByConversation;
+  const readCursorsByConversation = advanceReadCursors(before, updates);
+  if (readCursorsByConversation === before) return;
+  messageState.setState({ readCursorsByConversation });
+  keepPeerReads(updates);
 }
 
 export function handleIncomingAck(event: MessageAckEvent): void {

@@ -1,13 +1,27 @@
 import { createAccountStore } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
+import { listPeerReadMarks } from '@/storage/messages';
+import { advanceReadCursors } from './read-cursors';
 import type { MessageStoreState } from './types';
 
 /** What the chat screens show of messages. The modules beside this one change it, by the functions of `timelines.ts`. */
-export const messageState = createAccountStore<MessageStoreState>((_set, get) => ({
-  ...get(), // what `index.ts` lets others do with messages stays
-  byConversation: {},
-  readCursorsByConversation: {},
-  readElsewhere: null,
-  activeConversationId: null,
-  activeConversationMeta: null,
-  activeConversationAtBottom: true,
-}));
+export const messageState = createAccountStore<MessageStoreState>(
+  (_set, get) => ({
+    ...get(), // what `index.ts` lets others do with messages stays
+    byConversation: {},
+    readCursorsByConversation: {},
+    readElsewhere: null,
+    activeConversationId: null,
+    activeConversationMeta: null,
+    activeConversationAtBottom: true,
+  }),
+  {
+    async load({ setState }) {
+      if (isDecoyMode()) return;
+      const kept = await listPeerReadMarks();
+      setState(({ readCursorsByConversation: cursors }) => ({
+        readCursorsByConversation: advanceReadCursors(cursors, kept),
+      }));
+    },
+  },
+);
