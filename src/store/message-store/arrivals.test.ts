@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import type { MessageEnvelope } from '@/model/types/messages';
+import type { Space } from '@/model/types/spaces';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { drawer } from '@/platform/notifications.node';
 import {
@@ -15,6 +16,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { rememberRevealedSpaces, removeRevealedSpaces } from '@/store/revealed-spaces';
+import { useSpacesStore } from '@/store/spaces-store';
 import { awayArrivalKeys, useMessageStore } from '.';
 import { ingestInboxMessages, previewInboxMessages } from './arrivals';
 import { handleIncomingNew } from './new-messages';
@@ -156,7 +158,15 @@ test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, s
   ],
   ['in a hidden chat', { secret: true }, {}, []],
   ['in the archive', { archived: true }, {}, []],
+  ['in a muted space', { spaceId: 'muted' }, {}, []],
+  ['in the quiet hours of a space', { spaceId: 'quiet' }, {}, []],
+  ['in another space', { spaceId: 'loud' }, {}, ['Боря пишет в «Дача»: Привет']],
 ])('the notification of a message %s', async (_where, fields, change, shown) => {
+  const space = (id: string, rules: Partial<Space> = {}) => ({ id, muted: false, ...rules }) as Space;
+  const always = { dndDays: 127, dndFromMinutes: 0, dndToMinutes: 0 };
+  useSpacesStore.setState({
+    spaces: [space('muted', { muted: true }), space('quiet', always), space('loud')],
+  });
   await inChat({ type: 'group', title: 'Дача', ...fields });
   await handleIncomingNew({
     conversationId: 'chat',

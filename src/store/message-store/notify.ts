@@ -3,11 +3,14 @@ import { createDevLogger } from '@/core/dev-logger';
 import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
 import { isSilenced } from '@/model/quiet-time';
+import { spaceIdOf } from '@/model/spaces';
 import { hasPresentedNotificationForMessage, notifyNewMessage } from '@/session/notifications';
 import { getLocalConversation } from '@/storage/conversations';
-import type { LocalMessageRecord } from '@/storage/types';
+import { listLocalSpaces } from '@/storage/spaces';
+import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useSpacesStore } from '@/store/spaces-store';
 import { parseSystemNoticePayload } from './rows';
 
 const log = createDevLogger('message-store');
@@ -67,7 +70,15 @@ async function mayNotify(conversationId: string): Promise<boolean> {
   // A chat nobody can read the rules of announces itself rather than staying unheard.
   const conversation = await getLocalConversation(conversationId).catch(() => null);
   if (!conversation) return true;
-  return !conversation.secret && !conversation.archived && !isSilenced(conversation);
+  if (conversation.secret || conversation.archived || isSilenced(conversation)) return false;
+  const space = await spaceOf(conversation).catch(() => undefined);
+  return !space || !isSilenced(space);
+}
+
+async function spaceOf(conversation: LocalConversationRecord) {
+  const isIts = ({ id }: { id: string }) => id === spaceIdOf(conversation);
+  // Without screens nobody fills the store.
+  return useSpacesStore.getState().spaces.find(isIts) ?? (await listLocalSpaces()).find(isIts);
 }
 
 async function notifyAbout(record: LocalMessageRecord, text: string | null): Promise<void> {
