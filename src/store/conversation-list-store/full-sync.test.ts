@@ -115,6 +115,25 @@ test('what happens while the lists are under way is newer than they are', async 
   expect(app.list().secretIds).toEqual(new Set([secret!.id]));
 });
 
+test('a new device whose first request fails says nothing of its chats, and asks again', async () => {
+  const anna = await server.createAccount();
+  const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const app = await startApp();
+  const send = globalThis.fetch;
+  let isBroken = true;
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
+    isBroken && /\/(conversations|inbox)\b/.test(url)
+      ? Promise.resolve(new Response('{}', { status: 503 }))
+      : send(url, init),
+  );
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  expect(app.list().isComplete).toBe(false);
+  isBroken = false;
+  await vi.waitFor(() => expect(app.list().isComplete).toBe(true), 4000);
+  expect(app.find(id)).toBeDefined();
+});
+
 test('the archive tells of new messages, and of a chat that another device has put there', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });

@@ -2,10 +2,11 @@ import type { StateCreator } from 'zustand';
 import { getConversation, getConversations, setConversationAutoDelete } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { accountGuard, accountWatch, forThisAccount, isDecoyMode } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
+import { createRetry } from '@/messaging/retry';
 import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
 import {
   countLocalArchive,
@@ -52,6 +53,10 @@ const FULL_SYNC_AGE_MS = 600_000;
 const _UNKNOWN_CHATS_MAX = 20;
 
 type Chat = LocalConversationRecord;
+
+/** For a new device, which has nothing to show until the server answers. */
+const syncLater = createRetry(() => useConversationListStore.getState().syncFromServer());
+
 const isMuteOver = ({ muted, mutedUntil }: Pick<ConversationDetail, 'muted' | 'mutedUntil'>) =>
   muted === true && Boolean(mutedUntil) && mutedUntil! <= new Date().toISOString();
 
@@ -59,6 +64,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   let fullSyncAt = 0;
   let archiveFetchedAt = 0;
   let running: Promise<void> | null = null;
+  let failures = 0;
   let wantsFull = false;
   let localLoad: Promise<void> | null = null;
   /** The list has every chat of the device. */
@@ -153,6 +159,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     }
   }
 
+  /** Without it an empty list tells nothing. */
+  async function hasHadList(): Promise<boolean> {
+    if (get().conversations.length > 0) return true;
+    const inbox = await getLocalInboxState().catch(() => null);
+    return Boolean(inbox?.revision);
+  }
+
   async function syncOnce(full: boolean) {
     if (full || Date.now() - fullSyncAt > FULL_SYNC_AGE_MS) return get().runFullSync();
     const inbox = await getLocalInboxState().catch(() => null);
@@ -182,11 +195,19 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         wantsFull = false;
         await syncOnce(true);
       };
+      const isSameAccount = accountWatch();
       running = pass()
-        .catch((error) => log('syncFromServer failed (local list still shown)', { error }))
+        .then(() => {
+          failures = 0;
+          set({ isComplete: true });
+        })
+        .catch(async (error) => {
+          log('syncFromServer failed (local list still shown)', { error });
+          if (await hasHadList()) set({ isComplete: true });
+          else if (isSameAccount()) syncLater(failures++);
+        })
         .finally(() => {
           running = null;
-          set({ isComplete: true });
         });
       return running;
     },
