@@ -8,6 +8,8 @@ import { useAppAlertStore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMessageStore } from '@/store/message-store';
+import { useSpacesStore } from '@/store/spaces-store';
 import {
   getPreparedConversationOpenDetail,
   openChatScreen,
@@ -58,6 +60,28 @@ test('a double tap opens a chat once, a later tap again', async () => {
   vi.advanceTimersByTime(200);
   await openChatScreen('b');
   expect(router.push).toHaveBeenCalledTimes(2);
+});
+
+test('who has left a chat may open another one at once', async () => {
+  const { setActiveConversation } = useMessageStore.getState();
+  await openChatScreen('a');
+  await openChatScreen('b'); // before the first one is there
+  setActiveConversation('a');
+  await openChatScreen('b');
+  expect(router.push).toHaveBeenCalledTimes(1);
+  setActiveConversation(null);
+  await openChatScreen('b');
+  expect(router.push).toHaveBeenCalledTimes(2);
+});
+
+test('a chat that is opened from the feed leaves the list of chats at its space', async () => {
+  const space = () => useSpacesStore.getState().activeSpaceId;
+  const before = space();
+  await openOrDraftDirectChat('bot', null, { from: 'feed' });
+  expect(space()).toBe(before);
+  vi.advanceTimersByTime(1000);
+  await openOrDraftDirectChat('bot');
+  expect(space()).toBe('s2');
 });
 
 test('behind the decoy PIN no real chat opens, whatever is tapped', async () => {

@@ -40,6 +40,17 @@ const PREPARED_DETAIL_MAX = 8;
 
 let opening = false;
 let quietUntil = 0;
+/** The chat opened last, and whether it has been in front since. */
+let latest = { conversationId: '', wasShown: false };
+
+useMessageStore.subscribe(({ activeConversationId }) => {
+  if (activeConversationId === latest.conversationId) latest.wasShown = true;
+});
+
+/** Who has left the chat means another one by the next tap. */
+const isSecondTap = () =>
+  Date.now() < quietUntil &&
+  !(latest.wasShown && useMessageStore.getState().activeConversationId !== latest.conversationId);
 
 /** The chats prepared last, oldest first: the chat screen shows their headers with its first frame. */
 const worldDetails = perWorld(() => new Map<string, ConversationDetail>());
@@ -174,8 +185,9 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
 
 /** Opens a chat so that its screen appears with its messages in place. */
 export async function openChatScreen(conversationId: string, options: ChatOpenOptions = {}): Promise<void> {
-  if (opening || Date.now() < quietUntil) return;
+  if (opening || isSecondTap()) return;
   opening = true;
+  latest = { conversationId, wasShown: false };
   try {
     await prepareAndNavigate(conversationId, options);
   } finally {
@@ -236,7 +248,9 @@ export async function openOrDraftDirectChat(
 ): Promise<void> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
   const showSpaceOf = (chat: { spaceId?: string | null }) => {
-    if (spaceIdOf(chat) !== target) useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
+    // Going back leads to the feed, not into a list.
+    if (from !== 'feed' && spaceIdOf(chat) !== target)
+      useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
   };
   const existing = findExistingDirect(userId, target, inThisSpace);
   if (existing) {

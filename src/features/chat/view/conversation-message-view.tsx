@@ -91,7 +91,7 @@ function ShownChat({
   useOpening(target !== undefined);
   useChatFocus();
   useChatPeople();
-  useChatSurroundings();
+  useChatSurroundings(origin);
   useBotsLoading();
   useHardwareBack(origin);
   useHiddenChatGuard();

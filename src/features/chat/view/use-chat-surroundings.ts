@@ -3,18 +3,19 @@ import { spaceIdOf } from '@/model/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useUnreadStore } from '@/store/unread-store';
+import type { ChatOrigin } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 
 /** What the rest of the app learns from the chat that is open. */
-export function useChatSurroundings() {
+export function useChatSurroundings({ fromFeed }: Pick<ChatOrigin, 'fromFeed'>) {
   const { embedded } = useChatView();
   const type = useChatState(({ detail }) => detail?.type);
   const spaceId = useChatState(({ detail }) => detail && spaceIdOf(detail));
 
-  // Going back leads to the list in which the chat stands.
+  // Going back leads to the list in which the chat stands, or to the feed, which leaves the list as it was.
   useEffect(() => {
-    if (!embedded && spaceId) useSpacesStore.getState().setActiveSpace(spaceId);
-  }, [embedded, spaceId]);
+    if (!embedded && !fromFeed && spaceId) useSpacesStore.getState().setActiveSpace(spaceId);
+  }, [embedded, fromFeed, spaceId]);
   useEffect(() => {
     if (type === 'direct') void useContactsStore.getState().refresh();
     if (type === 'system') void useUnreadStore.getState().refresh();
