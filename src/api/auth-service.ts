@@ -248,11 +248,12 @@ export async function revokeOtherDeviceSessions(): Promise<number> {
   return revoked;
 }
 
-export async function revokeThisDeviceSession(): Promise<void> {
+/** Once `signal` has ended it, the device keeps what it knows of itself. */
+export async function revokeThisDeviceSession(signal?: AbortSignal): Promise<void> {
   const deviceId = await getThisDeviceId();
   if (!deviceId) return;
-  await apiClient.delete(apiPath`/devices/${deviceId}`, ALWAYS);
-  await clearLocalDeviceState();
+  await apiClient.delete(apiPath`/devices/${deviceId}`, { ...ALWAYS, signal });
+  if (!signal?.aborted) await clearLocalDeviceState();
 }
 
 export async function getThisDeviceId(): Promise<string | null> {

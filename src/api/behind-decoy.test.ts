@@ -55,6 +55,7 @@ const ID = '0b3f6c1e-5d0a-4c58-9c7e-3f0a1d2b4c5d';
 
 /** For functions that make no request with ids alone. */
 const ARGUMENTS: Record<string, unknown[]> = {
+  revokeThisDeviceSession: [],
   saveSecretaries: [{ paused: false, rules: [] }],
   upgradeGroupMetadataIfNeeded: [
     { id: ID, type: 'group', e2eKeyVersion: 1, titleCiphertext: 'sealed', myRole: 'OWNER' },

@@ -280,7 +280,8 @@ function syncArchive(work: Work, key: AccountKey): Promise<void> {
 async function archive(work: Work, key: AccountKey): Promise<void> {
   const { account, memory, userId } = work;
   const current = await readArchive(work);
-  const passwordKey = current && sessionPasswordKey(current.kdf.salt);
+  if (!current) return finishSignIn(); // no archive will ever want the password's key
+  const passwordKey = sessionPasswordKey(current.kdf.salt);
   if (!passwordKey) return;
   const { archive: stored } = current;
   if (stored?.keyId !== key.kid) {

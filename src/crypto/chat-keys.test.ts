@@ -34,6 +34,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   vi.resetModules();
   const { authService, revokeDeviceSession } = await import('@/api/auth-service');
   const { setAccessToken } = await import('@/session/secure-vault');
+  const { getItem } = await import('@/platform/secure-store');
   const { setActiveAccountScope } = await import('@/core/account-scope');
   const { ensureDeviceRegistered } = await import('./device-registration');
   const accountKey = await import('./account-key');
@@ -64,6 +65,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     revokeDeviceSession,
     finishSignIn,
     forgetPasswordKey,
+    unfinished: () => getItem(keyStore.itemName('unfinished_sign_in_v1')),
     newVersionedKey,
     sealKeyToDevices,
     request: beginAccountWork(),
@@ -222,6 +224,16 @@ test('a password archive that could not be read is never replaced by a new accou
   expect(await fresh.getAccountKey()).toBeNull();
   expect(await fresh.getAccountKey()).toBeNull();
   expect(await fresh.getAccountKey()).toEqual(key);
+});
+
+test('where the server keeps no archives, no key made from the password stays on the device', async () => {
+  const person = await server.createAccount();
+  const device = await signIn(person);
+  const { unfinished } = device;
+  await vi.waitFor(async () => expect(await unfinished()).toBeTruthy()); // until the account key is safe
+  server.core.switches.failNext = { count: 9, status: 404, method: 'GET', path: '/account-keys/archive' };
+  expect(await device.getAccountKey()).toBeTruthy();
+  await vi.waitFor(async () => expect(await unfinished()).toBeNull());
 });
 
 test('with the archive gone and no device left that holds it, the account gets a new key', async () => {

@@ -108,9 +108,9 @@ export async function registerPushToken(deviceId: string): Promise<void> {
   await Promise.all([registerFcmToken(deviceId), registerHmsToken(deviceId), registerVoipToken(deviceId)]);
 }
 
-export async function unregisterPushToken(deviceId: string): Promise<void> {
+export async function unregisterPushToken(deviceId: string, signal?: AbortSignal): Promise<void> {
   try {
-    await apiClient.delete(apiPath`/devices/${deviceId}/push-token`, ALWAYS);
+    await apiClient.delete(apiPath`/devices/${deviceId}/push-token`, { ...ALWAYS, signal });
   } catch (error) {
     log('unregistering the push token failed', { error: String(error) });
   }

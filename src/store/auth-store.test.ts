@@ -205,6 +205,30 @@ test.each([
   await app.session().logout();
 });
 
+test('a sign-out waits 3 s for a dead line, whose late answer does not clear the device', async () => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  const deviceId = await app.getThisDeviceId();
+  const { fetch } = globalThis;
+  const held = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    if (init.method !== 'DELETE' || address.endsWith('/push-token')) return fetch(address, init);
+    await held.promise; // not even the abort is heard
+    return new Response(null, { status: 204 });
+  });
+  const begun = Date.now();
+  await app.session().logout();
+  expect(Date.now() - begun).toBeLessThan(4000);
+  await expectSignedOut(app);
+  vi.stubGlobal('fetch', fetch);
+  await app.session().login(anna.email, anna.password ?? '');
+  held.resolve();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(await app.getThisDeviceId()).toBe(deviceId);
+  vi.unstubAllGlobals();
+  await app.session().logout();
+});
+
 test('who signs in as somebody else without signing out takes nothing along', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);

@@ -39,6 +39,9 @@ import { useThemeStore } from './theme-store';
 
 const log = createDevLogger('auth-store');
 
+/** The server is told of a sign-out for so long. */
+const LEAVING_MAX_MS = 3000;
+
 export type SessionStatus = 'bootstrapping' | 'authenticated' | 'unauthenticated';
 
 interface AuthState {
@@ -239,19 +242,31 @@ function goOnline(user: SessionUser) {
   void warmDeviceRegistration();
 }
 
-/** Calls, messages and pushes end first, then the session itself. Never rejects. */
+/** Calls, messages and pushes end first, then the session itself. Never rejects, and waits for no dead line. */
 async function leaveServer() {
-  const session = currentSession;
   tellSessionEnding();
   disconnectPresenceSocket();
+  const leaving = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const isLate = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, LEAVING_MAX_MS);
+  });
+  await Promise.race([tellLeaving(leaving.signal), isLate]);
+  clearTimeout(timer);
+  // A late answer would clear the device of whoever signs in next.
+  leaving.abort();
+}
+
+async function tellLeaving(signal: AbortSignal) {
+  const session = currentSession;
   try {
     const device = await getLocalDeviceState();
-    if (device) await unregisterPushToken(device.deviceId);
+    if (device) await unregisterPushToken(device.deviceId, signal);
   } catch (error) {
     log('unregistering the push token failed', { error: String(error) });
   }
   try {
-    if (session === currentSession) await revokeThisDeviceSession();
+    if (session === currentSession && !signal.aborted) await revokeThisDeviceSession(signal);
   } catch (error) {
     // Without a network the person is signed out here all the same.
     log('ending the device session failed', { error: String(error) });
