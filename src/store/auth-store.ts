@@ -3,13 +3,14 @@ import { authService, type RegistrationInput, revokeThisDeviceSession } from '@/
 import { updateMyProfile } from '@/api/users-api';
 import { getActiveAccountScope, setActiveAccountScope } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
+import { sameValue } from '@/core/same-value';
 import { setOwnUserId } from '@/core/this-account';
 import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
 import { getDisplayName } from '@/model/people';
 import type { AuthResponse, SessionUser } from '@/model/types/session';
-import { reloadPage } from '@/platform/app-state';
+import { onAppStateChange, reloadPage } from '@/platform/app-state';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { secureItemsChanged } from '@/platform/secure-store';
 import {
@@ -341,10 +342,13 @@ async function restoreSession() {
 async function refreshProfile() {
   const session = currentSession;
   const failuresBefore = passingFailures;
+  const known = useAuthStore.getState().user;
   try {
     const { user } = await authService.me();
     await withSessionEntries(async () => {
-      if (session !== currentSession) return;
+      // What was changed here meanwhile is newer.
+      if (session !== currentSession || useAuthStore.getState().user !== known) return;
+      if (sameValue(user, known)) return;
       setActiveAccountScope(user.id);
       rememberGreetingName(user);
       await setCachedUser(user);
@@ -465,6 +469,11 @@ secureItemsChanged((name) => {
     currentSession++; // what still runs here must not touch the entries of the other session
     reloadPage();
   });
+});
+
+/** Another device may have changed the profile. */
+onAppStateChange((state) => {
+  if (state === 'active' && useAuthStore.getState().status === 'authenticated') void refreshProfile();
 });
 
 /** The profile's wish to be found rules over the device's own setting. */

@@ -3,6 +3,7 @@ import { blockUser, getBlockedUsers, unblockUser } from '@/api/blocks-api';
 import { createAccountStore } from '@/core/account-store';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import type { UserSummary } from '@/model/types/people';
+import { onAppStateChange } from '@/platform/app-state';
 
 interface BlockedUsersState {
   /** The newest block first. */
@@ -78,6 +79,12 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
       }));
     },
   };
+});
+
+/** Another device may have blocked somebody. */
+onAppStateChange((state) => {
+  const { loadedFor, load } = useBlockedUsersStore.getState();
+  if (state === 'active' && loadedFor) load().catch(() => {}); // the next time asks again
 });
 
 export function useIsBlocked(userId: string | null | undefined): boolean {

@@ -37,6 +37,7 @@ async function startApp(person: Person) {
   const { useSpacesStore } = await import('./spaces-store');
   const { useBlockedUsersStore } = await import('./blocked-users-store');
   const { useAppLockStore } = await import('./app-lock-store');
+  const { setAppStateForTest } = await import('@/platform/app-state.node');
   await useAuthStore.getState().login(person.email, person.password ?? '');
   return {
     session: () => useAuthStore.getState(),
@@ -44,6 +45,7 @@ async function startApp(person: Person) {
     spaces: () => useSpacesStore.getState(),
     blocked: () => useBlockedUsersStore.getState(),
     lock: () => useAppLockStore.getState(),
+    setAppState: setAppStateForTest,
     emptyStores() {
       useAppLockStore.getState().enterDecoyMode();
       useAppLockStore.getState().unlock();
@@ -155,6 +157,20 @@ test('the decoy contacts come and go with the decoy mode', async () => {
   await app.contacts().loadLocalFirst();
   await app.contacts().refresh();
   expect(app.contacts().contacts).toEqual([]);
+});
+
+test('who comes back to the app sees whom another device has blocked, and the new name', async () => {
+  const anna = await server.createAccount({ displayName: 'Анна' });
+  const app = await startApp(anna);
+  await app.blocked().load();
+  const elsewhere = await signIn(server, anna, { device: false });
+  await elsewhere.call('POST', `/blocks/${boris.id}`);
+  await elsewhere.call('PATCH', '/users/me', { displayName: 'Аня' });
+  app.setAppState('active');
+  await vi.waitFor(() => {
+    expect(app.blocked().ids).toEqual(new Set([boris.id]));
+    expect(app.session().user?.displayName).toBe('Аня');
+  });
 });
 
 test('what was asked for before a sign-out is dropped', async () => {
