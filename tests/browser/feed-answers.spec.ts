@@ -1,5 +1,6 @@
 import { expect } from '@playwright/test';
-import { act } from './control.ts';
+import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
+import { act, say } from './control.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
@@ -33,4 +34,38 @@ test('who answers a post gets its author’s chat with the post quoted, and come
 
   await writer.getByRole('tab', { name: 'Чаты' }).click();
   await expect(writer.getByText('Я!')).toBeVisible();
+});
+
+test('an answer from the feed lands in the topic in which the message stands', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const ask = <Answer>(method: string, path: string, body: object) =>
+    act<Answer>(baseURL, marina.username, method, `/conversations/${path}`, body);
+  const { conversation } = await ask<{ conversation: { id: string } }>('POST', 'group', {
+    memberIds: [igor.userId],
+  });
+  const { id } = conversation;
+  await ask('PATCH', `${id}/metadata`, {
+    titleCiphertext: groupStub(id, 1, 'Поход'),
+    metadataCryptoFormat: 'STUB_V1',
+    topicsEnabled: true,
+  });
+  const { topic } = await ask<{ topic: { id: string } }>('POST', `${id}/topics`, {
+    titleCiphertext: topicStub(id, 'Маршрут'),
+  });
+  const asked = await say(baseURL, marina.username, id, ['Кто знает мост?'], { threadId: topic.id });
+  await ask('PUT', `${id}/messages/${asked}/feed`, {});
+
+  const page = await browser.newPage({ hasTouch: true });
+  await signIn(page, igor.email, igor.password);
+  await page.getByRole('tab', { name: 'Лента' }).tap();
+  const card = page.getByRole('article').filter({ hasText: 'Кто знает мост?' });
+  await card.getByRole('button', { name: 'Ответить' }).tap();
+  await page.getByRole('textbox', { name: 'Сообщение' }).fill('Я знаю');
+  await page.getByRole('button', { name: 'Отправить', exact: true }).tap();
+  await expect(page.getByRole('textbox', { name: 'Написать в Маршрут' })).toBeVisible();
+  await expect(page.getByRole('log').getByText('Я знаю')).toBeVisible();
+  await page.screenshot({ path: '/tmp/feed/topic.png' });
 });

@@ -1,0 +1,52 @@
+import { readFileSync } from 'node:fs';
+import { expect } from '@playwright/test';
+import { type FileLook, sendSealedFileTo } from '../helpers/sealed-files.ts';
+import { act } from './control.ts';
+import { newFriends, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+
+const FILES: [path: string, FileLook][] = [
+  ['veshchi.pdf', { name: 'Вещи.pdf', mime: 'application/pdf', kind: 'file' }],
+  ['timur.mp4', { name: 'note.mp4', mime: 'video/mp4', kind: 'video_note', durationSeconds: 4 }],
+  ['ozero.mp4', { name: 'Озеро.mp4', mime: 'video/mp4', kind: 'video', durationSeconds: 7 }],
+  [
+    'marina.m4a',
+    { name: 'voice.m4a', mime: 'audio/mp4', kind: 'audio', durationSeconds: 4, waveform: [0.2, 0.8, 0.5] },
+  ],
+];
+
+for (const [window, options] of [
+  ['wide', WIDE],
+  ['phone', { hasTouch: true, viewport: { width: 390, height: 844 } }],
+] as const) {
+  test(`voice messages and videos that somebody posts play in the feed: ${window}`, async ({
+    browser,
+    baseURL,
+  }) => {
+    const { igor, marina } = await newFriends(baseURL);
+    await act(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
+    const feed = await act<{ conversationId: string }>(baseURL, marina.username, 'POST', '/feed/my', {});
+    for (const [path, look] of FILES) {
+      const bytes = readFileSync(`server/demo/files/${path}`);
+      const read = (start: number, length: number) => bytes.subarray(start, start + length);
+      await sendSealedFileTo(baseURL, marina.username, feed.conversationId, look, bytes.length, read);
+    }
+    const page = await browser.newPage(options);
+    await signIn(page, igor.email, igor.password);
+    await page.getByRole('tab', { name: 'Лента' }).click();
+
+    const cards = page.getByRole('article');
+    await expect(async () => {
+      await cards.getByRole('button', { name: 'Слушать голосовое сообщение' }).click(); // it may be on its way
+      await expect(cards.getByRole('button', { name: 'Пауза' })).toBeVisible({ timeout: 1000 });
+    }).toPass();
+    await page.screenshot({ path: `/tmp/feed/voice-${window}.png` });
+    await cards.getByRole('button', { name: 'Видео', exact: true }).click();
+    const viewer = page.getByRole('dialog', { name: 'Просмотр видео' });
+    await expect(viewer.getByRole('button', { name: 'Пауза' })).toBeVisible();
+    await page.keyboard.press('Escape');
+    await expect(viewer).toBeHidden();
+    await cards.getByText('Вещи.pdf').scrollIntoViewIfNeeded();
+    await page.screenshot({ path: `/tmp/feed/files-${window}.png` });
+  });
+}
