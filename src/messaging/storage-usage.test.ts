@@ -29,6 +29,7 @@ beforeEach(async () => {
   await writeText(cachePath('gif-42-1766480000000.webp'), 'gif');
   await writeText(cachePath('song-cover-1.img'), 'cover');
   await writeText(cachePath('video-posters/a.jpg'), 'poster');
+  await writeText(cachePath('stickers/a.json'), 'sticker');
   await writeText(cachePath('Edited-1.png'), 'no');
 });
 
@@ -40,7 +41,7 @@ test('each file counts once, in the category that its name gives', async () => {
     audio: 10,
     file: 30,
     gif: 10 + 'gif'.length,
-    other: 3 + 'cover'.length + 'poster'.length,
+    other: 3 + 'cover'.length + 'poster'.length + 'sticker'.length,
   });
 });
 

@@ -34,7 +34,7 @@ const ENDINGS: [StorageCategory, RegExp][] = [
   ['audio', /\.(m4a|aac|og[ga]|opus|mp3|wav|flac|amr|weba)$/i],
 ];
 const OTHER_FILES = /^(song-cover-|edited-|contact-photo-|\d{10,}-)/;
-const OTHER_FOLDERS = ['video-posters', 'audio-artwork'];
+const OTHER_FOLDERS = ['video-posters', 'audio-artwork', 'stickers'];
 
 /** One after the other, thousands of files would take a browser a minute. */
 const CLEARED_AT_ONCE = 16;

@@ -2,6 +2,8 @@ export interface PictureProps {
   uri: string;
   /** Shows all of it instead of covering its box. */
   isWhole?: boolean;
+  /** Looked at closely: phones draw others no finer than their box. */
+  isSharp?: boolean;
   /** The same view may come to show another picture. */
   recyclingKey?: string;
   blurRadius?: number;

@@ -1,14 +1,28 @@
 import { Image } from 'expo-image';
-import { StyleSheet } from 'react-native';
+import { useEffect, useState } from 'react';
+import { Image as PlainImage, StyleSheet } from 'react-native';
 import type { PictureProps } from './picture-props';
 
+/** Android refuses to draw a picture of more than 100 MB, and each pixel has four bytes. */
+const MOST_PIXELS = 25_000_000;
+
 /** Covers its box. */
-export function Picture({ uri, isWhole, recyclingKey, blurRadius, fadeMs = 0, ...events }: PictureProps) {
+export function Picture({
+  uri,
+  isWhole,
+  isSharp,
+  recyclingKey,
+  blurRadius,
+  fadeMs = 0,
+  ...events
+}: PictureProps) {
+  const isDrawable = useIsDrawable(isSharp ? uri : null);
   return (
     <Image
       source={uri}
       style={StyleSheet.absoluteFill}
       contentFit={isWhole ? 'contain' : 'cover'}
+      allowDownscaling={!isDrawable}
       cachePolicy="memory-disk"
       recyclingKey={recyclingKey}
       blurRadius={blurRadius}
@@ -18,4 +32,17 @@ export function Picture({ uri, isWhole, recyclingKey, blurRadius, fadeMs = 0, ..
       onError={events.onError}
     />
   );
+}
+
+/** Whether the device can draw all its pixels. What a message says of its size may be wrong. */
+function useIsDrawable(uri: string | null): boolean {
+  const [drawable, setDrawable] = useState<string | null>(null);
+  useEffect(() => {
+    if (!uri) return;
+    PlainImage.getSize(uri).then(
+      ({ width, height }) => width * height <= MOST_PIXELS && setDrawable(uri),
+      () => {}, // it is drawn as others are
+    );
+  }, [uri]);
+  return uri !== null && drawable === uri;
 }

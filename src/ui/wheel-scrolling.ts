@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import type {
   FlatList,
   NativeScrollEvent,
@@ -11,13 +12,21 @@ export type SettleListener = (offset: number, atRest: boolean, isByHand: boolean
 
 /** Makes a list stop at whole rows and tells where it did. `axis` says which way it is scrolled. */
 export function useWheelScrolling(rowHeight: number, onSettle: SettleListener, axis: 'x' | 'y' = 'y') {
-  const tell = (atRest: boolean) => (event: NativeSyntheticEvent<NativeScrollEvent>) =>
-    onSettle(event.nativeEvent.contentOffset[axis], atRest, true);
+  /** The end of a scroll that the app has begun is told as well. */
+  const isByHand = useRef(false);
+  const tell = (event: NativeSyntheticEvent<NativeScrollEvent>, atRest: boolean) =>
+    onSettle(event.nativeEvent.contentOffset[axis], atRest, isByHand.current);
   const listProps: ScrollViewProps = {
     snapToInterval: rowHeight,
     decelerationRate: 'fast',
-    onScrollEndDrag: tell(false),
-    onMomentumScrollEnd: tell(true),
+    onScrollBeginDrag() {
+      isByHand.current = true;
+    },
+    onScrollEndDrag: (event) => tell(event, false),
+    onMomentumScrollEnd(event) {
+      tell(event, true);
+      isByHand.current = false;
+    },
   };
   const rowStyle: ViewStyle | undefined = undefined;
   return { listProps, rowStyle };

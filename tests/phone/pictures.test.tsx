@@ -1,10 +1,21 @@
-import { expect, test } from '@jest/globals';
-import { render, screen, userEvent, waitFor } from '@testing-library/react-native/pure';
+import { expect, jest, test } from '@jest/globals';
+import {
+  act,
+  cleanup,
+  fireEvent,
+  render,
+  screen,
+  userEvent,
+  waitFor,
+} from '@testing-library/react-native/pure';
+import { Image } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { ImageViewerModal } from '@/features/media/viewers/image-viewer';
+import { PITCH } from '@/features/media/viewers/strip-places';
 import { openStored } from '@/platform/stored-files';
 import { useImageViewerStore } from '@/store/viewer-stores';
+import { Picture } from '@/ui/picture';
 
 const WINDOW = {
   frame: { x: 0, y: 0, width: 392, height: 800 },
@@ -18,6 +29,19 @@ const picture = (digit: number) => ({
   keyB64: '',
   size: 100,
   plainSize: 50,
+});
+
+test.each([
+  [4000, true],
+  [12_000, false],
+])('the picture in view is as fine as the device can draw it: %d × 3000', async (width, isFine) => {
+  const measured = Promise.resolve({ width, height: 3000 });
+  jest.spyOn(Image, 'getSize').mockImplementation(() => measured);
+  await render(<Picture uri="file:///lake.jpg" isSharp />);
+  await act(() => measured);
+  const [view] = screen.container.queryAll(({ props }) => 'allowDownscaling' in props);
+  expect(view?.props.allowDownscaling).toBe(!isFine);
+  await cleanup();
 });
 
 test('pictures are chosen in the strip, and a message is answered from there', async () => {
@@ -47,8 +71,17 @@ test('pictures are chosen in the strip, and a message is answered from there', a
   const user = userEvent.setup();
   await user.press(await screen.findByLabelText('5 из 6'));
   await screen.findByText('Person 5');
+
+  // The strip comes to rest also where nobody has moved it to.
+  const [strip] = screen.container.queryAll(({ props }) => Boolean(props.onMomentumScrollEnd));
+  const at = (tile: number) => ({ nativeEvent: { contentOffset: { x: tile * PITCH, y: 0 } } });
+  await fireEvent(strip!, 'momentumScrollEnd', at(2));
+  screen.getByText('Person 5');
+  await fireEvent(strip!, 'scrollBeginDrag', at(4));
+  await fireEvent(strip!, 'momentumScrollEnd', at(3));
+  await screen.findByText('Person 4');
   await user.press(screen.getByLabelText('Ещё'));
   await user.press(await screen.findByText('Ответить'));
-  await waitFor(() => expect(screen.queryByText('Person 5')).toBeNull());
-  expect(answered).toEqual([pictures[4]!.attachmentId]);
+  await waitFor(() => expect(screen.queryByText('Person 4')).toBeNull());
+  expect(answered).toEqual([pictures[3]!.attachmentId]);
 });

@@ -20,11 +20,20 @@ export interface NotoOnceAnimation {
   durationMs: number;
 }
 
-const ready = new Map<string, NotoOnceAnimation>();
+/** With the path of the copy: the device may have cleared it away. */
+const ready = new Map<string, NotoOnceAnimation & { path: string }>();
 const inProgress = new Map<string, Promise<NotoOnceAnimation>>();
+
+const readyCopy = (key: string): NotoOnceAnimation | undefined => {
+  const copy = ready.get(key);
+  return copy && fileExists(copy.path) ? copy : undefined;
+};
 
 export const cacheName = (address: string) =>
   address.replace(/^.*\/notoemoji\/latest\//, '').replace(/\W+/g, '_');
+
+const pathOf = (address: string, minLoops: number, minDurationMs: number) =>
+  cachePath(`noto-once-v2/${cacheName(address)}_${minLoops}_${minDurationMs}.webp`);
 
 export async function buildOnceUri(
   address: string,
@@ -32,7 +41,7 @@ export async function buildOnceUri(
   minDurationMs: number,
 ): Promise<NotoOnceAnimation> {
   await filesReady;
-  const path = cachePath(`noto-once-v2/${cacheName(address)}_${minLoops}_${minDurationMs}.webp`);
+  const path = pathOf(address, minLoops, minDurationMs);
   const durationMs =
     (await checkCopy(path, minLoops, minDurationMs)) ??
     (await makeCopy(address, path, minLoops, minDurationMs));
@@ -70,7 +79,7 @@ function prepare(address: string, minLoops: number, minDurationMs: number): Prom
   if (known) return known;
   const making = buildOnceUri(address, minLoops, minDurationMs)
     .then((animation) => {
-      ready.set(key, animation);
+      ready.set(key, { ...animation, path: pathOf(address, minLoops, minDurationMs) });
       return animation;
     })
     .finally(() => inProgress.delete(key));
@@ -92,7 +101,7 @@ export function useNotoEmojiOnceAnimation(
   const key = keyOf(address, minLoops, minDurationMs);
   const [received, setReceived] = useState<{ key: string; animation: NotoOnceAnimation }>();
   useEffect(() => {
-    if (!enabled || ready.has(key)) return;
+    if (!enabled || readyCopy(key)) return;
     let isOver = false;
     prepare(address, minLoops, minDurationMs)
       .catch(() => ({ uri: address, durationMs: 0 })) // it may still be shown, if only with a wait
@@ -102,7 +111,7 @@ export function useNotoEmojiOnceAnimation(
     };
   }, [address, key, enabled, minLoops, minDurationMs]);
   if (!enabled) return { uri: address, durationMs: 0 };
-  return ready.get(key) ?? (received?.key === key ? received.animation : null);
+  return readyCopy(key) ?? (received?.key === key ? received.animation : null);
 }
 
 export const useNotoEmojiOnceUri = (...wish: Parameters<typeof useNotoEmojiOnceAnimation>): string | null =>

@@ -2,6 +2,9 @@ import { cachePath, fileExists, moveFile, writeText } from '@/platform/files';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
 import { openLottie } from './lottie-repair';
 
+/** The system empties the cache when it needs room. */
+export const isStillThere = (animation: LottieAnimation): boolean => fileExists(String(animation));
+
 /** A file in the cache, which the player reads by itself. What is there needs no network. */
 export async function lottieFile(
   address: string,

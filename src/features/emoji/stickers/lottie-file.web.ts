@@ -2,6 +2,8 @@ import { ownBytes } from '@/platform/worker-calls';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
 import { openSticker } from './open-sticker';
 
+export const isStillThere = (_animation: LottieAnimation): boolean => true;
+
 /** Browsers keep the download by themselves; what is made of it takes no room in the page's memory. */
 export async function lottieFile(
   address: string,

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { deleteFile } from '@/platform/files';
 import { settings } from '@/settings';
 import { cachedLottie, isLottieSticker, loadLottie } from './lottie-loading';
 
@@ -32,6 +33,16 @@ test('two stickers with the same address share one download, and a failed one is
   const [one, other] = await Promise.all([loadLottie(file('a')), loadLottie(file('a'))]);
   expect(one).toBe(other);
   expect(fetch).toHaveBeenCalledTimes(1);
+});
+
+test('an animation whose file was cleared away is unpacked anew', async () => {
+  const fetch = serve(() => new Response('{"layers":[]}'));
+  const animation = await loadLottie(file('cleared'));
+  await deleteFile(String(animation));
+  expect(cachedLottie(file('cleared'))).toBeUndefined();
+  expect(await loadLottie(file('cleared'))).toBe(animation);
+  expect(cachedLottie(file('cleared'))).toBe(animation);
+  expect(fetch).toHaveBeenCalledTimes(2);
 });
 
 test('the animation that was loaded first is the first to be forgotten', async () => {

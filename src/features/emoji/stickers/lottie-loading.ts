@@ -1,6 +1,6 @@
 import { isOwnStickerFile } from '@/model/contents/sticker';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
-import { lottieFile } from './lottie-file';
+import { isStillThere, lottieFile } from './lottie-file';
 
 const TGS_MIME = 'application/x-tgsticker';
 const LOTTIE_CACHE_MAX = 120;
@@ -12,11 +12,14 @@ const loading = new Map<string, Promise<LottieAnimation>>();
 export const isLottieSticker = (mime: string | null | undefined, address: string) =>
   (mime === TGS_MIME || /\.tgs(\?|$)/i.test(address)) && isOwnStickerFile(address);
 
-export const cachedLottie = (address: string): LottieAnimation | undefined => known.get(address);
+export function cachedLottie(address: string): LottieAnimation | undefined {
+  const animation = known.get(address);
+  return animation && isStillThere(animation) ? animation : undefined;
+}
 
 /** Ready to be played. Who asks at the same time shares one download. */
 export async function loadLottie(address: string): Promise<LottieAnimation> {
-  const there = known.get(address) ?? loading.get(address);
+  const there = cachedLottie(address) ?? loading.get(address);
   if (there) return there;
   const load = lottieFile(address, download);
   loading.set(address, load);

@@ -57,7 +57,14 @@ export function PicturePage(props: PicturePageProps) {
       aria-hidden={!isCurrent}
     >
       {cachedUri ? (
-        <Picture uri={cachedUri} isWhole atOnce={atOnce} onLoad={onReady} onError={onReady} />
+        <Picture
+          uri={cachedUri}
+          isWhole
+          isSharp={isCurrent}
+          atOnce={atOnce}
+          onLoad={onReady}
+          onError={onReady}
+        />
       ) : isCurrent && cachedUri === null ? (
         <Waiting
           isFailed={isFailed}
