@@ -7,6 +7,7 @@ import {
   consumeInitialSharedMedia,
   consumeInitialSharedText,
 } from '@/platform/share-intent';
+import { systemCamera } from '@/platform/system-camera';
 
 const log = createDevLogger('share-intake');
 
@@ -28,7 +29,11 @@ async function takeInitialShare() {
   const text = await consumeInitialSharedText();
   if (text) return stashPendingShare({ text });
   const items = await consumeInitialSharedMedia();
-  if (items.length > 0) stashPendingShare({ items });
+  if (items.length > 0) return stashPendingShare({ items });
+  const photo = await systemCamera?.takeLostPhoto();
+  if (!photo) return;
+  const { uri, mime: mimeType = 'image/jpeg', name } = photo;
+  stashPendingShare({ items: [{ uri, mimeType, name: name || 'photo.jpg' }] });
 }
 
 /** For as long as there are screens to open it on. */

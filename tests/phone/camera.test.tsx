@@ -1,8 +1,15 @@
 import { afterEach, expect, jest, test } from '@jest/globals';
 import { cleanup, fireEvent, render, screen, userEvent, waitFor } from '@testing-library/react-native/pure';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { consumePendingShare, hasPendingShare } from '@/features/chat-list/sharing/pending-share';
 import { VideoNoteRecorder } from '@/features/media/camera/video-note-recorder';
+import { listenForShares } from '@/shell/share-intake';
 import { asked } from './platform/camera';
+
+const mockPhoto = { uri: 'file:///cache/1.jpeg', mimeType: 'image/jpeg', fileName: null };
+jest.mock('expo-image-picker', () => ({
+  getPendingResultAsync: async () => ({ canceled: false, assets: [mockPhoto] }),
+}));
 
 const WINDOW = {
   frame: { x: 0, y: 0, width: 392, height: 800 },
@@ -50,4 +57,12 @@ test('the back button drops the note', async () => {
   expect(onCancel).toHaveBeenCalledTimes(1);
   await cleanup();
   expect(asked.at(-1)).toBe('cancel');
+});
+
+test('a photo that was taken while the app was ended behind the camera can still be sent', async () => {
+  const stop = listenForShares();
+  await waitFor(() => expect(hasPendingShare()).toBe(true));
+  const { uri, mimeType } = mockPhoto;
+  expect(consumePendingShare()?.items).toEqual([{ uri, mimeType, name: 'photo.jpg' }]);
+  stop();
 });
