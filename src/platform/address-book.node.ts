@@ -3,11 +3,13 @@ import type { AddressBookEntry, AddressBookPerson, NewAddressBookEntry } from '.
 export const canUsePhoneBook = true;
 
 /** What a test puts into the phone. */
-export const addressBook: { people: AddressBookPerson[]; picked: AddressBookEntry | null } = {
-  people: [],
-  picked: null,
+export const addressBook = {
+  people: [] as AddressBookPerson[],
+  picked: null as AddressBookEntry | null,
+  changes: 0,
 };
 
 export const pickAddressBookEntry = async () => addressBook.picked;
 export const readAddressBook = async () => addressBook.people;
+export const addressBookChanges = () => addressBook.changes;
 export async function openNewAddressBookEntry(_entry: NewAddressBookEntry): Promise<void> {}

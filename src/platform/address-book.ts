@@ -18,10 +18,22 @@ function loadContacts(): typeof import('expo-contacts') {
   }
 }
 
+let changes = 0;
+let isWatched = false;
+
+/** Another number means that the address book has changed since. */
+export const addressBookChanges = () => changes;
+
 async function openAddressBook() {
   const contacts = loadContacts();
   const { granted } = await contacts.requestPermissionsAsync();
   if (!granted) throw new ContactsPermissionDeniedError();
+  if (!isWatched) {
+    contacts.addContactsChangeListener(() => {
+      changes += 1;
+    });
+    isWatched = true;
+  }
   return contacts;
 }
 
@@ -52,22 +64,27 @@ export async function pickAddressBookEntry(): Promise<AddressBookEntry | null> {
 
 export async function readAddressBook(): Promise<AddressBookPerson[]> {
   const { Contact, ContactField } = await openAddressBook();
-  const entries = await Contact.getAllDetails([
+  const fields = [
     ContactField.FULL_NAME,
     ContactField.PHONES,
     ContactField.IMAGE,
     ContactField.THUMBNAIL,
-    ContactField.BIRTHDAY,
-  ]);
-  return entries.map(({ fullName, phones, image, thumbnail, birthday }) => ({
-    name: fullName,
-    phones: (phones ?? []).map(({ number }) => number).filter(isFilled),
-    photoUri: image || thumbnail || null,
-    birthday:
-      birthday?.day && birthday.month
-        ? { day: birthday.day, month: birthday.month - 1, year: birthday.year ?? null }
-        : null,
-  }));
+  ] as const;
+  const entries = await Contact.getAllDetails([...fields, ContactField.DATES])
+    // One date in a form of its own, as other apps write them, and the package reads none of the people.
+    .catch(async () => (await Contact.getAllDetails([...fields])).map((entry) => ({ ...entry, dates: [] })));
+  return entries.map(({ fullName, phones, image, thumbnail, dates }) => {
+    const birthday = dates?.find(({ label }) => label === 'birthday')?.date;
+    return {
+      name: fullName,
+      phones: (phones ?? []).map(({ number }) => number).filter(isFilled),
+      photoUri: image || thumbnail || null,
+      birthday:
+        birthday?.day && birthday.month
+          ? { day: birthday.day, month: birthday.month - 1, year: birthday.year ?? null }
+          : null,
+    };
+  });
 }
 
 /** The system's form takes three of each. */

@@ -1,4 +1,5 @@
 import { expect, jest, test } from '@jest/globals';
+import { requireNativeModule } from 'expo';
 import { startActivityAsync } from 'expo-intent-launcher';
 import { openNewAddressBookEntry, pickAddressBookEntry, readAddressBook } from '@/platform/address-book';
 
@@ -21,6 +22,18 @@ test('the address book of the phone is read, and lets its owner pick somebody', 
     phones: ['+7 999 000-00-01'],
     emails: ['anna@example.com'],
   });
+});
+
+test('a date that the phone cannot read costs the birthdays, not the people', async () => {
+  const { Contact } = requireNativeModule<{ Contact: { getAllDetails(fields: string[]): Promise<unknown> } }>(
+    'ExpoContactsNext',
+  );
+  const read = Contact.getAllDetails;
+  jest.spyOn(Contact, 'getAllDetails').mockImplementation(async (fields) => {
+    if (fields.includes('dates')) throw new Error('Invalid date format');
+    return read(fields);
+  });
+  expect(await readAddressBook()).toMatchObject([{ name: 'Анна Ли', birthday: null }]);
 });
 
 test('the form for a new entry begins with three numbers and addresses at most', async () => {

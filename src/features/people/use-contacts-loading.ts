@@ -4,7 +4,7 @@ import { getContactSyncSettings } from '@/storage/ui-state';
 import { useContactSpacesStore } from '@/store/contact-spaces-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useDeviceContactsStore } from '@/store/device-contacts-store';
-import { importDeviceContacts } from '@/store/phone-book/import-contacts';
+import { importChangedContacts } from '@/store/phone-book/import-contacts';
 import { useSpacesStore } from '@/store/spaces-store';
 
 /** Everything that the contacts tab shows is looked at again whenever it comes into view. */
@@ -23,8 +23,8 @@ export function useContactsLoading() {
         const { syncContactsEnabled, frequentContactsHintEnabled } = await getContactSyncSettings();
         if (isCurrent) setTalksFirst(frequentContactsHintEnabled);
         if (!syncContactsEnabled) return;
-        const { matched } = await importDeviceContacts();
-        if (isCurrent && matched > 0) void contacts.refresh();
+        const added = await importChangedContacts();
+        if (isCurrent && added > 0) void contacts.refresh();
       };
       load().catch(() => {}); // without the address book there are the contacts themselves
       return () => {

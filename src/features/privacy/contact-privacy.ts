@@ -1,10 +1,10 @@
 import { clearPhoneBook } from '@/api/contacts-api';
 import { refuseDecoy } from '@/core/this-account';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
-import { setSyncContactsEnabled } from '@/storage/ui-state';
+import { getContactSyncSettings, setSyncContactsEnabled } from '@/storage/ui-state';
 import { useContactsStore } from '@/store/contacts-store';
 import { useDeviceContactPhotoStore } from '@/store/device-contact-photo-store';
-import { importDeviceContacts } from '@/store/phone-book/import-contacts';
+import { forgetImport, importDeviceContacts } from '@/store/phone-book/import-contacts';
 
 /** Each answers what to tell the user. */
 
@@ -25,13 +25,23 @@ export async function runImportNow(): Promise<string> {
 export async function deleteImported(): Promise<string> {
   try {
     refuseDecoy();
+    const { syncContactsEnabled } = await getContactSyncSettings();
     // First: the contacts tab would import them again.
     await setSyncContactsEnabled(false);
-    const removed = await useContactsStore.getState().removeImported();
-    await clearPhoneBook();
-    await useDeviceContactPhotoStore.getState().clear();
+    const removed = await removeAll().catch(async (error) => {
+      await setSyncContactsEnabled(syncContactsEnabled);
+      throw error;
+    });
     return removed > 0 ? `Удалено контактов: ${removed}` : 'Данные импорта контактов удалены';
   } catch {
     return 'Не удалось удалить импортированные контакты';
   }
+}
+
+async function removeAll(): Promise<number> {
+  forgetImport();
+  const removed = await useContactsStore.getState().removeImported();
+  await clearPhoneBook();
+  await useDeviceContactPhotoStore.getState().clear();
+  return removed;
 }

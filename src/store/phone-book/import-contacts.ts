@@ -1,6 +1,8 @@
 import { matchPhones } from '@/api/users-api';
+import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, LateAnswerError } from '@/core/this-account';
+import { addressBookChanges } from '@/platform/address-book';
 import { useContactsStore } from '../contacts-store';
 import { useDeviceContactPhotoStore } from '../device-contact-photo-store';
 import { readContactPhotoAsDataUri } from './contact-photo';
@@ -20,6 +22,28 @@ export interface ContactImportResult {
   withPhoto?: number;
   photosSaved?: number;
 }
+
+/** How the address book stood when it was brought in last. */
+const imported = perAccount(() => ({ changes: null as number | null }));
+
+/** Reads and sends the whole book once a start, and after it has changed. Answers how many contacts are new. */
+export async function importChangedContacts(): Promise<number> {
+  const last = imported();
+  const changes = addressBookChanges();
+  if (last.changes === changes) return 0;
+  last.changes = changes;
+  try {
+    return (await importDeviceContacts()).matched;
+  } catch (error) {
+    last.changes = null;
+    throw error;
+  }
+}
+
+/** So that the next one brings everybody in again. */
+export const forgetImport = () => {
+  imported().changes = null;
+};
 
 /** Makes contacts of the people in the device's address book who use this service. */
 export async function importDeviceContacts(): Promise<ContactImportResult> {

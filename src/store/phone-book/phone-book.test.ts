@@ -52,6 +52,7 @@ async function startApp(people: Partial<AddressBookPerson>[]) {
     photos: () => useDeviceContactPhotoStore.getState().byUserId,
     lock: () => useAppLockStore.getState(),
     writeBytes,
+    book: addressBook,
     show,
   };
 }
@@ -90,6 +91,25 @@ test('people of the address book become contacts and keep the names and photos t
   app.show([{ name: 'Боря', phones: [PHONES.boris] }]);
   expect(await app.importDeviceContacts()).toMatchObject({ matched: 0, alreadyContacts: 1 });
   expect(app.photos()).toEqual({});
+});
+
+test('the book is brought in once, again when it has changed, and as before after a deletion that failed', async () => {
+  const app = await startApp([{ name: 'Боря', phones: [PHONES.boris] }]);
+  expect(await app.importChangedContacts()).toBe(1);
+  await app.contacts().remove(ids.boris!);
+  expect(await app.importChangedContacts()).toBe(0);
+  app.book.changes += 1;
+  expect(await app.importChangedContacts()).toBe(1);
+
+  const { deleteImported } = await import('@/features/privacy/contact-privacy');
+  const { getContactSyncSettings } = await import('@/storage/ui-state');
+  const line = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('no network'));
+  expect(await deleteImported()).toBe('Не удалось удалить импортированные контакты');
+  expect(await getContactSyncSettings()).toMatchObject({ syncContactsEnabled: true });
+  line.mockRestore();
+  expect(await deleteImported()).toBe('Удалено контактов: 1');
+  expect(await getContactSyncSettings()).toMatchObject({ syncContactsEnabled: false });
+  expect(await app.importChangedContacts()).toBe(1);
 });
 
 test('an import before the contacts were loaded leaves the user his own names', async () => {

@@ -76,12 +76,19 @@ const ANNA = {
   emails: [{ id: '1', address: 'anna@example.com' }],
   image: null,
   thumbnail: 'content://photos/1',
-  birthday: { day: 3, month: 5 },
+  dates: [
+    { id: '1', label: 'anniversary', date: { day: 9, month: 9, year: 2019 } },
+    { id: '2', label: 'birthday', date: { day: 3, month: 5 } },
+  ],
 };
 
 /** An address book with one person. */
 class PhoneContact {
-  static getAllDetails = async () => [ANNA];
+  /** Some fields are there on other phones only. */
+  static getAllDetails = async (fields: string[]) => {
+    if (fields.includes('birthday')) throw new Error('Cannot cast a text to ContactField');
+    return [ANNA];
+  };
   static presentPicker = async () => new PhoneContact();
   getDetails = async () => ANNA;
 }
@@ -144,7 +151,11 @@ export const nativeModules: Record<string, NativeModule> = {
   ExpoDevice,
   ExpoLocation,
   ExpoMediaLibraryNext,
-  ExpoContactsNext: { Contact: PhoneContact, requestPermissionsAsync: async () => ({ granted: true }) },
+  ExpoContactsNext: {
+    Contact: PhoneContact,
+    requestPermissionsAsync: async () => ({ granted: true }),
+    addListener: () => ({ remove() {} }),
+  },
   ExpoApplication,
   ExponentConstants,
   ShareIntent,
