@@ -8,6 +8,7 @@ import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { AudioPlayerLayout } from '@/features/media/playback/audio-player-layout';
 import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
+import { setNavigationBarStyle } from '@/platform/navigation-bar';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
@@ -47,6 +48,7 @@ function AppRootLayout() {
   useEffect(() => {
     setBackgroundColorAsync(colors.background).catch(() => {});
   }, [colors.background]);
+  useEffect(() => setNavigationBarStyle(isDark), [isDark]);
 
   return (
     <GestureHandlerRootView style={styles.root} onTouchStart={noteHiddenChatsActivity}>

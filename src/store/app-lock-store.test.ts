@@ -5,7 +5,12 @@ async function startLock() {
   vi.resetModules();
   const vault = await import('@/session/secure-vault');
   const { useAppLockStore } = await import('./app-lock-store');
-  return { lock: () => useAppLockStore.getState(), vault, setItem: vault.secureVault.setItem };
+  return {
+    store: useAppLockStore,
+    lock: () => useAppLockStore.getState(),
+    vault,
+    setItem: vault.secureVault.setItem,
+  };
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -37,6 +42,19 @@ test('a PIN that could not be stored or removed leaves the lock as it was', asyn
   await expect(lock().disablePin()).rejects.toThrow();
   expect(lock().pinEnabled).toBe(true);
   expect(await lock().checkPin('1234')).toBe('real');
+});
+
+test('whether there is a fingerprint to ask for is known when the lock stands', async () => {
+  const { lock, vault, store } = await startLock();
+  const biometrics = await import('@/platform/biometrics');
+  vi.spyOn(biometrics, 'isBiometricsAvailable').mockResolvedValue(true);
+  await lock().setPin('1234', '');
+  await vault.setAppLockBiometricEnabled(true);
+  const atLock = new Promise((resolve) => {
+    store.subscribe((state) => state.locked && resolve(state));
+  });
+  await lock().bootstrap();
+  expect(await atLock).toMatchObject({ biometricEnabled: true, biometricAvailable: true });
 });
 
 test('decoy mode survives the lock and ends with the real PIN', async () => {

@@ -91,6 +91,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       getAppLockPinHash(),
       getAppLockDecoyPinHash(),
       getAppLockBiometricEnabled(),
+      isStart && get().refreshBiometricAvailability(), // the lock asks for a fingerprint as soon as it stands
     ]);
     if (isStart) await get().recallDecoyMode();
     realHash = parsePinHash(real);
@@ -138,10 +139,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     decoyMode: false,
     changedAt: 0,
 
-    async bootstrap() {
-      await readOrCover();
-      void get().refreshBiometricAvailability();
-    },
+    bootstrap: readOrCover,
 
     async recallDecoyMode() {
       if (get().changedAt > 0) return;
