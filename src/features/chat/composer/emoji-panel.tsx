@@ -2,6 +2,7 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { fetchedLater } from '@/ui/fetched-later';
+import { isMouseDevice } from '@/ui/pointer';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { handleSendGif, handleSendSticker } from '../sends/send-media';
 import type { ComposerDocument } from './composer-document';
@@ -43,7 +44,10 @@ export function EmojiPanel({ message, isExpanded, onExpand }: EmojiPanelProps) {
   const { bottom } = useSafeAreaInsets();
   return (
     <EmojiPicker
-      onSelect={(emoji) => message.insertText(emoji)}
+      onSelect={(emoji) => {
+        message.insertText(emoji);
+        if (isMouseDevice()) view.composer?.focus(); // it may have been found by typing in the panel
+      }}
       onBackspace={() => message.deleteBackward()}
       onSelectGif={(gif) => {
         setPanelOpen(view, false);

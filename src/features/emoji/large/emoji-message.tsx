@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useThemeStore } from '@/store/theme-store';
 import { MovingPicture } from '@/ui/moving-picture';
 import { markAnimatedEmojiPlayed, useShouldPlayAnimatedEmoji } from '../emoji-plays';
@@ -65,6 +65,7 @@ interface AnimatedNotoEmojiProps {
   onFinished(): void;
 }
 
+/** The still picture stands there until the moving one has come, and where it never does. */
 function AnimatedNotoEmoji({ emoji, size, play, onStarted, onFinished }: AnimatedNotoEmojiProps) {
   const source = useNotoEmojiOnceUri(emoji, true);
   const isCopy = source !== null && source !== notoEmojiWebpUrl(emoji);
@@ -89,29 +90,25 @@ function AnimatedNotoEmoji({ emoji, size, play, onStarted, onFinished }: Animate
     return () => clearTimeout(timer);
   }, [emoji, play, isReady, isCopy]);
 
-  const box = { width: emojiBox(emoji, size), height: emojiBox(emoji, size) };
-  if (hasFailed) {
-    return (
-      <View style={[styles.words, box]}>
-        <Text style={{ fontSize: 0.9 * size, lineHeight: size }}>{emoji}</Text>
-      </View>
-    );
-  }
-  if (!source) return <View style={box} />;
+  const side = emojiBox(emoji, size);
   return (
-    <MovingPicture
-      source={source}
-      playing={isMoving}
-      run={run}
-      label={emoji}
-      style={box}
-      onLoad={() => setLoaded(true)}
-      onError={() => setFailed(true)}
-    />
+    <View style={{ width: side, height: side }}>
+      {isReady ? null : <StaticNotoEmoji emoji={emoji} size={side} />}
+      {source && !hasFailed ? (
+        <MovingPicture
+          source={source}
+          playing={isMoving}
+          run={run}
+          label={isReady ? emoji : undefined}
+          style={StyleSheet.absoluteFill}
+          onLoad={() => setLoaded(true)}
+          onError={() => setFailed(true)}
+        />
+      ) : null}
+    </View>
   );
 }
 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
-  words: { alignItems: 'center', justifyContent: 'center' },
 });

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { useFetchedValue, valueFetchedLater } from '@/ui/fetched-later';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import type { EmojiRowProps } from './emoji-row-props';
 import { EMOJI_SHEET, SHEET_COLUMNS, SHEET_EMOJIS, SHEET_ROWS } from './emoji-sheet';
@@ -11,7 +12,14 @@ document.body.style.setProperty(
   '--emoji-sheet-size',
   `${SHEET_COLUMNS * PICTURE_SIZE}px ${SHEET_ROWS * PICTURE_SIZE}px`,
 );
-new Image().src = EMOJI_SHEET.uri; // on its way before the first emoji is drawn
+/** Until it has come the emoji are letters. */
+const sheet = valueFetchedLater(async () => {
+  const picture = new Image();
+  picture.src = EMOJI_SHEET.uri;
+  await picture.decode();
+  return picture;
+});
+void sheet.fetch(); // on its way before the first emoji is drawn
 
 /** Each emoji's place in the common picture. */
 const places = new Map(
@@ -26,6 +34,8 @@ const places = new Map(
 
 /** Plain elements: all rows of the panel are drawn at once, within a frame or two. */
 export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cellSize }: EmojiRowProps) {
+  const hasSheet = useFetchedValue(sheet) !== null;
+  const isPicture = (emoji: string) => hasSheet && places.has(emoji);
   return (
     <div className="emoji-row" style={{ paddingLeft: sidePad, paddingRight: sidePad }}>
       {emojis.map((emoji) => (
@@ -33,7 +43,7 @@ export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cell
           key={emoji}
           type="button"
           aria-label={emoji}
-          className={places.has(emoji) ? 'emoji-cell emoji-picture' : 'emoji-cell'}
+          className={isPicture(emoji) ? 'emoji-cell emoji-picture' : 'emoji-cell'}
           style={{
             width: cellSize,
             paddingInline: (cellSize - PICTURE_SIZE) / 2,
@@ -42,7 +52,7 @@ export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cell
           onClick={() => onSelect(emoji)}
           {...keepFocusOnPress}
         >
-          {places.has(emoji) ? null : emoji}
+          {isPicture(emoji) ? null : emoji}
         </button>
       ))}
     </div>

@@ -10,6 +10,7 @@ import { quickReactionRow, REACTION_EMOJI } from './vocabulary';
 const QUICK_REACTIONS = 6;
 /** Some of them are no reactions any more, or never were. */
 const LOOKED_AT = 24;
+const NONE: readonly string[] = [];
 
 interface GrowingReactionsProps {
   place: { left: number; top: number; width: number };
@@ -17,11 +18,14 @@ interface GrowingReactionsProps {
   gridHeight: number;
   growth: PickerGrowth;
   ownEmoji: string | null;
+  /** Which of the usual ones may come from use although the grid does not offer them. */
+  alsoLearned?: readonly string[];
   onReact(emoji: string): void;
 }
 
 /** The user's usual reactions over something, which open into all of them. */
-export function GrowingReactions({ place, gridHeight, growth, ownEmoji, onReact }: GrowingReactionsProps) {
+export function GrowingReactions(props: GrowingReactionsProps) {
+  const { place, gridHeight, growth, ownEmoji, alsoLearned = NONE, onReact } = props;
   const styles = useStyles();
   const { isOpen, hasGrid, progress, toggle } = growth;
   const rise = useAnimatedStyle(() => ({
@@ -37,7 +41,7 @@ export function GrowingReactions({ place, gridHeight, growth, ownEmoji, onReact 
       <ReactionEmojiPicker
         onSelect={onReact}
         topRow={{
-          emojis: useQuickReactions(),
+          emojis: useQuickReactions(alsoLearned),
           ownReactionEmoji: ownEmoji,
           onReactTopRow: onReact,
           expanded: isOpen,
@@ -52,13 +56,13 @@ export function GrowingReactions({ place, gridHeight, growth, ownEmoji, onReact 
 }
 
 /** What the user reacts with most, as soon as that is known. */
-function useQuickReactions(): readonly string[] {
+function useQuickReactions(alsoLearned: readonly string[]): readonly string[] {
   const [emojis, setEmojis] = useState(() => REACTION_EMOJI.slice(0, QUICK_REACTIONS));
   useEffect(() => {
     let isClosed = false;
     getFrequentlyUsedReactions(LOOKED_AT).then(
       (frequent) => {
-        const offered = quickReactionRow(frequent, [], QUICK_REACTIONS);
+        const offered = quickReactionRow(frequent, alsoLearned, QUICK_REACTIONS);
         if (!isClosed) setEmojis(quickReactionRow(offered, REACTION_EMOJI, QUICK_REACTIONS));
       },
       () => {}, // the usual ones stay
@@ -66,7 +70,7 @@ function useQuickReactions(): readonly string[] {
     return () => {
       isClosed = true;
     };
-  }, []);
+  }, [alsoLearned]);
   return emojis;
 }
 

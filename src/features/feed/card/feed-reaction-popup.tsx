@@ -2,6 +2,7 @@ import { Pressable, useWindowDimensions } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { GrowingReactions } from '@/features/emoji/reactions/growing-reactions';
 import { usePickerGrowth } from '@/features/emoji/reactions/use-picker-growth';
+import { REACTION_EMOJI } from '@/features/emoji/reactions/vocabulary';
 import type { FeedItem } from '@/model/types/feed';
 import { ModalWindow } from '@/ui/modal-window';
 import { placeReactions } from './reaction-place';
@@ -46,6 +47,7 @@ function OpenPopup({
         {...placeReactions(anchorY, { ...useWindowDimensions(), insets })}
         growth={growth}
         ownEmoji={ownEmoji}
+        alsoLearned={REACTION_EMOJI}
         onReact={react}
       />
     </ModalWindow>
