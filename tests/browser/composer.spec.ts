@@ -73,6 +73,17 @@ test('lists go on and end by themselves', async ({ page }) => {
   expect(await written(page)).toBe('☐ раз\n☐ два');
 });
 
+test('lines that a keyboard puts in at once stay lines, and the caret stands behind them', async ({
+  page,
+}) => {
+  const keyboard = await page.context().newCDPSession(page);
+  await page.keyboard.type('да нет');
+  await page.keyboard.press('Control+ArrowLeft');
+  await keyboard.send('Input.insertText', { text: 'раз\n\nдва\n' });
+  await page.keyboard.type('и ');
+  expect(await written(page)).toBe('да раз\n\nдва\nи нет');
+});
+
 test('a word that is being composed is neither sent nor lost', async ({ page }) => {
   const input = await page.context().newCDPSession(page);
   await input.send('Input.imeSetComposition', { text: 'nih', selectionStart: 3, selectionEnd: 3 });

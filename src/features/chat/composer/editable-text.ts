@@ -13,24 +13,50 @@ export class EditableText {
     this.element = element;
   }
 
-  /** A line break at the very end is the browser's own and never part of the text. */
   readText(): string {
+    return this.textUntil(null, 0);
+  }
+
+  /** Up to a place of the selection, or all. Of lines that a phone's keyboard puts in, the browser makes blocks. */
+  private textUntil(node: Node | null, offset: number): string {
     let text = '';
-    const walk = (node: Node) => {
-      for (const child of node.childNodes) {
-        if (child instanceof Text) text += child.data;
-        else if (child.nodeName === 'BR') text += this.isLast(child) ? '' : '\n';
-        else walk(child);
-      }
+    let line: 'new' | 'begun' | 'over' = 'new';
+    const begin = () => {
+      if (line === 'over') text += '\n';
+      line = 'begun';
     };
-    walk(this.element);
+    /** True when the place was in it. */
+    const read = (parent: Node): boolean => {
+      for (const [index, child] of [...parent.childNodes].entries()) {
+        if (parent === node && index === offset) return true;
+        if (child instanceof Text) {
+          begin();
+          text += child === node ? child.data.slice(0, offset) : child.data;
+          if (child === node) return true;
+        } else if (child.nodeName === 'BR') {
+          begin();
+          if (child === node) return true;
+          if (!this.endsLine(child)) text += '\n';
+        } else if (isBlock(child)) {
+          if (line !== 'new') text += '\n';
+          line = 'new';
+          if (read(child)) return true;
+          line = 'over';
+        } else if (read(child)) return true;
+      }
+      return parent === node;
+    };
+    read(this.element);
     return text;
   }
 
-  private isLast(node: Node): boolean {
-    for (let at: Node | null = node; at && at !== this.element; at = at.parentNode)
-      if (at.nextSibling) return false;
-    return true;
+  /** A line break at the very end of a line is the browser's own and never part of the text. */
+  private endsLine(lineBreak: Node): boolean {
+    let at = lineBreak;
+    while (!at.nextSibling && at.parentNode && at.parentNode !== this.element && !isBlock(at.parentNode)) {
+      at = at.parentNode;
+    }
+    return !at.nextSibling || isBlock(at.nextSibling);
   }
 
   /** True when something had to be redrawn; the browser's selection is then lost. */
@@ -76,8 +102,8 @@ export class EditableText {
     if (!this.element.contains(selection.anchorNode) || !this.element.contains(selection.focusNode))
       return null;
     return {
-      start: this.offsetOf(selection.anchorNode, selection.anchorOffset),
-      end: this.offsetOf(selection.focusNode, selection.focusOffset),
+      start: this.textUntil(selection.anchorNode, selection.anchorOffset).length,
+      end: this.textUntil(selection.focusNode, selection.focusOffset).length,
     };
   }
 
@@ -103,13 +129,6 @@ export class EditableText {
     else if (caret.top < box.top) this.element.scrollTop -= box.top - caret.top + 4;
   }
 
-  private offsetOf(node: Node, offset: number): number {
-    const range = document.createRange();
-    range.selectNodeContents(this.element);
-    range.setEnd(node, offset);
-    return range.toString().length;
-  }
-
   private placeOf(offset: number): { node: Node; offset: number } {
     const texts = document.createTreeWalker(this.element, NodeFilter.SHOW_TEXT);
     let rest = offset;
@@ -127,6 +146,8 @@ export class EditableText {
     return { node: this.element, offset: this.element.childNodes.length - (closing ? 1 : 0) };
   }
 }
+
+const isBlock = (node: Node) => node.nodeName === 'DIV';
 
 function lookOf({ styles, url, quote }: ReturnType<typeof segmentMarkup>[number]): string {
   return [...styles, url && 'link', quote && 'quote'].filter(Boolean).sort().join(' ');
