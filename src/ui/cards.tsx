@@ -27,7 +27,13 @@ export function CardDivider() {
 export interface CardTextInputProps
   extends Pick<
     TextInputProps,
-    'keyboardType' | 'autoCapitalize' | 'autoCorrect' | 'maxLength' | 'placeholder' | 'accessibilityLabel'
+    | 'keyboardType'
+    | 'autoCapitalize'
+    | 'autoCorrect'
+    | 'autoFocus'
+    | 'maxLength'
+    | 'placeholder'
+    | 'accessibilityLabel'
   > {
   value: string;
   onChangeText: (text: string) => void;

@@ -19,6 +19,8 @@ interface PollAnswerRowProps {
   answer: PollAnswer;
   index: number;
   count: number;
+  /** It was just added, to be written. */
+  isNew: boolean;
   onMove(from: number, to: number): void;
   onChange(changes: Partial<PollAnswer>): void;
   /** Absent while no answer can be spared. */
@@ -26,7 +28,8 @@ interface PollAnswerRowProps {
 }
 
 /** One answer of a poll that is being written. */
-export function PollAnswerRow({ answer, index, count, onMove, onChange, onRemove }: PollAnswerRowProps) {
+export function PollAnswerRow(props: PollAnswerRowProps) {
+  const { answer, index, count, isNew, onMove, onChange, onRemove } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const place = index + 1;
@@ -53,6 +56,7 @@ export function PollAnswerRow({ answer, index, count, onMove, onChange, onRemove
       <View style={styles.content}>
         <View style={styles.text}>
           <CardTextInput
+            autoFocus={isNew}
             placeholder="Ответ"
             accessibilityLabel={`Ответ ${place}`}
             maxLength={LONGEST_ANSWER}

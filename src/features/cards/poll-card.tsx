@@ -54,7 +54,9 @@ export function PollCard(props: PollCardProps) {
           {pollKindText(poll, results)}
         </Text>
         {totalVotes > 0 ? (
-          <Text style={[styles.small, { color: secondary }]}>{` · ${votesText(totalVotes)}`}</Text>
+          <Text
+            style={[styles.small, styles.votes, { color: secondary }]}
+          >{` · ${votesText(totalVotes)}`}</Text>
         ) : null}
       </View>
       {poll.options.map((option, index) => (
@@ -88,14 +90,17 @@ export function PollCard(props: PollCardProps) {
   );
 }
 
-/** In the order in which they were ticked. A vote from another device, or the end of the poll, clears them. */
+/**
+ * In the order in which they were ticked. A vote from another device, or the end of the poll, clears them. Behind the
+ * results of the own vote they stay: it may yet fail.
+ */
 function useTicked({ mine, closed }: PollResults) {
   const [ticked, setTicked] = useState<number[]>([]);
   const state = `${mine} ${closed}`;
   const [tickedIn, setTickedIn] = useState(state);
   if (tickedIn !== state) {
     setTickedIn(state);
-    setTicked([]);
+    if (closed || mine.some((option) => !ticked.includes(option))) setTicked([]);
   }
   return [ticked, setTicked] as const;
 }
@@ -152,6 +157,7 @@ const useStyles = makeStyles(() => ({
   small: { fontSize: 13, lineHeight: SMALL_LINE },
   kind: { flexDirection: 'row' },
   kindText: { flexShrink: 1 },
+  votes: { flexShrink: 0 },
   button: {
     height: BUTTON_HEIGHT,
     alignItems: 'center',

@@ -148,6 +148,12 @@ interface AnswersProps {
 function Answers({ answers, onChange }: AnswersProps) {
   const styles = useStyles();
   const { colors } = useTheme();
+  const [addedId, setAddedId] = useState<number>();
+  const add = () => {
+    const answer = newAnswer();
+    setAddedId(answer.id);
+    onChange((now) => [...now, answer]);
+  };
   return (
     <Section title="Варианты ответа" hint={roomHint(answers)}>
       {answers.map((answer, index) => (
@@ -156,6 +162,7 @@ function Answers({ answers, onChange }: AnswersProps) {
           answer={answer}
           index={index}
           count={answers.length}
+          isNew={answer.id === addedId}
           onMove={(from, to) => onChange((now) => moveAnswer(now, from, to))}
           onChange={(changes) =>
             onChange((now) => now.map((other) => (other.id === answer.id ? { ...other, ...changes } : other)))
@@ -168,11 +175,7 @@ function Answers({ answers, onChange }: AnswersProps) {
         />
       ))}
       {answers.length < POLL_MAX_OPTIONS ? (
-        <Pressable
-          style={pressFill(styles.add, colors.fillSubtle)}
-          onPress={() => onChange((now) => [...now, newAnswer()])}
-          accessibilityRole="button"
-        >
+        <Pressable style={pressFill(styles.add, colors.fillSubtle)} onPress={add} accessibilityRole="button">
           <Feather name="plus" size={18} color={colors.accent} />
           <Text style={styles.addText}>Добавить ответ…</Text>
         </Pressable>

@@ -1,5 +1,6 @@
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ownUserId } from '@/core/this-account';
 import type { Poll } from '@/model/contents/poll';
 import { getAvatarColor } from '@/model/people';
 import { type PollResults, pollPercents } from '@/model/poll-results';
@@ -60,7 +61,7 @@ function Voter({ userId, name, uri }: { userId: string } & ReturnType<VoterInfo>
     <View style={styles.voter}>
       <Avatar size={36} name={name} color={getAvatarColor(userId)} uri={uri} />
       <Text style={styles.name} numberOfLines={1}>
-        {name}
+        {userId === ownUserId() ? 'Вы' : name}
       </Text>
     </View>
   );

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { setOwnUserId } from '@/core/this-account';
 import type { MessageRow } from '@/model/types/timeline';
+import { tellChannelEvent } from '@/session/server-events';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { handlePollVote } from './poll';
@@ -33,10 +34,12 @@ test('a changed choice takes back what is not chosen any more, then votes, once 
   expect(requests).toEqual(['remove poll:0', 'add poll:3']);
 });
 
-test('the first failure ends the vote and is told', async () => {
+test('the first failure ends the vote and is told until the line is back', async () => {
   const requests = record('add poll:1');
   const view = openChat();
   await handlePollVote(view, row, [0, 2, 1, 3]);
   expect(requests).toEqual(['add poll:1']);
   expect(view.store.getState().errorLine).toBe('Не удалось проголосовать');
+  tellChannelEvent('connected', undefined);
+  expect(view.store.getState().errorLine).toBeNull();
 });

@@ -7,6 +7,7 @@ import {
   pollVoteKey,
 } from '@/model/poll-results';
 import type { MessageRow } from '@/model/types/timeline';
+import { onChannelEvent } from '@/session/server-events';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
@@ -31,10 +32,19 @@ export async function handlePollVote(view: ChatView, row: MessageRow, chosen: nu
       await setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option));
     }
   } catch {
-    view.store.setState({ errorLine: 'Не удалось проголосовать' });
+    tellUntilConnected(view, 'Не удалось проголосовать');
   } finally {
     votesUnderWay.delete(messageId);
   }
+}
+
+/** A line that came back makes it pointless. */
+function tellUntilConnected({ store }: ChatView, errorLine: string) {
+  store.setState({ errorLine });
+  const stop = onChannelEvent('connected', () => {
+    stop();
+    store.setState((state) => (state.errorLine === errorLine ? { errorLine: null } : state));
+  });
 }
 
 /** For everybody, and for good. */
@@ -44,6 +54,6 @@ export async function handleStopPoll(view: ChatView, { messageId }: MessageRow):
   try {
     await useMessageStore.getState().setReaction(view.chatId, messageId, POLL_CLOSED_EMOJI, POLL_CLOSED_KEY);
   } catch {
-    view.store.setState({ errorLine: 'Не удалось остановить опрос' });
+    tellUntilConnected(view, 'Не удалось остановить опрос');
   }
 }

@@ -3,6 +3,7 @@ import { ownUserId } from '@/core/this-account';
 import { PollCard } from '@/features/cards/poll-card';
 import { pollCardHeight } from '@/features/cards/poll-measures';
 import type { VoterInfo } from '@/features/cards/poll-option-row';
+import { getDisplayName } from '@/model/people';
 import { computePollResults } from '@/model/poll-results';
 import type { MessageRow } from '@/model/types/timeline';
 import { useAuthStore } from '@/store/auth-store';
@@ -67,7 +68,7 @@ function useVoterInfo(): VoterInfo {
   const avatars = useChatState(({ people }) => people.avatars);
   const user = useAuthStore((state) => state.user);
   return (userId) => ({
-    name: names[userId] ?? (userId === user?.id ? 'Вы' : 'Участник'),
+    name: names[userId] ?? (userId === user?.id ? getDisplayName(user) : 'Участник'),
     uri: avatars[userId] ?? (userId === user?.id ? (user.avatarUrl ?? null) : null),
   });
 }

@@ -5,6 +5,7 @@ import type { Poll } from '@/model/contents/poll';
 import { getDisplayName, resolveAvatarUri } from '@/model/people';
 import { computePollResults, pollVoteKey } from '@/model/poll-results';
 import type { FeedItem } from '@/model/types/feed';
+import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useFeedStore } from '@/store/feed-store';
 import { fetchedLater } from '@/ui/fetched-later';
@@ -51,10 +52,11 @@ export function CardPoll({ item, poll, ownId, disabled }: CardPollProps) {
 }
 
 function useVoterInfo(ownId: string | null): VoterInfo {
+  const own = useAuthStore((state) => state.user);
   const users = useFeedStore((state) => state.users);
   const contacts = useContactsStore((state) => state.contactsById);
   return (userId) => {
-    if (userId === ownId) return { name: 'Вы', uri: null };
+    if (userId === ownId) return { name: own ? getDisplayName(own) : 'Вы', uri: null };
     const [user, contact] = [users[userId], contacts[userId]];
     return {
       name:
