@@ -1,11 +1,71 @@
 import { expect, type Page } from '@playwright/test';
-import { act } from './control.ts';
+import { act, newPerson } from './control.ts';
 import { composer, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
 
 test.use(WIDE);
+
+test('names are taken by keyboard, and sent when they are typed in full', async ({ page, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const vera = await newPerson(baseURL, { displayName: 'Вера Ветрова' });
+  const memberIds = [marina.userId, vera.userId];
+  await act(baseURL, igor.username, 'POST', '/conversations/group', { memberIds });
+  await signIn(page, igor.email, igor.password);
+  await page.getByRole('button', { name: /^Группа/ }).click();
+  await composer(page).click();
+  const names = page.getByRole('button', { name: /Ветрова @/ });
+  const type = async (text: string, ...keys: string[]) => {
+    await page.keyboard.type(text);
+    for (const key of keys) await page.keyboard.press(key);
+  };
+
+  await type('@вет');
+  await expect(names).toHaveCount(2);
+  const mentions = await names.evaluateAll((rows) => rows.map((row) => /@\S+/.exec(row.textContent)![0]));
+  await type('', 'Enter');
+  await type('@вет', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowDown', 'Tab');
+  await expect(composer(page)).toHaveText(`${mentions.join(' ')} `);
+
+  await type('@вет', 'Escape');
+  await expect(names).toHaveCount(0);
+  await type('', 'Enter');
+  const messages = page.getByRole('log').getByRole('article');
+  await expect(messages).toHaveText([/Ветрова .+ Ветрова @вет/]);
+  await type(mentions[0]!);
+  await expect(names).toHaveCount(1);
+  await type('', 'Enter');
+  await expect(messages).toHaveCount(2);
+});
+
+test('commands are taken by Enter at once, the answers of a bot only behind an arrow', async ({
+  page,
+  baseURL,
+}) => {
+  const igor = await newPerson(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
+  await page.getByText('Эхо (@echo_demo_bot)').click();
+  await button(page, 'Начать').click();
+  const log = page.getByRole('log');
+  await page.getByRole('textbox', { name: 'Крикните что-нибудь' }).click();
+  await page.keyboard.type('/hi');
+  await expect(button(page, '/hide Убрать клавиатуру')).toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect(log.getByText('/hide', { exact: true })).toBeVisible();
+
+  await composer(page).click();
+  await page.keyboard.type('@echo_demo_bot эй');
+  await expect(button(page, 'Громко')).toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect(log.getByText('@echo_demo_bot эй').first()).toBeVisible();
+  await page.keyboard.type('@echo_demo_bot эй');
+  await expect(button(page, 'Громко')).toBeVisible();
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await expect(log.getByText('ЭЙ', { exact: true }).first()).toBeVisible();
+  await expect(log.getByText('via @echo_demo_bot')).toBeVisible();
+});
 
 test('names are completed, and a word or an emoji is sent as a picture', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);

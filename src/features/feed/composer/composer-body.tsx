@@ -3,11 +3,10 @@ import { Text, TextInput, type TextInputInstance, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ownUserId } from '@/core/this-account';
 import { ComposerHeader } from '@/features/chat/composer/composer-header';
-import { MentionedPerson } from '@/features/chat/composer/suggestions/mentioned-person';
+import { mentionRows } from '@/features/chat/composer/suggestions/people-rows';
 import { SuggestionList } from '@/features/chat/composer/suggestions/suggestion-list';
-import type { SuggestionRow } from '@/features/chat/composer/suggestions/suggestion-row';
-import { matchMentions, mentionAtEnd } from '@/features/chat/composer/suggestions/typed';
-import { getDisplayName, getMentionToken } from '@/model/people';
+import { mentionAtEnd } from '@/features/chat/composer/suggestions/typed';
+import { getDisplayName } from '@/model/people';
 import { findTextChange } from '@/model/rich-text-editing';
 import type { FeedItem } from '@/model/types/feed';
 import { useContactsStore } from '@/store/contacts-store';
@@ -141,22 +140,16 @@ function useWritingField(
     write(written);
   };
   const query = isShown ? mentionAtEnd(text.slice(0, selection.start)) : null;
-  const found = query === null ? [] : matchMentions(query, people, contactsById);
-  const suggestions = found.map(
-    (user): SuggestionRow => ({
-      key: user.id,
-      draw: () => <MentionedPerson user={user} contact={contactsById[user.id]} />,
-      onChoose() {
-        const begun = text.slice(0, selection.start).lastIndexOf('@');
-        if (begun < 0) return;
-        const before = `${text.slice(0, begun)}@${getMentionToken(user)} `;
-        write(before + text.slice(selection.start));
-        const behind = { start: before.length, end: before.length };
-        setSelection(behind);
-        setCaret(behind);
-      },
-    }),
-  );
+  const complete = (mention: string) => {
+    const begun = text.slice(0, selection.start).lastIndexOf('@');
+    if (begun < 0) return;
+    const before = text.slice(0, begun) + mention;
+    write(before + text.slice(selection.start));
+    const behind = { start: before.length, end: before.length };
+    setSelection(behind);
+    setCaret(behind);
+  };
+  const suggestions = query === null ? [] : mentionRows(query, people, contactsById, complete);
   return { type, caret, select: setSelection, setFocused, suggestions };
 }
 

@@ -17,8 +17,14 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   const botCommands = useBotCommands();
   const typed = useSyncExternalStore(message.subscribe, () => typedCommand(message));
   if (typed === null) return [];
-  const ofBots = matchBotCommands(typed, botCommands).map(({ command, botUsername, description, send }) => ({
+  const begun = typed.toLowerCase();
+  const found = matchBotCommands(typed, botCommands);
+  const isWhole = found.some(({ command, send }) =>
+    [`/${command}`, send].some((text) => text.toLowerCase() === begun),
+  );
+  const ofBots = found.map(({ command, botUsername, description, send }) => ({
     key: send,
+    completes: !isWhole,
     draw: () => (
       <Command name={botUsername ? `${command}@${botUsername}` : command} description={description} />
     ),
@@ -29,6 +35,7 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   }));
   const ofSpace = (mayAnnounce ? matchSlashCommands(typed) : []).map((command) => ({
     key: command.name,
+    completes: true,
     draw: () => <Command {...command} />,
     onChoose: () => message.replace(`/${command.name} `),
   }));

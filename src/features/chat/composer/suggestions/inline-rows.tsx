@@ -17,7 +17,9 @@ export function useInlineRows(message: ComposerDocument): SuggestionRow[] {
   const { bot, query, results } = state;
   if (!bot) return [];
   if (results.length === 0) {
-    return query.trim() ? [] : [{ key: 'hint', draw: () => <Hint text={bot.placeholder} /> }];
+    return query.trim() || !bot.placeholder
+      ? []
+      : [{ key: 'hint', draw: () => <Hint text={bot.placeholder} /> }];
   }
   return results.map((result) => ({
     key: result.id,

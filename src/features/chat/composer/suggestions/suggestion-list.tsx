@@ -1,35 +1,88 @@
-import { FlatList, Pressable, type StyleProp, View, type ViewStyle } from 'react-native';
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { FlatList, type HostInstance, Pressable, type StyleProp, View, type ViewStyle } from 'react-native';
+import { useEscapeKey } from '@/ui/back-press';
 import { keepFocusOnPress } from '@/ui/keep-focus';
+import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useFieldKeys } from './field-keys';
 import type { SuggestionRow } from './suggestion-row';
 
-/** Stands above the text that its rows complete. */
-export function SuggestionList({ rows, style }: { rows: SuggestionRow[]; style?: StyleProp<ViewStyle> }) {
+interface SuggestionListProps {
+  rows: SuggestionRow[];
+  style?: StyleProp<ViewStyle>;
+}
+
+/**
+ * Stands above the text that its rows complete, in one box with the field: there the arrows move through them, Enter
+ * and Tab take the marked one, and Escape closes the list until something else is begun.
+ */
+export function SuggestionList({ rows, style }: SuggestionListProps) {
   const styles = useStyles();
-  if (rows.length === 0) return null;
+  const panel = useRef<HostInstance>(null);
+  const list = useRef<FlatList<SuggestionRow>>(null);
+  const [isClosed, setClosed] = useState(false);
+  if (isClosed && rows.length === 0) setClosed(false);
+  const isOpen = rows.length > 0 && !isClosed;
+  useEscapeKey(isOpen, () => setClosed(true));
+  const marked = useMarkedRow(panel, isOpen, rows);
+  const index = marked ? rows.indexOf(marked) : -1;
+  useEffect(() => {
+    if (index >= 0) list.current?.scrollToIndex({ index, viewPosition: 0.5, animated: false });
+  }, [index]);
+
+  if (!isOpen) return null;
   return (
-    <View {...keepFocusOnPress} style={[styles.panel, style]}>
+    <View ref={panel} {...keepFocusOnPress} style={[styles.panel, style]}>
       <FlatList
+        ref={list}
         data={rows}
-        renderItem={renderRow}
+        extraData={marked?.key}
+        renderItem={({ item }) => <Row {...item} isMarked={item === marked} />}
         keyboardShouldPersistTaps="always"
         // A group may have thousands of members.
         initialNumToRender={6}
         windowSize={3}
+        onScrollToIndexFailed={() => {}} // an arrow held down is ahead of the drawing; the next step scrolls
       />
     </View>
   );
 }
 
-const renderRow = ({ item }: { item: SuggestionRow }) => <Row {...item} />;
+const STEPS: Record<string, 1 | -1> = { ArrowDown: 1, ArrowUp: -1 };
 
-function Row({ draw, onChoose }: SuggestionRow) {
+/** Only where there is a keyboard. */
+function useMarkedRow(panel: RefObject<HostInstance | null>, isOpen: boolean, rows: SuggestionRow[]) {
+  /** By an arrow, since the text last changed. */
+  const [chosenKey, setChosenKey] = useState<string | null>(null);
+  const hasKeys = isOpen && isMouseDevice();
+  const choices = rows.filter(({ onChoose }) => onChoose);
+  const marked = hasKeys
+    ? (choices.find(({ key }) => key === chosenKey) ?? choices.find(({ completes }) => completes))
+    : undefined;
+  useFieldKeys(panel, hasKeys, {
+    press(key) {
+      const step = STEPS[key];
+      if (step && choices.length > 0) {
+        const next = marked ? choices.indexOf(marked) + step : 0;
+        setChosenKey(choices[Math.min(Math.max(next, 0), choices.length - 1)]!.key);
+        return true;
+      }
+      if (!marked || (key !== 'Enter' && key !== 'Tab')) return false;
+      marked.onChoose?.();
+      return true;
+    },
+    type: () => setChosenKey(null),
+  });
+  return marked;
+}
+
+function Row({ draw, onChoose, isMarked }: SuggestionRow & { isMarked: boolean }) {
   const styles = useStyles();
   if (!onChoose) return <View style={styles.row}>{draw()}</View>;
   return (
     <Pressable
       accessibilityRole="button"
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.row, (pressed || isMarked) && styles.marked]}
       onPress={onChoose}
     >
       {draw()}
@@ -47,5 +100,5 @@ const useStyles = makeStyles((colors) => ({
     paddingHorizontal: 14,
     paddingVertical: 4,
   },
-  pressed: { backgroundColor: colors.fillSubtle },
+  marked: { backgroundColor: colors.fillSubtle },
 }));

@@ -6,4 +6,6 @@ export interface SuggestionRow {
   draw(): ReactNode;
   /** Without it the row only tells something. */
   onChoose?(): void;
+  /** Enter takes the first of these, also when no arrow has marked it. What is typed in full is sent as it is. */
+  completes?: boolean;
 }

@@ -1,13 +1,37 @@
 import { Text } from 'react-native';
-import { formatContactLabel, getAvatarColor, resolveAvatarUri, resolveContactName } from '@/model/people';
+import {
+  formatContactLabel,
+  getAvatarColor,
+  getMentionToken,
+  resolveAvatarUri,
+  resolveContactName,
+} from '@/model/people';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { Avatar } from '@/ui/avatar';
 import { BotGlyph } from '@/ui/glyphs';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import type { SuggestionRow } from './suggestion-row';
+import { matchMentions } from './typed';
 
-/** Somebody who can be mentioned. */
-export function MentionedPerson({ user, contact }: { user: UserSummary; contact?: Contact }) {
+/** The people whose name is begun. `complete` writes a mention in its place. */
+export function mentionRows(
+  begun: string,
+  people: UserSummary[],
+  contactsById: Readonly<Record<string, Contact>>,
+  complete: (mention: string) => void,
+): SuggestionRow[] {
+  const found = matchMentions(begun, people, contactsById);
+  const isWhole = found.some((user) => getMentionToken(user)?.toLowerCase() === begun.toLowerCase());
+  return found.map((user) => ({
+    key: user.id,
+    draw: () => <MentionedPerson user={user} contact={contactsById[user.id]} />,
+    onChoose: () => complete(`@${getMentionToken(user)} `),
+    completes: !isWhole,
+  }));
+}
+
+function MentionedPerson({ user, contact }: { user: UserSummary; contact?: Contact }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const alias = contact?.displayAlias;

@@ -1,0 +1,31 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react';
+import type { HostInstance } from 'react-native';
+import type { FieldKeys } from './field-keys';
+
+const FIELDS = 'textarea, [contenteditable]';
+
+export function useFieldKeys(list: RefObject<HostInstance | null>, isOpen: boolean, keys: FieldKeys) {
+  const isOurs = ({ target }: Event) => {
+    const box = (list.current as unknown as HTMLElement | null)?.parentElement;
+    return target instanceof Element && target.matches(FIELDS) && Boolean(box?.contains(target));
+  };
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const { key, isComposing, keyCode, shiftKey, ctrlKey, altKey, metaKey } = event;
+    if (isComposing || keyCode === 229 || shiftKey || ctrlKey || altKey || metaKey) return;
+    if (!isOurs(event) || !keys.press(key)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+  const type = useEffectEvent((event: Event) => {
+    if (isOurs(event)) keys.type();
+  });
+  useEffect(() => {
+    if (!isOpen) return;
+    const stops = new AbortController();
+    // Before the field itself, which would send the text or move its caret.
+    const early = { capture: true, signal: stops.signal };
+    document.addEventListener('keydown', (event) => press(event), early);
+    document.addEventListener('input', (event) => type(event), early);
+    return () => stops.abort();
+  }, [isOpen]);
+}
