@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { expect, test, vi } from 'vitest';
-import type { FileAnswer, FileRequest } from './stored-files-worker';
+import type { FileAnswer, FilePlace, FileRequest } from './stored-files-worker';
 
 setFlagsFromString('--expose-gc');
 const collectGarbage = runInNewContext('gc') as () => void;
@@ -31,7 +31,12 @@ test('a file opens although the garbage is collected meanwhile', async () => {
   vi.stubGlobal('self', worker);
   vi.stubGlobal('navigator', { storage: { getDirectory: async () => folder } });
   await import('./stored-files-worker');
-  const question: FileRequest & { id: number } = { id: 1, op: 'open', name: 'attachments/photo' };
+  const question: FileRequest & FilePlace & { id: number } = {
+    id: 1,
+    op: 'open',
+    name: 'attachments/photo',
+    isInMemory: false,
+  };
   worker.onmessage!({ data: question } as MessageEvent);
   await vi.waitFor(() => expect(answers).toEqual([{ id: 1, size: 7 }]));
 });

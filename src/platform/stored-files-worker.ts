@@ -1,3 +1,4 @@
+import { memoryFiles, openMemoryFile, type SyncFile } from './memory-files';
 import { startPacing } from './pacing';
 import type { WorkerAnswer } from './worker-calls';
 
@@ -6,22 +7,13 @@ import type { WorkerAnswer } from './worker-calls';
  * whole, and only one at a time: everybody in the page shares its open files.
  */
 
-interface SyncFile {
-  read(bytes: Uint8Array, at: { at: number }): number;
-  write(bytes: Uint8Array, at: { at: number }): number;
-  getSize(): number;
-  truncate(size: number): void;
-  flush(): void;
-  close(): void;
-}
-
 interface FileEntry extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<SyncFile>;
   move?(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
 }
 
 export type FileRequest =
-  | { op: 'open' | 'close' | 'delete'; name: string }
+  | { op: 'open' | 'close' | 'delete' | 'lookUp'; name: string }
   | { op: 'read' | 'readPiece'; name: string; offset: number; length: number }
   | { op: 'write'; name: string; offset: number; bytes: Uint8Array }
   | { op: 'move'; name: string; to: string }
@@ -42,8 +34,15 @@ interface TransferTerms {
   transfer: number;
 }
 
+/** Where the page has found that its browser keeps no files. */
+export interface FilePlace {
+  isInMemory: boolean;
+}
+
 export interface FileAnswer extends WorkerAnswer {
   size?: number;
+  /** A finished file in memory. */
+  file?: Blob;
   bytes?: Uint8Array;
   status?: number;
 }
@@ -54,6 +53,7 @@ const opened = new Map<string, { file: Promise<SyncFile>; uses: number }>();
 /** Files that somebody has picked, and finished ones of ours. */
 const sources = new Map<number, Blob>();
 const transfers = new Map<number, AbortController>();
+let isInMemory = false;
 
 async function folderOf(name: string, create: boolean): Promise<[FileSystemDirectoryHandle, string]> {
   const steps = [ROOT, ...name.split('/')];
@@ -82,6 +82,7 @@ async function take(name: string): Promise<SyncFile> {
     return known.file;
   }
   const file = (async () => {
+    if (isInMemory) return openMemoryFile(name);
     const [folder, last] = await folderOf(name, true);
     return openEntry((await folder.getFileHandle(last, { create: true })) as FileEntry);
   })();
@@ -129,12 +130,39 @@ async function readPiece(name: string, offset: number, length: number): Promise<
   return new Uint8Array(await (await pieceOf(name, offset, offset + length)).arrayBuffer());
 }
 
+const isOrHolds = (name: string, other: string) => other === name || other.startsWith(`${name}/`);
+
+/** Browsers refuse it, too. */
+function refuseOpen(name: string) {
+  if ([...opened.keys()].some((other) => isOrHolds(name, other)))
+    throw new DOMException('the file is open', 'NoModificationAllowedError');
+}
+
+function lookUp(name: string): Blob {
+  const file = memoryFiles.get(name);
+  if (!file) throw new DOMException('no such file', 'NotFoundError');
+  return file;
+}
+
+function removeFromMemory(name: string) {
+  refuseOpen(name);
+  for (const other of [...memoryFiles.keys()]) if (isOrHolds(name, other)) memoryFiles.delete(other);
+}
+
+function moveInMemory(name: string, to: string) {
+  refuseOpen(name);
+  memoryFiles.set(to, lookUp(name));
+  memoryFiles.delete(name);
+}
+
 async function remove(name: string) {
+  if (isInMemory) return removeFromMemory(name);
   const [folder, last] = await folderOf(name, false);
   await folder.removeEntry(last, { recursive: true });
 }
 
 async function move(name: string, to: string) {
+  if (isInMemory) return moveInMemory(name, to);
   const [from, last] = await folderOf(name, false);
   const [folder, target] = await folderOf(to, true);
   await folder.removeEntry(target).catch(() => {}); // most often there is nothing yet
@@ -156,8 +184,12 @@ async function move(name: string, to: string) {
 /** Large pieces: each read of a picked file has its price. */
 const KEPT_AT_ONCE = 8 * 1024 * 1024;
 
-const keep = (name: string, blob: Blob): Promise<Result> =>
-  using(name, async (file) => {
+async function keep(name: string, blob: Blob): Promise<Result> {
+  if (isInMemory) {
+    memoryFiles.set(name, blob); // it lives as long as the page does
+    return { size: blob.size };
+  }
+  return using(name, async (file) => {
     file.truncate(0);
     for (let at = 0; at < blob.size; at += KEPT_AT_ONCE) {
       const piece = await blob.slice(at, at + KEPT_AT_ONCE).arrayBuffer();
@@ -165,6 +197,7 @@ const keep = (name: string, blob: Blob): Promise<Result> =>
     }
     return { size: file.getSize() };
   });
+}
 
 async function fetchInto(
   id: number,
@@ -197,6 +230,7 @@ let scratch = new Uint8Array(0);
 /** A finished file lends its own bytes; one that still grows has to be read by whoever writes it. */
 async function pieceOf(name: string, start: number, end: number): Promise<Blob> {
   if (!opened.has(name)) {
+    if (isInMemory) return lookUp(name).slice(start, end);
     const [folder, last] = await folderOf(name, false);
     return (await (await folder.getFileHandle(last)).getFile()).slice(start, end);
   }
@@ -257,6 +291,8 @@ async function serve(id: number, request: FileRequest): Promise<Result> {
     case 'delete':
       await remove(request.name);
       return {};
+    case 'lookUp':
+      return { file: lookUp(request.name) };
     case 'move':
       await move(request.name, request.to);
       return {};
@@ -287,7 +323,8 @@ function answer(message: FileAnswer) {
   (self as unknown as Worker).postMessage(message, message.bytes ? [message.bytes.buffer] : []);
 }
 
-self.onmessage = ({ data }: MessageEvent<FileRequest & { id: number }>) => {
+self.onmessage = ({ data }: MessageEvent<FileRequest & FilePlace & { id: number }>) => {
+  ({ isInMemory } = data);
   serve(data.id, data).then(
     (result) => answer({ id: data.id, ...result }),
     ({ name, message }: Error) => answer({ id: data.id, error: { name, message } }),

@@ -1,14 +1,37 @@
+import { askWorker } from './ask-worker';
 import { deleteRecord, readRecords, writeRecord } from './browser-records';
 import { fileBehind } from './picked-files';
+import { hasOpenedFile } from './sql-in-worker';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
-import type { FileAnswer, FileRequest, TransferRequest } from './stored-files-worker';
+import type { FileAnswer, FilePlace, FileRequest, TransferRequest } from './stored-files-worker';
 import { createWorkerCalls, ownBytes } from './worker-calls';
 
 const MOST_ADDRESSES = 500;
 
-const ask = createWorkerCalls<FileAnswer>(
+const call = createWorkerCalls<FileAnswer>(
   () => new Worker(new URL('./stored-files-worker', window.location.href)),
 );
+
+const CAN_WRITE = `onmessage = () => postMessage('createSyncAccessHandle' in FileSystemFileHandle.prototype)`;
+const ANSWER_LIMIT_MS = 3000;
+
+/** Private windows and pages over plain http refuse files, and some older browsers have no way to write into them. */
+async function hasFiles(): Promise<boolean> {
+  try {
+    await navigator.storage.getDirectory();
+  } catch {
+    return false;
+  }
+  return hasOpenedFile() || (await askWorker<boolean>(CAN_WRITE, ANSWER_LIMIT_MS)) !== false;
+}
+
+let isInMemory = false;
+
+/** Known once the stored files are ready. They are gone with the page then. */
+export const areFilesInMemory = () => isInMemory;
+
+const ask = (request: FileRequest, options?: Parameters<typeof call>[1]) =>
+  call({ ...request, isInMemory } satisfies FileRequest & FilePlace, options);
 const askFor = (request: FileRequest) => ask(request);
 
 /** Of picked files and transfers. */
@@ -23,14 +46,18 @@ interface FileRecord extends Omit<StoredFile, 'name'> {
   isGrowing?: boolean;
 }
 
-export const storedFilesReady: Promise<void> = readRecords<FileRecord>('stored-files')
-  .then(async (records) => {
-    for (const [name, { size, changedAt, isGrowing }] of records) {
-      const file = isGrowing ? await fileOf(name).catch(() => null) : { size, lastModified: changedAt };
-      if (file) known.set(name, { name, size: file.size, changedAt: file.lastModified });
-    }
-  })
-  .catch(() => {}); // no storage: every file counts as absent
+async function readKnown() {
+  // No storage: every file counts as absent.
+  const records = readRecords<FileRecord>('stored-files').catch(() => []);
+  isInMemory = !(await hasFiles());
+  if (isInMemory) return;
+  for (const [name, { size, changedAt, isGrowing }] of await records) {
+    const file = isGrowing ? await fileOf(name).catch(() => null) : { size, lastModified: changedAt };
+    if (file) known.set(name, { name, size: file.size, changedAt: file.lastModified });
+  }
+}
+
+export const storedFilesReady: Promise<void> = readKnown();
 
 /** Other tabs see the same files. */
 const tabs = new BroadcastChannel('kestrup-stored-files');
@@ -54,7 +81,7 @@ function settle(name: string) {
 
 function record(name: string) {
   const file = known.get(name);
-  if (!file) return;
+  if (!file || isInMemory) return; // a record would outlive its file, and other tabs cannot see it
   const { size, changedAt } = file;
   const entry: FileRecord = { size, changedAt, isGrowing: growing.has(name) };
   writeRecord('stored-files', name, entry).catch(() => {}); // then it is fetched again one day
@@ -67,6 +94,7 @@ function forget(name: string) {
     forgetAddress(other);
     known.delete(other);
     growing.delete(other);
+    if (isInMemory) continue;
     deleteRecord('stored-files', other).catch(() => {});
     tabs.postMessage({ name: other, file: null });
   }
@@ -150,10 +178,27 @@ async function handleOf(name: string, create = false): Promise<FileSystemFileHan
   }
 }
 
-const fileOf = async (name: string): Promise<File> => (await handleOf(name)).getFile();
+async function fileOf(name: string): Promise<Blob & { lastModified: number }> {
+  if (!isInMemory) return (await handleOf(name)).getFile();
+  return new File([(await askFor({ op: 'lookUp', name })).file!], name);
+}
 
 /** Of the files that were shown last. */
 const addresses = new Map<string, string>();
+/** How often each address is in use. */
+const held = new Map<string, number>();
+
+/** What is shown or plays keeps its address, until the answer is called. */
+export function holdAddress(address: string): () => void {
+  held.set(address, (held.get(address) ?? 0) + 1);
+  return () => {
+    const uses = held.get(address)! - 1;
+    if (uses > 0) held.set(address, uses);
+    else held.delete(address);
+  };
+}
+
+export const isAddressHeld = (address: string): boolean => held.has(address);
 
 function forgetAddress(name: string) {
   const address = addresses.get(name);
@@ -181,7 +226,10 @@ export async function storedAddress(name: string): Promise<string | null> {
   }
   const made = addresses.get(name) ?? URL.createObjectURL(file);
   addresses.set(name, made);
-  if (addresses.size > MOST_ADDRESSES) forgetAddress(addresses.keys().next().value!);
+  if (addresses.size > MOST_ADDRESSES) {
+    const [unused] = [...addresses].find(([, other]) => other !== made && !held.has(other)) ?? [];
+    if (unused) forgetAddress(unused);
+  }
   return made;
 }
 
@@ -211,9 +259,9 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
 
 /** By the browser itself, which needs no worker for it, and so no line that brings one. */
 async function copyInto(name: string, blob: Blob): Promise<void> {
-  const handle = await handleOf(name, true);
+  const handle = isInMemory ? null : await handleOf(name, true);
   // Some older browsers write in workers only.
-  if (!('createWritable' in handle)) return void (await askFor({ op: 'keep', name, blob }));
+  if (!handle || !('createWritable' in handle)) return void (await askFor({ op: 'keep', name, blob }));
   const target = await handle.createWritable();
   await target.write(blob);
   await target.close();
@@ -236,6 +284,7 @@ export async function keepSource(uri: string, name: string): Promise<void> {
 }
 
 async function transfer(request: TransferRequest, { headers = {}, signal, onProgress }: TransferOptions) {
+  await storedFilesReady;
   const number = ++lastNumber;
   const abort = () => void askFor({ op: 'abort', transfer: number });
   signal?.throwIfAborted();

@@ -1,4 +1,5 @@
 import { readNote, writeNote } from '@/core/page-session';
+import { askWorker } from '@/platform/ask-worker';
 import { hasOpenedFile } from '@/platform/sql-in-worker';
 
 /**
@@ -41,32 +42,8 @@ async function find(): Promise<boolean> {
   if (known) return known === '1';
   // The question would keep each start after the browser's own waiting for a worker.
   if (hasOpenedFile()) return true;
-  const found = await askWorker();
+  const found = await askWorker<boolean>(SCRIPT, ANSWER_LIMIT_MS);
   // Without an answer the opening itself shows it, and the next page asks again.
   if (found !== null) writeNote(NOTE, found ? '1' : '0');
   return found !== false;
-}
-
-/** Null: no answer. */
-function askWorker(): Promise<boolean | null> {
-  return new Promise((resolve) => {
-    let address: string | null = null;
-    let worker: Worker | null = null;
-    const end = (found: boolean | null) => {
-      clearTimeout(timer);
-      worker?.terminate();
-      if (address) URL.revokeObjectURL(address);
-      resolve(found);
-    };
-    const timer = setTimeout(() => end(null), ANSWER_LIMIT_MS);
-    try {
-      address = URL.createObjectURL(new Blob([SCRIPT], { type: 'text/javascript' }));
-      worker = new Worker(address);
-      worker.onmessage = ({ data }: MessageEvent<boolean | null>) => end(data);
-      worker.onerror = () => end(null);
-      worker.postMessage(null);
-    } catch {
-      end(null);
-    }
-  });
 }

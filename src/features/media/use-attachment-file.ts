@@ -6,6 +6,7 @@ import {
   getFinalAttachmentPathIfCachedSync,
 } from '@/messaging/attachments/cache';
 import type { MessageAttachment } from '@/model/contents/attachments';
+import { holdAddress } from '@/platform/stored-files';
 import {
   type AttachmentTransfer,
   type TransferStatus,
@@ -70,6 +71,9 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     };
   }, [attachment, attachmentId, status]);
 
+  const { uri } = found;
+  useEffect(() => (uri ? holdAddress(uri) : undefined), [uri]);
+
   const download = () => {
     const { startDownload, retryDownload } = useAttachmentTransferStore.getState();
     if (transfer) void retryDownload(attachmentId);
@@ -81,7 +85,7 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     place,
     /** It was on its way, and goes on when asked. */
     isStopped: place === 'failed' || place === 'cancelled',
-    uri: found.uri ?? null,
+    uri: uri ?? null,
     hasTransfer: transfer !== undefined,
     progress: transferProgress(transfer),
     download,

@@ -245,6 +245,9 @@ export async function deleteStreamDownload(attachmentId: string): Promise<void> 
   await deleteStored(streamDownloadFile(attachmentId)).catch(() => {});
 }
 
+export const listSealedUploads = (): StoredFile[] =>
+  listStored(UPLOAD_FOLDER).filter(({ name }) => name.endsWith('.enc'));
+
 /** Opened files only, without what is still coming. */
 export const listOpenedFiles = (): StoredFile[] =>
   listStored(DOWNLOAD_FOLDER).filter(({ name }) => !/\.parts\/|\.stream\.enc$|\.opening$/.test(name));

@@ -1,6 +1,13 @@
 import { isDecoyMode } from '@/core/this-account';
-import { deleteStored, listStored, storedFilesReady } from '@/platform/stored-files';
-import { DOWNLOAD_FOLDER, listOpenedFiles, TAKEN_BACK_FOLDER } from './cache';
+import {
+  areFilesInMemory,
+  deleteStored,
+  isAddressHeld,
+  knownAddress,
+  listStored,
+  storedFilesReady,
+} from '@/platform/stored-files';
+import { DOWNLOAD_FOLDER, listOpenedFiles, listSealedUploads, TAKEN_BACK_FOLDER } from './cache';
 import { clearFile, tellCleared } from './cached-files';
 import { getAttachmentOpenedAt } from './opened-log';
 import { loadStorageSettings } from './storage-settings';
@@ -10,6 +17,9 @@ const DAY_MS = 86_400_000;
 const ABANDONED_PIECES_MS = 7 * DAY_MS;
 /** Below the limit, so that not every file that comes makes another go. */
 const TARGET_SHARE = 0.9;
+
+/** Of a browser that keeps its files in memory. Phones end pages that take much more. */
+const MOST_IN_MEMORY = 384 * 1024 * 1024;
 
 const isPiece = (name: string) => /\.parts\/\d+$/.test(name);
 
@@ -50,6 +60,30 @@ export async function enforceDownloadCacheLimit(): Promise<void> {
     total -= size;
   }
   tellCleared(gone);
+}
+
+const isShown = (name: string) => {
+  const address = knownAddress(name);
+  return address !== null && isAddressHeld(address);
+};
+
+/** Fails where files live in memory and these bytes find no place there, although unused downloads make room. */
+export async function makeRoomInMemory(bytes: number): Promise<void> {
+  await storedFilesReady;
+  if (!areFilesInMemory()) return;
+  const downloads = listStored(DOWNLOAD_FOLDER);
+  let total = [...downloads, ...listSealedUploads()].reduce((sum, { size }) => sum + size, bytes);
+  const gone: string[] = [];
+  if (bytes <= MOST_IN_MEMORY) {
+    for (const { name, size } of listOpenedFiles().sort((a, b) => lastUsed(a) - lastUsed(b))) {
+      if (total <= MOST_IN_MEMORY) break;
+      if (isShown(name) || !(await clearFile(name))) continue;
+      gone.push(name);
+      total -= size;
+    }
+    tellCleared(gone);
+  }
+  if (total > MOST_IN_MEMORY) throw new Error('no room in memory');
 }
 
 const ID_AND_NAME = /^(?:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})-)?(.*)$/is;

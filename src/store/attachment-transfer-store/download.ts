@@ -23,6 +23,7 @@ import {
   startRun,
   streamProgress,
   switchStreamOff,
+  takeRoom,
 } from './engine';
 import { updateTransfer } from './state';
 
@@ -59,6 +60,7 @@ async function download(run: Run, attachment: CachedAttachment) {
   const finish = () =>
     updateTransfer(run.id, { status: 'completed', completedBytes: size, totalBytes: size });
   if (await getFinalAttachmentPathIfCached(attachment)) return finish();
+  await takeRoom(size + attachment.plainSize); // sealed, then opened beside it
   void digestPiece(new Uint8Array()); // wakes who opens the records: a player may not wait until all of them are here
   if (await tryStreamDownload(run, attachment))
     await openOrBeginAnew(run, finalizeStreamedDownload(attachment));

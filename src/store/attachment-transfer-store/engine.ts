@@ -1,9 +1,11 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { makeRoomInMemory } from '@/messaging/attachments/eviction';
 import { StreamHttpError } from '@/messaging/attachments/storage-requests';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { ApiError, TimeoutError } from '@/session/api-client';
 import { useConnectionStore } from '../connection-store';
+import { toast } from '../toast';
 import { transferOf, updateTransfer } from './state';
 
 const log = createDevLogger('transfers');
@@ -178,6 +180,14 @@ export function streamProgress(id: string): (bytes: number) => void {
     reportedAt = Date.now();
     updateTransfer(id, { completedBytes });
   };
+}
+
+/** Some browsers keep files in memory only. */
+export async function takeRoom(bytes: number) {
+  await makeRoomInMemory(bytes).catch((error) => {
+    toast('Файл слишком большой для приватного окна');
+    throw error;
+  });
 }
 
 // Streams

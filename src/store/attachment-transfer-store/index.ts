@@ -22,6 +22,7 @@ import {
   transferOf,
   transferState,
   updateTransfer,
+  waitUntilTransfer,
 } from './state';
 import { dropUploadFiles, runUploadTransfer } from './upload';
 
@@ -174,9 +175,11 @@ onUploadsFound((uploads) => {
   for (const { id } of uploads) void runUploadTransfer(id);
 });
 spareFilesThat(({ name, address }) =>
-  allTransfers().some(({ id, direction, status, localUri }) =>
+  allTransfers().some(({ id, direction, status, localUri, attachmentId }) =>
     direction === 'upload'
-      ? status !== 'completed' && (localUri === address || localUri === lastingAddress(name))
+      ? status === 'completed' // its message may still wait for other files
+        ? name.startsWith(`${DOWNLOAD_FOLDER}/${attachmentId}`)
+        : localUri === address || localUri === lastingAddress(name)
       : status === 'in_progress' && name.startsWith(`${DOWNLOAD_FOLDER}/${id}`),
   ),
 );
@@ -197,19 +200,5 @@ streamBesideDownloads({
 });
 
 /** The transfer once it has ended; nothing when there is none, or it was dismissed. */
-export function waitForTransfer(id: string): Promise<AttachmentTransfer | undefined> {
-  const hasEnded = (transfer: AttachmentTransfer | undefined) =>
-    !transfer || !['in_progress', 'paused'].includes(transfer.status);
-  return new Promise((resolve) => {
-    const look = () => {
-      const transfer = transferOf(id);
-      if (!hasEnded(transfer)) return false;
-      resolve(transfer);
-      return true;
-    };
-    if (look()) return;
-    const stop = useAttachmentTransferStore.subscribe(() => {
-      if (look()) stop();
-    });
-  });
-}
+export const waitForTransfer = (id: string): Promise<AttachmentTransfer | undefined> =>
+  waitUntilTransfer(id, (transfer) => !transfer || !['in_progress', 'paused'].includes(transfer.status));

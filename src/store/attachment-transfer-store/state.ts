@@ -62,6 +62,25 @@ export function removeTransfer(id: string) {
   show({ transfers });
 }
 
+/** Resolves with the transfer as soon as `isIt` says so of it, or of nothing once it was dismissed. */
+export function waitUntilTransfer(
+  id: string,
+  isIt: (transfer: AttachmentTransfer | undefined) => boolean,
+): Promise<AttachmentTransfer | undefined> {
+  return new Promise((resolve) => {
+    const look = () => {
+      const transfer = transferOf(id);
+      if (!isIt(transfer)) return false;
+      resolve(transfer);
+      return true;
+    };
+    if (look()) return;
+    const stop = transferState.subscribe(() => {
+      if (look()) stop();
+    });
+  });
+}
+
 export function showPreparation(id: string, preparation: Preparation | null) {
   const { [id]: _former, ...others } = accountState().shown.prepare;
   show({ prepare: preparation ? { ...others, [id]: preparation } : others });

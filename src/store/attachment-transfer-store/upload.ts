@@ -29,7 +29,13 @@ import {
   uploadWhole,
 } from '@/messaging/attachments/storage-requests';
 import { askBeforeLeaving } from '@/platform/leave-question';
-import { deleteStored, keepSource, lastingAddress, moveStored } from '@/platform/stored-files';
+import {
+  areFilesInMemory,
+  deleteStored,
+  keepSource,
+  lastingAddress,
+  moveStored,
+} from '@/platform/stored-files';
 import { compressVideo } from '@/platform/video-compressor';
 import type { AttachmentTransfer } from '@/storage/attachment-transfers';
 import {
@@ -40,8 +46,9 @@ import {
   startRun,
   streamProgress,
   switchStreamOff,
+  takeRoom,
 } from './engine';
-import { showPreparation, transferOf, updateTransfer } from './state';
+import { showPreparation, transferOf, updateTransfer, waitUntilTransfer } from './state';
 
 const UPLOADS_AT_ONCE = 4;
 const STREAMS_AT_ONCE = 2;
@@ -76,10 +83,14 @@ async function keepPickedFile(run: Run) {
   if (/^(?:blob|content):/.test(uri)) {
     const kept = uploadSourceFile(run.id);
     await askBeforeLeaving(keepSource(uri, kept));
+    if (areFilesInMemory()) void askBeforeLeaving(waitUntilTransfer(run.id, isUnsentNoMore));
     uri = lastingAddress(kept);
   }
   if (uri !== localUri) updateTransfer(run.id, { localUri: uri });
 }
+
+const isUnsentNoMore = (transfer: AttachmentTransfer | undefined) =>
+  !transfer || ['completed', 'cancelled'].includes(transfer.status);
 
 /** A cancelled or failed compression changes nothing: the video is sent as it is. */
 async function makeSmaller(run: Run) {
@@ -241,6 +252,7 @@ async function sendBytes(run: Run, source: Source, session: Session) {
 const isSealed = (run: Run, { totalBytes }: Source) => getUploadCacheSize(run.id) === totalBytes;
 
 async function seal(run: Run, { uri, keyB64, totalBytes }: Source, onProgress?: (bytes: number) => void) {
+  await takeRoom(totalBytes);
   const { size } = await encryptToUploadCache(run.id, uri, {
     keyB64,
     onProgress(bytes) {

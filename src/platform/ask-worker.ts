@@ -1,0 +1,23 @@
+/** Asks something that only workers can find out. The script answers its message with one. Null: no answer in time. */
+export function askWorker<Answer>(script: string, limitMs: number): Promise<Answer | null> {
+  return new Promise((resolve) => {
+    let address: string | null = null;
+    let worker: Worker | null = null;
+    const end = (answer: Answer | null) => {
+      clearTimeout(timer);
+      worker?.terminate();
+      if (address) URL.revokeObjectURL(address);
+      resolve(answer);
+    };
+    const timer = setTimeout(() => end(null), limitMs);
+    try {
+      address = URL.createObjectURL(new Blob([script], { type: 'text/javascript' }));
+      worker = new Worker(address);
+      worker.onmessage = ({ data }: MessageEvent<Answer | null>) => end(data);
+      worker.onerror = () => end(null);
+      worker.postMessage(null);
+    } catch {
+      end(null);
+    }
+  });
+}

@@ -1,0 +1,75 @@
+import { readFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, type Page } from '@playwright/test';
+import { composer, openFriends, pickFiles } from './people.ts';
+import { dropPhotos } from './photos.ts';
+import { test } from './test.ts';
+
+const sendFiles = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
+const inLog = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
+
+/** As private windows do. */
+async function refuseFiles(page: Page) {
+  await page.context().addInitScript(() => {
+    StorageManager.prototype.getDirectory = () => Promise.reject(new DOMException('', 'SecurityError'));
+  });
+  await page.reload();
+}
+
+async function openPrivately(...[browser]: Parameters<typeof openFriends>) {
+  const { igor, marina } = await openFriends(browser);
+  await Promise.all([refuseFiles(igor), refuseFiles(marina)]);
+  await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await expect(composer(marina)).toBeVisible(); // a phone's window comes back with its chat
+  return { igor, marina };
+}
+
+/** A storage that falls silent in the middle of each file. */
+async function openFaltering() {
+  const server = createServer(async ({ url }, answer) => {
+    const source = await fetch(url!.slice(1));
+    const bytes = Buffer.from(await source.arrayBuffer());
+    answer.writeHead(200, { 'Content-Length': bytes.length, 'Access-Control-Allow-Origin': '*' });
+    answer.write(bytes.subarray(0, bytes.length / 2));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  const close = () => {
+    server.close();
+    server.closeAllConnections();
+  };
+  return { address: `http://127.0.0.1:${port}/`, close };
+}
+
+test('photos go both ways between private windows', async ({ browser }) => {
+  const { igor, marina } = await openPrivately(browser);
+  await dropPhotos(composer(igor), 1);
+  await sendFiles(igor);
+  const photo = (page: Page) => page.getByRole('log').locator('img[src^="blob:"]');
+  await expect(photo(marina).first()).toBeVisible();
+  await dropPhotos(composer(marina), 1);
+  await sendFiles(marina);
+  await expect(photo(igor).nth(1)).toBeVisible();
+});
+
+test('a download that a reload of a private window breaks off is whole in the end', async ({ browser }) => {
+  const { igor, marina } = await openPrivately(browser);
+  const faltering = await openFaltering();
+  const text = Array.from({ length: 200_000 }, (_, line) => `${line}`).join('\n');
+  await marina.context().route(/\/storage\//, (route) => {
+    route.continue({ url: faltering.address + route.request().url() });
+  });
+  await pickFiles(igor, { 'список.txt': text });
+  await sendFiles(igor);
+  await inLog(marina, 'список.txt').tap();
+  await expect(marina.getByText(/^[1-9]\d* КБ \/ /)).toBeVisible();
+  await marina.context().unroute(/\/storage\//);
+  faltering.close();
+  await marina.reload();
+  await expect(async () => {
+    const saving = marina.waitForEvent('download', { timeout: 1000 });
+    await inLog(marina, 'список.txt').tap();
+    expect(await readFile(await (await saving).path(), 'utf8')).toBe(text);
+  }).toPass();
+});
