@@ -5,6 +5,8 @@ export interface AudioPlayerStatus {
   duration: number;
   /** The sound is over. May be told more than once. */
   hasEnded: boolean;
+  /** It cannot be played. */
+  hasFailed: boolean;
 }
 
 export interface AudioPlayerListener {

@@ -41,3 +41,5 @@ export function createAudioPlayer(uri: string | number, listener: AudioPlayerLis
     release: () => change({ isReleased: true, isPlaying: false, lockScreen: null }),
   };
 }
+
+export const createMainPlayer = createAudioPlayer;

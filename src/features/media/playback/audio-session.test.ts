@@ -2,11 +2,17 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { silentPlayers } from '@/platform/audio-player.node';
+import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
 import { followAudioSession } from './audio-session';
+import { playTrack } from './tracks';
 
-vi.mock('@/messaging/attachments/cache', () => ({
-  getFinalAttachmentPathIfCached: async ({ attachmentId }: MessageAttachment) => `file:///${attachmentId}`,
+const absent = vi.hoisted(() => new Set<string>());
+vi.mock('@/messaging/attachments/cache', async (original) => ({
+  ...(await original<object>()),
+  getFinalAttachmentPathIfCached: async ({ attachmentId }: MessageAttachment) =>
+    absent.has(attachmentId) ? null : `file:///${attachmentId}`,
 }));
 
 const state = useAudioPlaybackStore.getState;
@@ -21,7 +27,7 @@ function start(attachmentId: string, isVoice = false, artworkUrl: string | null 
 }
 
 const tell = (isPlaying: boolean, currentTime: number, hasEnded = false) =>
-  sound().listener.onStatus({ isPlaying, currentTime, duration: 10, hasEnded });
+  sound().listener.onStatus({ isPlaying, currentTime, duration: 10, hasEnded, hasFailed: false });
 
 async function end() {
   tell(false, 10, true);
@@ -40,6 +46,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   stop();
+  absent.clear();
   vi.useRealTimers();
 });
 
@@ -92,6 +99,36 @@ test.each([
   await end();
   expect(playing()).toBe(next);
   expect(sound().isPlaying).toBe(next !== undefined);
+});
+
+test.each([
+  ['comes, it follows', true, 'c'],
+  ['never comes, the next one does', false, 'b'],
+])('when a song that was chosen while another one played %s', async (_, comes, next) => {
+  state().setPlaylist(songs('a', 'b', 'c'), 'chat');
+  absent.add('c');
+  useAttachmentTransferStore.setState({ startDownload: vi.fn() });
+  start('a');
+  void playTrack(songs('c')[0]!);
+  await end();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(playing()).toBe('a');
+  if (comes) absent.clear();
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect(playing()).toBe(next);
+});
+
+test('a sound that cannot be played goes with a word', () => {
+  start('a');
+  sound().listener.onStatus({
+    isPlaying: false,
+    currentTime: 0,
+    duration: 0,
+    hasEnded: false,
+    hasFailed: true,
+  });
+  expect(playing()).toBeUndefined();
+  expect(useMediaToastStore.getState().message).toBe('Не удалось воспроизвести');
 });
 
 test('the only song of a playlist that repeats is heard again', async () => {

@@ -1,14 +1,16 @@
 import { stopStreaming } from '@/messaging/attachments/streaming';
-import { createAudioPlayer } from '@/platform/audio-player';
+import { createMainPlayer } from '@/platform/audio-player';
 import type { AudioPlayer, AudioPlayerStatus, LockScreenTexts } from '@/platform/audio-player-types';
+import { holdAddress } from '@/platform/stored-files';
 import {
   type AudioPlaybackSession,
   isAtEnd,
   registerAudioController,
   useAudioPlaybackStore,
 } from '@/store/audio-playback-store';
+import { toast } from '@/store/toast';
 import { artworkFileUri } from './artwork';
-import { followingTrack, playTrack, skipTrack } from './tracks';
+import { comingTrack, followingTrack, playTrack, skipTrack } from './tracks';
 
 /** A little longer than the next message of a chat may take to begin by itself. */
 const UNCLAIMED_MS = 31_000;
@@ -25,11 +27,14 @@ export function followAudioSession(): () => void {
   let lockScreenTexts: LockScreenTexts;
   let hasTrackKeys: boolean | null = null;
   let hasEnded = false;
+  let letGo: (() => void) | undefined;
   let unclaimed: ReturnType<typeof setTimeout> | undefined;
 
   function change(next: AudioPlaybackSession | null) {
     const staysOpen = isSong(session) && isSong(next);
     if (session) stopStreaming(session.attachmentId); // it may have played while it was loading
+    letGo?.(); // the player may still jump in the file
+    letGo = next ? holdAddress(next.uri) : undefined;
     session = next;
     hasEnded = false;
     clearTimeout(unclaimed);
@@ -44,7 +49,7 @@ export function followAudioSession(): () => void {
 
   function begin(next: AudioPlaybackSession) {
     if (player) player.replace(next.uri);
-    else player = createAudioPlayer(next.uri, { onStatus, onSkip: skipTrack });
+    else player = createMainPlayer(next.uri, { onStatus, onSkip: skipTrack });
     const sound = player;
     const { rate, loopMode } = playback();
     const whilePlaying = (command: () => void) => {
@@ -80,6 +85,11 @@ export function followAudioSession(): () => void {
 
   function onStatus(status: AudioPlayerStatus) {
     if (!session) return;
+    if (status.hasFailed) {
+      toast('Не удалось воспроизвести');
+      playback().dismiss();
+      return;
+    }
     if (status.isPlaying) clearTimeout(unclaimed); // the same message once more
     playback().publishStatus(status);
     const isEnd = status.hasEnded && !hasEnded;
@@ -88,6 +98,12 @@ export function followAudioSession(): () => void {
   }
 
   function end(finished: AudioPlaybackSession) {
+    const coming = comingTrack();
+    if (coming) {
+      // Somebody has chosen what comes next.
+      void coming.finally(() => session === finished && hasEnded && end(finished));
+      return;
+    }
     const { playlist, loopMode, playNextAfter, dismiss } = playback();
     if (finished.isVoice || playlist.length === 0) {
       playNextAfter(finished.attachmentId);

@@ -92,11 +92,26 @@ export function pickShuffleNext(): MessageAttachment | undefined {
   return candidates[Math.floor(Math.random() * candidates.length)];
 }
 
-/** The song that was asked for last: only that one may begin. */
-const wishes = perWorld(() => ({ latest: null as symbol | null }));
+const wishes = perWorld(() => ({
+  /** The song that was asked for last: only that one may begin. */
+  latest: null as symbol | null,
+  coming: null as Promise<void> | null,
+}));
+
+/** Ends when the song that was asked for last has begun, or will not; null when there is none to wait for. */
+export const comingTrack = (): Promise<void> | null => wishes().coming;
 
 /** Fetches the song when it is not on the device, then plays it. */
 export async function playTrack(attachment: MessageAttachment): Promise<void> {
+  const state = wishes();
+  const coming = fetchAndPlay(attachment);
+  state.coming = coming;
+  await coming.finally(() => {
+    if (state.coming === coming) state.coming = null;
+  });
+}
+
+async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
   const wish = Symbol(attachment.attachmentId);
   wishes().latest = wish;
   const { session } = useAudioPlaybackStore.getState();
