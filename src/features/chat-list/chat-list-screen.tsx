@@ -58,6 +58,7 @@ function ChatListColumn() {
   const styles = useStyles();
   const wide = useWideLayout();
   const focused = useIsFocused();
+  const hasChatBeside = useWidePaneStore((state) => state.chatId !== null) && wide; // it shows what plays
   const header = useScrollAwayHeader();
   const search = useListSearch(header);
   const rowMenu = useChatRowMenu();
@@ -87,7 +88,7 @@ function ChatListColumn() {
             <>
               <SpaceSwitcherChips position={carousel.position} />
               <ProfileReminderBanners />
-              <AudioChatsStrip />
+              {hasChatBeside ? null : <AudioChatsStrip />}
             </>
           )
         }

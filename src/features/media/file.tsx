@@ -26,6 +26,8 @@ interface AttachmentFileProps {
   onLongPress?(): void;
   /** Closes a message without a text. */
   last?: boolean;
+  /** The only file of its message: a picture may reach to the bubble's edge. */
+  alone?: boolean;
 }
 
 /** A document, and whatever was sent as one. */
@@ -33,14 +35,16 @@ export function AttachmentFile(props: AttachmentFileProps) {
   return <FileCard key={props.attachment.attachmentId} {...props} />;
 }
 
-function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFileProps) {
+function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: AttachmentFileProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const file = useAttachmentFile(attachment);
   const isPicture = attachment.mime.startsWith('image/');
   useDownloadWhenShown(file, isPicture);
   const preview = useVideoPreview(attachment, file.uri);
-  const thumbnail = preview ?? (isPicture ? file.uri : null);
+  /** The address that gave no picture. */
+  const [brokenUri, setBrokenUri] = useState<string | null>(null);
+  const thumbnail = preview ?? (isPicture && file.uri !== brokenUri ? file.uri : null);
 
   const act = async () => {
     if (file.place === 'coming') return;
@@ -56,14 +60,14 @@ function FileCard({ attachment, own, onOpenMenu, last, ...props }: AttachmentFil
       style={[
         styles.card,
         { minHeight: documentHeight(attachment) }, // also before its picture is there
-        thumbnail && styles.cardWithThumbnail,
+        thumbnail && alone && styles.cardWithThumbnail,
         last && styles.last,
       ]}
     >
       <PressLayer label={attachment.name} onPress={press} onLongPress={props.onLongPress} />
       {thumbnail ? (
         <View style={styles.thumbnail} pointerEvents={file.place === 'coming' ? 'box-none' : 'none'}>
-          <Picture uri={thumbnail} />
+          <Picture uri={thumbnail} onError={() => setBrokenUri(thumbnail)} />
           {preview ? <VideoBadge file={file} /> : null}
         </View>
       ) : (

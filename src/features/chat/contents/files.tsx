@@ -234,6 +234,7 @@ function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }:
       attachment={attachment}
       own={ownSide}
       last={last}
+      alone={row.attachments.length === 1}
       onOpenMenu={({ nativeEvent }) => openMessageMenu(view, row, nativeEvent)}
     />
   );

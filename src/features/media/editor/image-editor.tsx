@@ -5,6 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import type { PictureFile } from '@/model/types/media';
 import type { PictureSize } from '@/platform/pictures-types';
+import { askBefore } from '@/store/alert-store';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
@@ -45,10 +46,14 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
     void editing.load();
     return editing.end;
   }, [editing]);
+  const leave = () => {
+    if (history.length < 2) onClose();
+    else askBefore('Выйти без сохранения?', undefined, 'Выйти', onClose);
+  };
   useBackPress(true, () => {
     if (result) editing.leaveResult();
     else if (crop) editing.cancelCrop();
-    else onClose();
+    else leave();
   });
 
   const finish = () => {
@@ -77,7 +82,7 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
             ) : (
               <>
                 <Toolbar brush={brush} canCrop={history.length > 0 && !isBusy} onCrop={openCrop} />
-                <ActionRow editing={editing} onClose={onClose} onFinish={finish} />
+                <ActionRow editing={editing} onClose={leave} onFinish={finish} />
               </>
             )}
           </View>

@@ -3,18 +3,25 @@ import type { VideoFrame } from '@/platform/video-frame-types';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { prepareForSend } from './prepare';
 import { compressImageForSend, makeMediaThumb, makeVideoThumbs } from './previews';
-import { pickFile, stagePastedFiles } from './sources';
+import { pickFile, pickFileOfAnyKind, pickImageOrVideo, stagePastedFiles } from './sources';
 import { type StagedAttachment, withStaged } from './staged';
 
 const encodePicture = vi.fn();
 vi.mock('@/platform/pictures', () => ({
   encodePicture: (...wish: unknown[]) => encodePicture(...wish),
+  getImageSize: async (uri: string) => {
+    if (uri.includes('heic')) throw new Error('not a picture');
+    return { width: 40, height: 30 };
+  },
   encodePictureAsText: async (_uri: string, { width }: { width: number }) => `${width} px`,
 }));
 const takeVideoFrame = vi.fn<() => Promise<VideoFrame | null>>();
 vi.mock('@/platform/video-frame', () => ({ takeVideoFrame: () => takeVideoFrame() }));
 const picked = vi.fn();
-vi.mock('@/platform/pickers', () => ({ pickDocuments: () => picked() }));
+vi.mock('@/platform/pickers', () => ({
+  pickDocuments: () => picked(),
+  pickPicturesAndVideos: () => picked(),
+}));
 vi.mock('../audio-tags', () => ({ readTagsForSend: async () => ({ audioTitle: 'Мост' }) }));
 
 const frame: VideoFrame = { jpegB64: 'AA', width: 400, height: 300, durationSeconds: 5, hasSound: true };
@@ -107,6 +114,17 @@ test('documents stay documents, but songs are known by their names', async () =>
   ]);
   const dropped = [new File([], 'Мост.flac'), new File([], 'Мост.ogg', { type: 'video/ogg' })];
   expect(await stagePastedFiles(dropped)).toMatchObject([{ kind: 'audio' }, { kind: 'video' }]);
+});
+
+test('a photo that cannot be drawn here goes as a file that others can save', async () => {
+  const photos = [
+    { uri: 'blob:1', mime: 'image/jpeg', name: 'a.jpg', width: 40, height: 30 },
+    { uri: 'blob:heic', mime: 'image/heic', name: 'b.heic', width: 0, height: 0 },
+  ];
+  const kinds = [{ kind: 'image', width: 40 }, { kind: 'file' }];
+  picked.mockResolvedValue(photos);
+  expect(await pickImageOrVideo()).toMatchObject(kinds);
+  expect(await pickFileOfAnyKind()).toMatchObject(kinds);
 });
 
 test.each([

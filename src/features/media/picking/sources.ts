@@ -1,6 +1,6 @@
 import { hasAudioExtension } from '@/model/contents/attachments';
 import { addressOfFile } from '@/platform/picked-files';
-import { pickDocuments, pickPictures, pickPicturesAndVideos } from '@/platform/pickers';
+import { pickDocuments, pickPicturesAndVideos } from '@/platform/pickers';
 import type { PickedFile } from '@/platform/pickers-types';
 import { getImageSize } from '@/platform/pictures';
 import { kindOfFile, MOST_STAGED, type StagedAttachment } from './staged';
@@ -25,17 +25,15 @@ export async function pickFileOfAnyKind(): Promise<StagedAttachment[]> {
   );
 }
 
-export const pickImage = async (): Promise<StagedAttachment[]> =>
-  (await pickPictures(MOST_STAGED)).map(fromLibrary);
-
 export const pickImageOrVideo = async (): Promise<StagedAttachment[]> =>
   (await pickPicturesAndVideos(MOST_STAGED)).map(fromLibrary);
 
 function fromLibrary({ uri, mime, name, width, height }: PickedFile): StagedAttachment {
   const size = { width, height };
-  return mime?.startsWith('video/')
-    ? { uri, mime, name: name || 'video.mp4', kind: 'video', ...size }
-    : { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg', kind: 'image', ...size };
+  if (mime?.startsWith('video/')) return { uri, mime, name: name || 'video.mp4', kind: 'video', ...size };
+  const photo = { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg' };
+  // Browsers tell 0 × 0 of pictures that they cannot draw. Others can save the file.
+  return width === 0 && height === 0 ? { ...photo, kind: 'file' } : { ...photo, kind: 'image', ...size };
 }
 
 /** Files that were dropped on the chat or pasted into the composer. */
@@ -53,7 +51,9 @@ export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
   );
 }
 
-/** Without it a large photo would be sent as large as it is. */
+/** Without it a large photo would be sent as large as it is. What cannot be drawn goes as a file that others can save. */
 async function withPictureSize(file: StagedAttachment): Promise<StagedAttachment> {
-  return file.kind === 'image' ? { ...file, ...(await getImageSize(file.uri).catch(() => null)) } : file;
+  if (file.kind !== 'image') return file;
+  const size = await getImageSize(file.uri).catch(() => null);
+  return size ? { ...file, ...size } : { ...file, kind: 'file' };
 }

@@ -19,7 +19,7 @@ import { useViewerGestures } from './viewer-gestures';
 
 const ImageEditor = fetchedLater(() => import('../editor/image-editor').then((file) => file.ImageEditor));
 
-/** The tap that asks for a picture again is heard by the gestures, too, within this time. */
+/** A tap on what a page says is heard by the gestures, too, within this time. */
 const SAME_TAP_MS = 600;
 
 /** The app's one viewer of pictures: empty until somebody opens it. */
@@ -71,7 +71,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   });
 
   const pages = useRef<ComponentRef<typeof View>>(null);
-  const retriedAt = useRef(0);
+  const pressedAt = useRef(0);
   const { gesture, motion, showPage } = useViewerGestures({
     layer: pages,
     window,
@@ -83,7 +83,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       setWanted(null);
     },
     onTap() {
-      if (Date.now() - retriedAt.current < SAME_TAP_MS) return;
+      if (Date.now() - pressedAt.current < SAME_TAP_MS) return;
       if (isKeyboardVisible) Keyboard.dismiss();
       else setControlsShown(!areControlsShown);
     },
@@ -112,8 +112,8 @@ function ImageViewerContent(props: ImageViewerContentProps) {
               isWanted={page === index || page === wanted}
               motion={motion}
               onReady={() => page === wanted && showPage(page)}
-              onRetry={() => {
-                retriedAt.current = Date.now();
+              onPress={() => {
+                pressedAt.current = Date.now();
               }}
             />
           ))}

@@ -91,5 +91,5 @@ export function PictureControls(props: PictureControlsProps) {
 
 const styles = StyleSheet.create({
   bottom: { position: 'absolute', left: 0, right: 0, bottom: 0 },
-  band: { paddingTop: 12, backgroundColor: 'rgba(0,0,0,0.35)', pointerEvents: 'box-none' },
+  band: { paddingTop: 12, backgroundColor: 'rgba(0,0,0,0.6)', pointerEvents: 'box-none' },
 });

@@ -14,7 +14,7 @@ export async function copyPicture(uri: string) {
   toast((await copyImageToClipboard(uri)) ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
 }
 
-async function savePicture(uri: string, { name, mime }: MessageAttachment) {
+export async function savePicture(uri: string, { name, mime }: MessageAttachment) {
   toast((await saveFileToDeviceGallery(uri, { name, mime })) ? SAVED : 'Не удалось сохранить изображение');
 }
 

@@ -47,7 +47,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 10,
     paddingVertical: 4,
     borderRadius: 12,
-    backgroundColor: 'rgba(0,0,0,0.4)',
+    backgroundColor: 'rgba(0,0,0,0.6)',
     pointerEvents: 'none',
   },
   pageText: { color: '#FFFFFF', fontSize: 13, lineHeight: 17, fontVariant: ['tabular-nums'] },

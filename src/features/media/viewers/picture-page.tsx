@@ -6,6 +6,8 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import { Picture } from '@/ui/picture';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useCachedAttachmentUri } from './cached-uri';
+import { NotShown } from './not-shown';
+import { savePicture } from './picture-menu';
 import type { ViewerMotion } from './viewer-gestures';
 
 const PEEK_MIN_SCALE = 0.88;
@@ -23,14 +25,17 @@ interface PicturePageProps {
   motion: ViewerMotion;
   /** The page can be shown: with its picture, or with what it says instead. */
   onReady(): void;
-  onRetry(): void;
+  /** A tap on what the page says, of which the gestures hear as well. */
+  onPress(): void;
 }
 
 /** One picture over the whole window, in view or waiting behind the one that is. */
 export function PicturePage(props: PicturePageProps) {
-  const { attachment, index, isWanted, isCurrent, motion, onReady, onRetry } = props;
+  const { attachment, index, isWanted, isCurrent, motion, onReady, onPress } = props;
   const { cachedUri, isFailed, retry } = useCachedAttachmentUri(attachment);
   const [atOnce] = useState(isWanted);
+  /** The address that gave no picture. */
+  const [brokenUri, setBrokenUri] = useState<string | null>(null);
   const tellReady = useEffectEvent(onReady);
   useEffect(() => {
     if (cachedUri === null) tellReady();
@@ -56,20 +61,31 @@ export function PicturePage(props: PicturePageProps) {
       aria-label={cachedUri ? 'Фото' : undefined}
       aria-hidden={!isCurrent}
     >
-      {cachedUri ? (
+      {cachedUri && cachedUri === brokenUri ? (
+        <NotShown
+          text="Не удалось открыть изображение"
+          onDownload={() => {
+            onPress();
+            void savePicture(cachedUri, attachment);
+          }}
+        />
+      ) : cachedUri ? (
         <Picture
           uri={cachedUri}
           isWhole
           isSharp={isCurrent}
           atOnce={atOnce}
           onLoad={onReady}
-          onError={onReady}
+          onError={() => {
+            setBrokenUri(cachedUri);
+            onReady();
+          }}
         />
       ) : isCurrent && cachedUri === null ? (
         <Waiting
           isFailed={isFailed}
           onRetry={() => {
-            onRetry();
+            onPress();
             retry();
           }}
         />

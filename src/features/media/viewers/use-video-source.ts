@@ -8,6 +8,7 @@ export function useVideoSource(attachment: MessageAttachment) {
   const file = useAttachmentFile(attachment);
   const { stream, giveUp } = useStream(attachment);
   const isStopped = useFetchWhenOpened(file, stream === null);
+  const [isUnplayable, setUnplayable] = useState(false);
   return {
     /** A stream that plays goes on, also when the file has come. */
     uri: stream || file.uri,
@@ -16,8 +17,10 @@ export function useVideoSource(attachment: MessageAttachment) {
     isFailed: stream === null && isStopped,
     progress: file.progress,
     download: file.download,
-    /** The player cannot go on with it: the file will do. */
-    giveUpStream: giveUp,
+    /** The file is whole, but this device does not know its kind. */
+    isUnplayable,
+    /** The player cannot go on with it. In place of a stream the file may do. */
+    giveUp: stream ? giveUp : () => setUnplayable(true),
   };
 }
 

@@ -12,6 +12,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { MediaPlayBadge } from '../play-badge';
 import { PlayerPicture } from '../player-picture';
+import { NotShown } from './not-shown';
 import type { VideoSource } from './use-video-source';
 import type { VideoPlayback } from './video-playback';
 
@@ -23,11 +24,19 @@ const TAP_PAUSE_MS = 250;
 interface VideoAreaProps {
   source: VideoSource;
   playback: VideoPlayback;
+  onDownload(): void;
 }
 
 /** The video, or how far it has come. */
-export function VideoArea({ source, playback }: VideoAreaProps) {
-  const { uri, isStream, giveUpStream } = source;
+export function VideoArea({ source, playback, onDownload }: VideoAreaProps) {
+  const { uri, isStream, isUnplayable, giveUp } = source;
+  if (isUnplayable) {
+    return (
+      <Centre>
+        <NotShown text="Не удалось воспроизвести видео" onDownload={onDownload} />
+      </Centre>
+    );
+  }
   if (!uri) {
     return (
       <Centre>
@@ -37,7 +46,7 @@ export function VideoArea({ source, playback }: VideoAreaProps) {
   }
   return (
     <Taps playback={playback}>
-      <Player key={uri} uri={uri} playback={playback} onError={giveUpStream} />
+      <Player key={uri} uri={uri} playback={playback} onError={giveUp} />
       <PlaybackMark playback={playback} isStream={isStream} />
     </Taps>
   );

@@ -1,5 +1,6 @@
 import type { VideoPlayer } from 'expo-video';
 import { createStore } from 'zustand/vanilla';
+import { lacksPicture } from '@/platform/video-tracks';
 
 const SEEK_STEP_SECONDS = 10;
 const TELL_TIME_EVERY_S = 0.25;
@@ -49,7 +50,7 @@ export function createVideoPlayback(toldSeconds: number) {
         opened.addListener('statusChange', ({ status }) => {
           store.setState({ isBuffering: status === 'loading' });
           if (status === 'readyToPlay') learnDuration(opened.duration);
-          if (status === 'error') onError();
+          if (status === 'error' || (status === 'readyToPlay' && lacksPicture(opened))) onError();
         }),
         opened.addListener('playToEnd', () => store.setState({ isPlaying: false })),
       ];

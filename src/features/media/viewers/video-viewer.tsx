@@ -79,7 +79,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
   const forward = leaveFor(onForward);
   return (
     <View ref={layer} style={styles.viewer} role="dialog" aria-label="Просмотр видео" tabIndex={-1}>
-      <VideoArea source={source} playback={playback} />
+      <VideoArea source={source} playback={playback} onDownload={save} />
       <Controls isShown={!isPlaying} edge="top">
         <ViewerHeader title={senderName || video.name || 'Видео'} createdAt={createdAt} onBack={onClose}>
           <ViewerHeaderButton icon="download" label="Сохранить видео" disabled={isSaving} onPress={save} />
@@ -173,5 +173,5 @@ const styles = StyleSheet.create({
   controls: { position: 'absolute', right: 0, left: 0 },
   top: { top: 0 },
   bottom: { bottom: 0 },
-  band: { paddingTop: 10, backgroundColor: 'rgba(0,0,0,0.35)' },
+  band: { paddingTop: 10, backgroundColor: 'rgba(0,0,0,0.6)' },
 });

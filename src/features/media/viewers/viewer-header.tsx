@@ -66,7 +66,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     minHeight: 56,
     paddingHorizontal: 4,
-    backgroundColor: 'rgba(0,0,0,0.35)',
+    backgroundColor: 'rgba(0,0,0,0.6)',
   },
   texts: { flex: 1, minWidth: 0, gap: 1, paddingHorizontal: 4 },
   title: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },

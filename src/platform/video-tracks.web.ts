@@ -1,0 +1,11 @@
+import type { VideoPlayer } from 'expo-video';
+
+interface BrowserPlayer extends VideoPlayer {
+  _mountedVideos: Set<HTMLVideoElement>;
+}
+
+/** Of a video whose pictures a browser does not know it plays the sound alone, and calls that no error. */
+export const lacksPicture = (player: VideoPlayer): boolean =>
+  [...(player as BrowserPlayer)._mountedVideos].some(
+    ({ readyState, videoWidth }) => readyState >= HTMLMediaElement.HAVE_METADATA && videoWidth === 0,
+  );

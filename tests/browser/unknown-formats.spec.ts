@@ -1,0 +1,36 @@
+import { expect } from '@playwright/test';
+import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { newFriends, signIn } from './people.ts';
+import { test } from './test.ts';
+
+const UNKNOWN = Buffer.from('as new phones write them');
+
+for (const { label, name, mime, kind, text } of [
+  {
+    label: 'Видео',
+    name: 'озеро.mp4',
+    mime: 'video/mp4',
+    kind: 'video',
+    text: 'Не удалось воспроизвести видео',
+  },
+  {
+    label: 'Фото',
+    name: 'озеро.heic',
+    mime: 'image/heic',
+    kind: 'image',
+    text: 'Не удалось открыть изображение',
+  },
+] as const) {
+  test(`${name}, which the browser cannot show, is saved instead`, async ({ page, baseURL }) => {
+    const { igor, marina } = await newFriends(baseURL);
+    const file = { name, mime, kind, durationSeconds: 7 };
+    await sendSealedFile(baseURL, marina.username, igor.userId, file, UNKNOWN.length, () => UNKNOWN);
+    await signIn(page, igor.email, igor.password);
+    await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+    await page.getByRole('log').getByRole('button', { name: label }).click();
+    await expect(page.getByText(text)).toBeVisible();
+    const saving = page.waitForEvent('download');
+    await page.getByRole('button', { name: 'Скачать', exact: true }).click();
+    expect((await saving).suggestedFilename()).toBe(name);
+  });
+}
