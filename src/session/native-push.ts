@@ -1,3 +1,4 @@
+import { hideOngoingCall, showOngoingCall } from '@/platform/ongoing-call';
 import { nativePushModule } from './native-push-module';
 import type { NativePushModule, Subscription } from './native-push-module-type';
 
@@ -181,8 +182,9 @@ export function createNativePush(module: NativePushModule | null) {
     consumePendingCall: (): PendingNativeCall | null =>
       ask<PendingNativeCall | null>('consumePendingCall', null),
     setCallHandledInApp: (callId: string | null) => tell('setCallHandledInApp', callId),
-    startOngoingCall: (callerName: string, isVideo: boolean) => tell('startOngoingCall', callerName, isVideo),
-    stopOngoingCall: () => tell('stopOngoingCall'),
+    startOngoingCall: (callerName: string, isVideo: boolean) =>
+      module ? tell('startOngoingCall', callerName, isVideo) : showOngoingCall(callerName, isVideo),
+    stopOngoingCall: () => (module ? tell('stopOngoingCall') : hideOngoingCall()),
     consumeReturnToCall: (): boolean => ask('consumeReturnToCall', false),
     canUseFullScreenIntent: (): boolean => ask('canUseFullScreenIntent', false),
     openFullScreenIntentSettings: (): boolean => ask('openFullScreenIntentSettings', false),

@@ -2,6 +2,7 @@ import { getCall } from '@/api/calls-api';
 import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import type { CallRecord, IncomingCallEvent } from '@/model/types/calls';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { onOngoingCallPress } from '@/platform/ongoing-call';
 import { presentNatively } from '@/session/call-events';
 import {
   addCallActionListener,
@@ -28,6 +29,11 @@ import { hangUp } from './hanging-up';
  */
 
 export function attachNativeCallHandlers() {
+  const returnToCall = () => {
+    const { phase, set } = useCallStore.getState();
+    if (phase !== 'idle') set({ minimized: false });
+  };
+  onOngoingCallPress(returnToCall);
   if (!isCallSessionAvailable) return;
   onDecoyModeChange(dismissIncomingCall); // it may ring for a call that the app has not heard of
   addIncomingCallListener((call) => {
@@ -46,9 +52,7 @@ export function attachNativeCallHandlers() {
   });
   onAppStateChange((state) => {
     if (state === 'background' || (state === 'active' && !isCovered)) handOffRingingCall(state);
-    if (state !== 'active' || !consumeReturnToCall()) return;
-    const { phase, set } = useCallStore.getState();
-    if (phase !== 'idle') set({ minimized: false });
+    if (state === 'active' && consumeReturnToCall()) returnToCall();
   });
 }
 
