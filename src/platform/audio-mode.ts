@@ -7,11 +7,21 @@ const BASE: Partial<AudioMode> = {
   shouldPlayInBackground: true,
 };
 
-export const applyBaseAudioMode = (): Promise<void> => setAudioModeAsync(BASE);
+let isCallLive = false;
+
+/** While a call lasts nobody changes the mode: any change would throw the call onto the loudspeaker. */
+export function leaveAudioModeToCall(isLive: boolean) {
+  isCallLive = isLive;
+}
+
+const apply = async (mode: Partial<AudioMode>) => {
+  if (!isCallLive) await setAudioModeAsync(mode);
+};
+
+export const applyBaseAudioMode = (): Promise<void> => apply(BASE);
 
 /** Through the earpiece, or aloud. */
 export const applyPlaybackRouteAudioMode = (isAtEar: boolean): Promise<void> =>
-  setAudioModeAsync({ ...BASE, shouldRouteThroughEarpiece: isAtEar });
+  apply({ ...BASE, shouldRouteThroughEarpiece: isAtEar });
 
-export const applyRecordingAudioMode = (): Promise<void> =>
-  setAudioModeAsync({ ...BASE, allowsRecording: true });
+export const applyRecordingAudioMode = (): Promise<void> => apply({ ...BASE, allowsRecording: true });

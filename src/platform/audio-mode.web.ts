@@ -4,3 +4,5 @@ export async function applyBaseAudioMode(): Promise<void> {}
 export async function applyPlaybackRouteAudioMode(_isAtEar: boolean): Promise<void> {}
 
 export async function applyRecordingAudioMode(): Promise<void> {}
+
+export function leaveAudioModeToCall(_isLive: boolean) {}

@@ -10,6 +10,7 @@ export const earpiece = {
   headset: null as string | null,
   isWatched: false,
   screenStaysOn: false,
+  isDark: false,
 };
 
 /** For tests: what the sensor would tell. */
@@ -33,6 +34,7 @@ export function stopInCallAudio() {
     headset: null,
     isWatched: false,
     screenStaysOn: false,
+    isDark: false,
   });
 }
 
@@ -55,6 +57,11 @@ export function keepScreenOn(isOn: boolean) {
 
 export function watchEar(isOn: boolean) {
   earpiece.isWatched = isOn;
+  if (!isOn) darkenScreen(false);
+}
+
+export function darkenScreen(isDark: boolean) {
+  earpiece.isDark = isDark;
 }
 
 export function onEarChange(listener: (isNear: boolean) => void): () => void {

@@ -5,6 +5,8 @@ import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 /** The earpiece and what belongs to a phone at the ear. Where the device has none of it, nothing happens. */
 export function startInCallAudio(media: 'audio' | 'video' = 'audio') {
   quietly(() => InCallManager.start({ media, auto: false }));
+  // Left to itself the package lists no devices, and then refuses each of them.
+  quietly(() => InCallManager.setForceSpeakerphoneOn(null as unknown as boolean));
 }
 
 /** Ends the watch of the ear and the light of the screen, too. */
@@ -33,6 +35,12 @@ export function keepScreenOn(isOn: boolean) {
 
 export function watchEar(isOn: boolean) {
   quietly(() => (isOn ? InCallManager.startProximitySensor() : InCallManager.stopProximitySensor()));
+  if (!isOn) darkenScreen(false);
+}
+
+/** So that a cheek presses nothing. */
+export function darkenScreen(isDark: boolean) {
+  quietly(() => (isDark ? InCallManager.turnScreenOff() : InCallManager.turnScreenOn()));
 }
 
 /** While the ear is watched: whether the phone is held to it. */

@@ -32,6 +32,8 @@ function lockScreen() {
 
 export function watchEar(_isOn: boolean) {}
 
+export function darkenScreen(_isDark: boolean) {}
+
 export function onEarChange(_listener: (isNear: boolean) => void): () => void {
   return () => {};
 }

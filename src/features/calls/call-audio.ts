@@ -1,4 +1,5 @@
 import type { AudioRoute, CallMedia } from '@/model/types/calls';
+import { leaveAudioModeToCall } from '@/platform/audio-mode';
 import { startRingbackTone, startRinging, stopRingbackTone, stopRinging } from '@/platform/call-sound';
 import {
   chooseHeadset,
@@ -35,6 +36,7 @@ let isRoutedNatively = false;
 
 export function startCallAudioSession(media: CallMedia) {
   const isVideo = media === 'VIDEO';
+  leaveAudioModeToCall(true);
   startInCallAudio(isVideo ? 'video' : 'audio');
   setRoute(isVideo ? 'SPEAKER' : 'EARPIECE');
   keepScreenOn(isVideo);
@@ -52,6 +54,7 @@ export function stopCallAudioSession() {
   watchEar(false);
   keepScreenOn(false);
   stopInCallAudio();
+  leaveAudioModeToCall(false);
 }
 
 /** The phone's own module knows more devices than the other one, where it is there. */

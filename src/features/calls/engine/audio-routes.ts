@@ -1,5 +1,5 @@
 import type { AudioRoute } from '@/model/types/calls';
-import { onEarChange } from '@/platform/in-call-audio';
+import { darkenScreen, onEarChange } from '@/platform/in-call-audio';
 import { useCallStore } from '@/store/call-store';
 import { setBluetoothDevice, setRoute, subscribeRouteChanges } from '../call-audio';
 import {
@@ -53,7 +53,9 @@ function createEarRule() {
   let hasSilencedSpeaker = false;
   return (isNear: boolean) => {
     const { phase, media, videoEnabled, audioRoute } = call();
-    if ((phase !== 'active' && phase !== 'connecting') || media !== 'AUDIO' || videoEnabled) return;
+    const hasPicture = media !== 'AUDIO' || videoEnabled;
+    darkenScreen(isNear && !hasPicture);
+    if ((phase !== 'active' && phase !== 'connecting') || hasPicture) return;
     if (isNear && audioRoute === 'SPEAKER') {
       applyRoute('EARPIECE');
       hasSilencedSpeaker = true;

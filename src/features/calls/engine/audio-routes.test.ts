@@ -1,0 +1,25 @@
+import { afterEach, expect, test } from 'vitest';
+import { earpiece, holdToEarForTest } from '@/platform/in-call-audio.node';
+import { useCallStore } from '@/store/call-store';
+import { stopCallAudioSession } from '../call-audio';
+import { stopWatchingAudioRoutes, watchAudioRoutes } from './audio-routes';
+
+afterEach(() => {
+  stopWatchingAudioRoutes();
+  stopCallAudioSession();
+});
+
+test.each([
+  ['that rings', { phase: 'outgoing', media: 'AUDIO', videoEnabled: false } as const, true],
+  ['that lasts', { phase: 'active', media: 'AUDIO', videoEnabled: false } as const, true],
+  ['with a picture', { phase: 'active', media: 'AUDIO', videoEnabled: true } as const, false],
+])('at the ear, the screen of a call %s', (_, call, isDark) => {
+  useCallStore.getState().set({ ...call, audioRoute: 'SPEAKER' });
+  watchAudioRoutes();
+  holdToEarForTest(true);
+  expect(earpiece.isDark).toBe(isDark);
+  expect(useCallStore.getState().audioRoute).toBe(isDark && call.phase === 'active' ? 'EARPIECE' : 'SPEAKER');
+  holdToEarForTest(false);
+  expect(earpiece.isDark).toBe(false);
+  expect(useCallStore.getState().audioRoute).toBe('SPEAKER');
+});
