@@ -2,10 +2,10 @@ import { createDevLogger } from '@/core/dev-logger';
 import { setCallEventHandlers } from '@/session/call-events';
 import { isCallSessionAvailable } from '@/session/native-push';
 import { onChannelEvent } from '@/session/server-events';
-import { appAlert } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
 import { useCallsStore } from '@/store/calls-store';
 import { setFinishedCallListener } from './finished-call';
+import { tellNotPlaced } from './no-connection';
 
 export { setFinishedCallListener };
 
@@ -39,9 +39,7 @@ const inEngine =
 
 /** Resolves when it rings there, has ended, or was not placed. */
 export const startCall = (...call: Parameters<Engine['startCall']>) =>
-  inEngine('startCall')(...call).catch(() =>
-    appAlert('Не удалось позвонить', 'Проверьте подключение и попробуйте ещё раз.'),
-  );
+  inEngine('startCall')(...call).catch(tellNotPlaced);
 
 /** Calls whoever has the number, or shows it as busy. */
 export const dialPhoneNumber = inEngine('dialPhoneNumber');

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setDecoyMode } from '@/core/this-account';
 import type { LocalCallRecord } from '@/model/types/calls';
+import { setOnlineForTest } from '@/platform/network.node';
 import { connections, devices, FakeStream, FakeTrack } from '@/platform/webrtc.node';
 import { tellServerEvent } from '@/session/server-events';
 import { useAppAlertStore } from '@/store/alert-store';
@@ -23,6 +24,13 @@ vi.mock('@/session/realtime', async (original) => ({
   },
   emitCallSilent: (event: string, payload: never) => void sent.push([event, payload]),
   ensureSocketConnected: async () => isOnline,
+}));
+
+/** A lost line has no sound here: the call has to be restored all the same. */
+vi.mock('@/platform/audio-player', () => ({
+  createAudioPlayer() {
+    throw new Error('no player');
+  },
 }));
 
 const ICE = { iceServers: [], iceTransportPolicy: 'all' };
@@ -121,6 +129,30 @@ test('a call rings there, is talked in and hung up', async () => {
   expect(finished).toMatchObject([
     { peerUserId: 'boris', isOutgoing: true, outcome: 'COMPLETED', durationSeconds: 65 },
   ]);
+});
+
+test('nobody is called without a network, nor while a call goes on', async () => {
+  setOnlineForTest(false);
+  await engine.startCall('chat', BORIS, 'AUDIO');
+  await engine.dialPhoneNumber('+79990000000', 'AUDIO');
+  setOnlineForTest(true);
+  const { queue, shift } = useAppAlertStore.getState();
+  expect(queue.map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
+  for (const _ of queue) shift();
+  expect([call().phase, takeSent(), finished]).toEqual(['idle', [], []]);
+
+  await talk();
+  takeSent();
+  for (const again of [
+    () => engine.startCall('chat', BORIS, 'AUDIO'),
+    () => engine.startCall('other', { ...BORIS, id: 'vera' }, 'VIDEO'),
+    () => engine.dialPhoneNumber('+79990000000', 'AUDIO'),
+  ]) {
+    call().set({ minimized: true });
+    await again();
+    expect(call()).toMatchObject({ phase: 'active', conversationId: 'chat', minimized: false });
+  }
+  expect(takeSent()).toEqual([]);
 });
 
 test('a call that rings here is answered, by a call back from the same chat, too', async () => {

@@ -9,12 +9,14 @@ import type {
   CallPeer,
   DialByPhoneResult,
 } from '@/model/types/calls';
+import { isOnline } from '@/platform/network';
 import { randomUuid } from '@/platform/random';
 import { emitCall, ensureSocketConnected } from '@/session/realtime';
 import { appAlert } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useCallStore } from '@/store/call-store';
 import { startRingback } from '../call-audio';
+import { tellNotPlaced } from '../no-connection';
 import { acceptCall, answer } from './answering-calls';
 import { showBusyForUnreachableNumber } from './busy-display';
 import { beginTalking } from './call-capture';
@@ -37,6 +39,7 @@ const SLACK_MS = 3000;
 export async function startCall(conversationId: string, peer: CallPeer, media: CallMedia) {
   const current = liveCall();
   if (current) {
+    useCallStore.getState().set({ minimized: false });
     if (current.conversationId === conversationId) await acceptCall(); // when it rings here
     return;
   }
@@ -44,6 +47,7 @@ export async function startCall(conversationId: string, peer: CallPeer, media: C
     appAlert('Пользователь заблокирован', 'Разблокируйте пользователя, чтобы позвонить ему.');
     return;
   }
+  if (!isOnline()) return tellNotPlaced();
   const callId = randomUuid();
   const session = openSession({ callId, conversationId, peer, media, direction: 'outgoing' });
   await orFail(session, () => invite(session));
@@ -86,6 +90,8 @@ const currentWorld = perWorld(() => ({}));
 
 /** Calls whoever has the number, or shows it as busy. */
 export async function dialPhoneNumber(phone: string, media: CallMedia) {
+  if (liveCall()) return useCallStore.getState().set({ minimized: false });
+  if (!isOnline()) return tellNotPlaced();
   const world = currentWorld();
   const isPossible = () => useCallStore.getState().phase === 'idle' && currentWorld() === world;
   if (!isPossible()) return;

@@ -1,16 +1,30 @@
+import { createDevLogger } from '@/core/dev-logger';
 import { createAudioPlayer } from '@/platform/audio-player';
 import type { AudioPlayer } from '@/platform/audio-player-types';
 import sound from '../../../../assets/sounds/call-reconnecting.mp3';
 
+const log = createDevLogger('call-service');
+
 let player: AudioPlayer | null = null;
 
-export function playReconnectingSound() {
-  player ??= createAudioPlayer(sound, { onStatus() {} });
-  player.seekTo(0);
-  player.play();
+/** A failing sound must not keep the call from being restored, or from ending. */
+function quietly(act: () => void) {
+  try {
+    act();
+  } catch (error) {
+    log('no sound', { error: String(error) });
+  }
 }
 
+export const playReconnectingSound = () =>
+  quietly(() => {
+    player ??= createAudioPlayer(sound, { onStatus() {} });
+    player.seekTo(0);
+    player.play();
+  });
+
 export function releaseReconnectSound() {
-  player?.release();
+  const released = player;
   player = null;
+  quietly(() => released?.release());
 }
