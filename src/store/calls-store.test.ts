@@ -111,15 +111,24 @@ test('the device shows its calls without the server, whose newest page then take
   expect(shown()).toEqual(['c', 'b', 'a']);
 });
 
-test('older pages follow, but not one that the log has left behind', async () => {
-  server.calls = Array.from({ length: 45 }, (_, index) => past(String(index), 45 - index));
+test('older pages follow and stay, but not one that the log has left behind', async () => {
+  const callsUntil = (minute: number, length: number) =>
+    Array.from({ length }, (_, index) => past(String(minute - index), minute - index));
+  server.calls = callsUntil(45, 45);
   await store().refresh();
   expect(store().nextCursor).toBe(at(16));
   await Promise.all([store().loadMore(), store().loadMore()]);
   expect(shown()).toHaveLength(45);
   expect(store().nextCursor).toBeNull();
 
+  server.calls = callsUntil(46, 46);
   await store().refresh();
+  expect(shown()).toEqual(server.calls.map(({ call }) => call.id));
+  expect(store().nextCursor).toBeNull();
+  server.calls = callsUntil(77, 77); // of which one would be missing between the pages
+  await store().refresh();
+  expect(shown()).toHaveLength(30);
+
   const release = holdAnswers();
   const older = store().loadMore();
   useCallsStore.setState({ nextCursor: at(20) });

@@ -48,6 +48,15 @@ interface CallsState {
 const newestFirst = (calls: LocalCallRecord[]) =>
   [...calls].sort((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0));
 
+/** Who reads further down keeps his place, as long as no page is missing between the newest one and his. */
+function withOlder(newest: LocalCallRecord[], nextCursor: string | null, known: CallsState) {
+  const ids = new Set(newest.map(({ callId }) => callId));
+  const joint = known.calls.findLastIndex(({ callId }) => ids.has(callId));
+  const older = nextCursor === null || joint < 0 ? [] : known.calls.slice(joint + 1);
+  if (older.length === 0) return { calls: newest, nextCursor };
+  return { calls: [...newest, ...older], nextCursor: known.nextCursor };
+}
+
 export const useCallsStore = createAccountStore<CallsState>(
   (set, get) => {
     let running: Promise<void> | null = null;
@@ -72,7 +81,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       try {
         const page = await forThisAccount(fetchNewest());
         const calls = recordsOf(page);
-        set({ calls, nextCursor: page.nextCursor, isLoaded: true });
+        set((state) => ({ ...withOlder(calls, page.nextCursor, state), isLoaded: true }));
         await forThisAccount(upsertLocalCalls(calls));
         await get().refreshMissedBadge();
       } catch (error) {
