@@ -45,5 +45,7 @@ test('a notice speaks to its reader, also when the server has told little of the
     outcome: 'FAILED',
     media: 'AUDIO',
   });
+  const brokenOff = { ...payload, callOutcome: 'FAILED', callDurationSeconds: 80 };
+  expect(describeCallNotice(brokenOff, 'anna')).toMatchObject({ outcome: 'COMPLETED', text: 'Видеозвонок' });
   expect([callOutcomeFromEndReason('HANGUP'), callOutcomeFromEndReason('')]).toEqual(['COMPLETED', null]);
 });

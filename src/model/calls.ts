@@ -9,6 +9,10 @@ export function callOutcomeFromEndReason(reason: CallEndReason | null | undefine
   return reason === 'HANGUP' ? 'COMPLETED' : reason;
 }
 
+/** How a call is spoken of: two who have talked had a call, also when it broke off. */
+export const toldCallOutcome = <Outcome>(outcome: Outcome, durationSeconds: number | null | undefined) =>
+  outcome === 'FAILED' && durationSeconds ? 'COMPLETED' : outcome;
+
 export const isMissedCallOutcome = (outcome: CallOutcome | null | undefined, isOutgoing: boolean): boolean =>
   !isOutgoing && !!outcome && MISSED_OUTCOMES.includes(outcome);
 
@@ -49,9 +53,10 @@ export function formatCallNoticeText(
 
 /** What a chat keeps of a call, as the person with this id sees it. */
 export function describeCallNotice(
-  { callOutcome: outcome = 'FAILED', callMedia, callerUserId }: SystemNoticePayload,
+  { callOutcome = 'FAILED', callDurationSeconds, callMedia, callerUserId }: SystemNoticePayload,
   userId: string | null | undefined,
 ) {
+  const outcome = toldCallOutcome(callOutcome, callDurationSeconds);
   const media: CallMedia = callMedia === 'VIDEO' ? 'VIDEO' : 'AUDIO';
   const isOutgoing = Boolean(userId) && callerUserId === userId;
   return { outcome, media, isOutgoing, text: formatCallNoticeText(outcome, isOutgoing, media) };

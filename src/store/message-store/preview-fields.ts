@@ -1,6 +1,7 @@
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
+import { toldCallOutcome } from '@/model/calls';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
@@ -24,10 +25,11 @@ export function previewTextOf(text: string | null): string | null {
 export function callPreviewFields(message: { systemNoticePayload: MessageRow['systemNoticePayload'] }) {
   const payload = message.systemNoticePayload;
   const isCall = payload?.type === 'CALL';
+  const outcome = toldCallOutcome(payload?.callOutcome, payload?.callDurationSeconds);
   return {
     previewKind: isCall ? 'call' : null,
     previewCallerId: isCall ? ((payload.callerUserId as string | undefined) ?? null) : null,
-    previewCallOutcome: isCall ? ((payload.callOutcome as string | undefined) ?? null) : null,
+    previewCallOutcome: isCall ? (outcome ?? null) : null,
   };
 }
 

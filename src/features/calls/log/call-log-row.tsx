@@ -1,7 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
 import { memo } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import { formatCallDuration, formatCallNoticeText, isMissedCallOutcome } from '@/model/calls';
+import {
+  formatCallDuration,
+  formatCallNoticeText,
+  isMissedCallOutcome,
+  toldCallOutcome,
+} from '@/model/calls';
 import { getAvatarColor } from '@/model/people';
 import type { LocalCallRecord } from '@/model/types/calls';
 import { Avatar } from '@/ui/avatar';
@@ -28,7 +33,8 @@ export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLo
   const styles = useStyles();
   const { colors } = useTheme();
   const { call, repeatCount } = entry;
-  const { isOutgoing, media, outcome, durationSeconds } = call;
+  const { isOutgoing, media, durationSeconds } = call;
+  const outcome = toldCallOutcome(call.outcome, durationSeconds);
   const name = callPersonName(call, alias);
   const color = callColor(outcome, isOutgoing);
   return (
