@@ -32,6 +32,8 @@ export interface CallState {
   /** As the other side last announced. */
   remoteAudioEnabled: boolean;
   remoteVideoEnabled: boolean;
+  /** The other side has announced a camera in this call. */
+  remoteVideoWasOn: boolean;
 
   audioRoute: AudioRoute;
   availableAudioRoutes: AudioRoute[];
@@ -63,6 +65,7 @@ const NO_CALL: CallState = {
   videoEnabled: false,
   remoteAudioEnabled: true,
   remoteVideoEnabled: false,
+  remoteVideoWasOn: false,
   audioRoute: 'EARPIECE',
   availableAudioRoutes: ['EARPIECE', 'SPEAKER'],
   bluetoothDevices: [],

@@ -43,14 +43,15 @@ export async function beginTalking(session: CallSession): Promise<boolean> {
   return true;
 }
 
+const PLACE = hasAppSettings ? 'приложения' : 'браузера';
 const ALERTS: Record<CaptureDevice, [title: string, message: string]> = {
   microphone: [
     'Нет доступа к микрофону',
-    'Без микрофона собеседник вас не услышит. Разрешите доступ в настройках приложения.',
+    `Без микрофона собеседник вас не услышит. Разрешите доступ в настройках ${PLACE}.`,
   ],
   camera: [
     'Нет доступа к камере',
-    'Без камеры видеозвонок не получится. Разрешите доступ в настройках приложения.',
+    `Без камеры видеозвонок не получится. Разрешите доступ в настройках ${PLACE}.`,
   ],
 };
 

@@ -80,6 +80,7 @@ export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | nul
     videoEnabled,
     remoteAudioEnabled: true,
     remoteVideoEnabled: videoEnabled,
+    remoteVideoWasOn: false,
     minimized: false,
   });
   return live;

@@ -21,7 +21,12 @@ export function handleMediaUpdate(
   session: CallSession,
   { audioEnabled, videoEnabled }: ServerEvents['call.media_update'],
 ) {
-  useCallStore.getState().set({ remoteAudioEnabled: audioEnabled, remoteVideoEnabled: videoEnabled });
+  const { remoteVideoWasOn, set } = useCallStore.getState();
+  set({
+    remoteAudioEnabled: audioEnabled,
+    remoteVideoEnabled: videoEnabled,
+    remoteVideoWasOn: remoteVideoWasOn || videoEnabled,
+  });
   if (videoEnabled) expectPicture(session, 0);
 }
 

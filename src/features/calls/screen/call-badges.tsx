@@ -3,17 +3,24 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
-import { isVideoLayout } from './call-looks';
+import { hasLostRemoteVideo, showsOwnVideo } from './call-looks';
+import { PREVIEW_HEIGHT } from './draggable-preview';
 
 const BELOW_HEADER = 72;
+/** One's own picture may stand in an upper corner, and narrow windows have no room beside it. */
+const BELOW_PREVIEW = BELOW_HEADER + PREVIEW_HEIGHT + 8;
 
 /** What the other person has switched off. */
 export function CallBadges() {
   const { top } = useSafeAreaInsets();
   const isMute = useCallStore((state) => state.phase === 'active' && !state.remoteAudioEnabled);
-  const isUnseen = useCallStore((state) => isVideoLayout(state) && !state.remoteVideoEnabled);
+  const isUnseen = useCallStore(hasLostRemoteVideo);
+  const hasPreview = useCallStore(showsOwnVideo);
   return (
-    <View style={[styles.column, { top: top + BELOW_HEADER }]} accessibilityLiveRegion="polite">
+    <View
+      style={[styles.column, { top: top + (hasPreview ? BELOW_PREVIEW : BELOW_HEADER) }]}
+      accessibilityLiveRegion="polite"
+    >
       {isMute ? <Badge icon="mic-off" text="Собеседник отключил микрофон" /> : null}
       {isUnseen ? <Badge icon="video-off" text="Собеседник отключил камеру" /> : null}
     </View>

@@ -2,19 +2,11 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
-import {
-  acceptCall,
-  declineCall,
-  hangUp,
-  setAudioMenuOpen,
-  toggleCamera,
-  toggleMicrophone,
-  toggleSpeaker,
-} from '../call-service';
+import { acceptCall, declineCall, hangUp, toggleCamera, toggleMicrophone } from '../call-service';
 import { CallButton } from './call-button';
 import { CALL_GREEN, CALL_RED } from './call-colors';
-import { hasManyRoutes, isVideoLayout, selectedBluetoothDevice } from './call-looks';
-import { AUDIO_ROUTES } from './call-texts';
+import { isVideoLayout } from './call-looks';
+import { SoundButton } from './sound-button';
 
 /** «Завершить» comes into the place of «Ответить»: a double tap there must not end the call. */
 const DOUBLE_TAP_MS = 500;
@@ -69,22 +61,6 @@ function Controls() {
         onPress={() => Date.now() >= endsFrom && void hangUp()}
       />
     </View>
-  );
-}
-
-function SoundButton({ compact, disabled }: { compact: boolean; disabled: boolean }) {
-  const route = useCallStore((state) => state.audioRoute);
-  const device = useCallStore(selectedBluetoothDevice);
-  const isMenu = useCallStore(hasManyRoutes);
-  const label = device?.name ?? (isMenu ? 'Звук' : 'Динамик');
-  return (
-    <CallButton
-      compact={compact}
-      disabled={disabled}
-      icon={AUDIO_ROUTES[route].icon}
-      label={compact ? 'Звук' : label}
-      onPress={() => (isMenu ? setAudioMenuOpen(true) : toggleSpeaker())}
-    />
   );
 }
 

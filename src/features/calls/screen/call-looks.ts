@@ -8,6 +8,9 @@ export const showsRemoteVideo = (state: CallState): boolean =>
 export const isVideoLayout = (state: CallState): boolean =>
   state.phase === 'active' && (state.videoEnabled || hasRemoteVideo(state));
 
+export const hasLostRemoteVideo = (state: CallState): boolean =>
+  isVideoLayout(state) && !state.remoteVideoEnabled && state.remoteVideoWasOn;
+
 export const showsOwnVideo = (state: CallState): boolean =>
   state.phase === 'active' && state.videoEnabled && state.localStream !== null;
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { type CallState, useCallStore } from '@/store/call-store';
-import { endShownMs, isVideoLayout, selectedBluetoothDevice } from './call-looks';
+import { endShownMs, hasLostRemoteVideo, isVideoLayout, selectedBluetoothDevice } from './call-looks';
 import { callInitials, callStatusText, formatCallTime, minimizedCallText } from './call-texts';
 import { cornerNear, placeInCorner } from './corners';
 
@@ -59,6 +59,13 @@ test('only an active call has the layout with pictures', () => {
   expect(isVideoLayout(call({ phase: 'active' }))).toBe(true);
   expect(isVideoLayout(call({ phase: 'reconnecting' }))).toBe(false);
   expect(isVideoLayout(call({ phase: 'active', videoEnabled: false, remoteVideoEnabled: true }))).toBe(false);
+});
+
+test('only who had a camera on can have switched it off', () => {
+  const seen = call({ phase: 'active', media: 'VIDEO', videoEnabled: true, remoteVideoEnabled: false });
+  expect(hasLostRemoteVideo(seen)).toBe(false);
+  expect(hasLostRemoteVideo(call({ remoteVideoWasOn: true }))).toBe(true);
+  expect(hasLostRemoteVideo(call({ remoteVideoEnabled: true }))).toBe(false);
 });
 
 test('the first Bluetooth device stands in for one that has gone', () => {

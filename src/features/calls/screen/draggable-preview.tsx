@@ -5,7 +5,8 @@ import Animated from 'react-native-reanimated';
 import type { Corner, Size } from './corners';
 import { useCornerDrag } from './use-corner-drag';
 
-const TILE = { width: 104, height: 152 };
+export const PREVIEW_HEIGHT = 152;
+const TILE = { width: 104, height: PREVIEW_HEIGHT };
 const SIDE = 16;
 const memory: { corner: Corner } = { corner: 'top-right' };
 

@@ -1,0 +1,4 @@
+export interface SoundButtonProps {
+  compact: boolean;
+  disabled: boolean;
+}
