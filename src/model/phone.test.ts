@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatPhoneInput, isPlausiblePhone, normalizePhoneForMatch } from './phone';
+import { caretInPhone, formatPhoneInput, isPlausiblePhone, normalizePhoneForMatch } from './phone';
 
 test.each<[string, string | undefined, string]>([
   ['8', undefined, '+7'],
@@ -27,6 +27,15 @@ test.each(['+380501234567', '+8613912345678', '+7 (912) 345-67-89'])(
     expect([...keys].reduce((shown, key) => formatPhoneInput(shown + key, shown), '')).toBe(number);
   },
 );
+
+test.each([
+  [0, '+7 (999)|'],
+  [1, '+7 (99|9)'],
+  [3, '+7| (999)'],
+  [9, '|+7 (999)'],
+])('with %d digits behind it, the caret stands in %s', (digitsBehind, place) => {
+  expect(caretInPhone('+7 (999)', digitsBehind)).toBe(place.indexOf('|'));
+});
 
 test('numbers are compared by their digits', () => {
   expect(normalizePhoneForMatch('8 (912) 345-67-89')).toBe('79123456789');

@@ -43,6 +43,15 @@ export function formatPhoneInput(text: string, previous?: string): string {
   return isInternational ? `+${digits.slice(0, LONGEST_NUMBER)}` : russianMask(digits);
 }
 
+/** Where the caret stands with so many digits behind it: right after a digit, which the next key may delete. */
+export function caretInPhone(text: string, digitsBehind: number): number {
+  if (digitsBehind === 0) return text.length;
+  let caret = text.length;
+  for (let left = digitsBehind; caret > 0 && left > 0; caret -= 1) if (/\d/.test(text[caret - 1]!)) left -= 1;
+  while (caret > 0 && !/\d/.test(text[caret - 1]!)) caret -= 1;
+  return caret;
+}
+
 /** Something went and nothing came: a number pasted over a longer one is no deletion. */
 function isDeletion(text: string, previous: string): boolean {
   if (text.length >= previous.length) return false;

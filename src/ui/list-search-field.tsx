@@ -25,6 +25,8 @@ interface ListSearchFieldProps {
   inputMode?: 'none';
   onFocus?: () => void;
   onBlur?: () => void;
+  /** By Enter, or its like on a phone. */
+  onSubmit?: () => void;
 }
 
 /** For the list below the field: dragging it sends the keyboard away. Browsers would do so at each scroll. */
@@ -47,6 +49,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
     inputMode,
     onFocus,
     onBlur,
+    onSubmit,
   } = props;
   const styles = useStyles();
   const { colors } = useTheme();
@@ -70,6 +73,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
           returnKeyType="search"
           onFocus={onFocus}
           onBlur={onBlur}
+          onSubmitEditing={onSubmit}
         />
         {trailing}
       </View>

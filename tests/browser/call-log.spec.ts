@@ -38,8 +38,11 @@ test('a number rings its owner or is busy; the log keeps calls until the server 
   await expect(call).toBeVisible();
   await button(page, 'Новый звонок').click();
   await button(page, 'Набрать номер').click();
-  for (const key of '9990000000') await button(page, key).click();
-  await button(page, 'Позвонить').click();
+  await button(page, '9').click();
+  await page.keyboard.type('990005000');
+  for (const key of [...Array(4).fill('ArrowLeft'), 'Backspace', '1']) await page.keyboard.press(key);
+  await expect(page.getByPlaceholder('Номер телефона')).toHaveValue('+7 (999) 000-10-00');
+  await page.keyboard.press('Enter');
   await expect(page.getByText('Абонент занят')).toBeVisible();
   await expect(call).toHaveCount(1);
 

@@ -1,4 +1,5 @@
 import { Pressable, Text, View } from 'react-native';
+import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -22,6 +23,7 @@ export function DialPad({ size, disabled, onPressKey }: DialPadProps) {
       {keys.map((key) => (
         <Pressable
           key={key}
+          {...keepFocusOnPress}
           style={({ pressed }) => [
             styles.key,
             {

@@ -73,6 +73,7 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
             {...round}
             icon="delete"
             label="Стереть"
+            keepsFocus
             onPress={() => onChange(formatPhoneInput(number.slice(0, -1), number))}
             onHold={() => onChange('')}
           />

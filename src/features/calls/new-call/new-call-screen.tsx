@@ -1,10 +1,10 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { formatContactLabel, resolveAvatarUri } from '@/model/people';
-import { formatPhoneInput } from '@/model/phone';
+import { formatPhoneInput, isPlausiblePhone } from '@/model/phone';
 import type { CallMedia } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
@@ -20,6 +20,7 @@ import { useRequest } from '@/ui/use-request';
 import { dialPhoneNumber } from '../call-service';
 import { startDirectCall } from '../direct-call';
 import { DialPane } from './dial-pane';
+import { useNumberCaret } from './number-caret';
 import { findPeople, frequentPeople } from './people-to-call';
 import { PersonRow } from './person-row';
 
@@ -31,6 +32,7 @@ export function NewCallScreen() {
   const [text, setText] = useState(number ? formatPhoneInput(number) : '');
   const { isBusy, error, place, forgetError } = usePlacing();
 
+  const dial = (media: CallMedia) => place(() => dialPhoneNumber(text, media));
   const switchMode = () => {
     setDialling(!isDialling);
     setText('');
@@ -39,25 +41,28 @@ export function NewCallScreen() {
   return (
     <View style={styles.screen}>
       <View style={styles.column}>
-        <CallField
-          key={isDialling ? 'dial' : 'people'}
-          isDialling={isDialling}
-          text={text}
-          onChange={setText}
-          onSwitch={switchMode}
-        />
+        {isDialling ? (
+          <NumberField
+            number={text}
+            onChange={setText}
+            onSubmit={() => isPlausiblePhone(text) && dial('AUDIO')}
+            onSwitch={switchMode}
+          />
+        ) : (
+          <ListSearchField
+            value={text}
+            onChangeText={setText}
+            placeholder="Имя, номер, @имя_пользователя"
+            trailing={<ModeButton icon="grid" label="Набрать номер" onPress={switchMode} />}
+          />
+        )}
         {error ? (
           <Text style={styles.error} accessibilityRole="alert">
             {error}
           </Text>
         ) : null}
         {isDialling ? (
-          <DialPane
-            number={text}
-            isBusy={isBusy}
-            onChange={setText}
-            onDial={(media) => place(() => dialPhoneNumber(text, media))}
-          />
+          <DialPane number={text} isBusy={isBusy} onChange={setText} onDial={dial} />
         ) : (
           <People
             query={text}
@@ -85,33 +90,37 @@ function usePlacing() {
   return { isBusy, error, place, forgetError: () => setError(null) };
 }
 
-interface CallFieldProps {
-  isDialling: boolean;
-  text: string;
-  onChange(text: string): void;
+interface NumberFieldProps {
+  number: string;
+  onChange(number: string): void;
+  onSubmit(): void;
   onSwitch(): void;
 }
 
-function CallField({ isDialling, text, onChange, onSwitch }: CallFieldProps) {
+function NumberField({ number, onChange, onSubmit, onSwitch }: NumberFieldProps) {
   const { colors } = useTheme();
+  const { ref, keepCaret } = useNumberCaret(number);
+  useEffect(() => ref.current?.focus(), [ref]);
   return (
     <ListSearchField
-      value={text}
-      onChangeText={(typed) => onChange(isDialling ? formatPhoneInput(typed, text) : typed)}
-      placeholder={isDialling ? 'Номер телефона' : 'Имя, номер, @имя_пользователя'}
-      inputMode={isDialling ? 'none' : undefined}
-      icon={isDialling ? <Feather name="phone" size={16} color={colors.textSecondary} /> : undefined}
-      trailing={
-        <IconButton
-          icon={isDialling ? 'type' : 'grid'}
-          color={colors.accent}
-          room={12}
-          label={isDialling ? 'Найти по имени' : 'Набрать номер'}
-          onPress={onSwitch}
-        />
-      }
+      ref={ref}
+      value={number}
+      onChangeText={(typed) => {
+        keepCaret();
+        onChange(formatPhoneInput(typed, number));
+      }}
+      placeholder="Номер телефона"
+      inputMode="none"
+      icon={<Feather name="phone" size={16} color={colors.textSecondary} />}
+      trailing={<ModeButton icon="type" label="Найти по имени" onPress={onSwitch} />}
+      onSubmit={onSubmit}
     />
   );
+}
+
+function ModeButton(props: { icon: 'type' | 'grid'; label: string; onPress(): void }) {
+  const { colors } = useTheme();
+  return <IconButton {...props} color={colors.accent} room={12} />;
 }
 
 type Row = { key: string; contact: Contact } | { key: string; heading: string };
