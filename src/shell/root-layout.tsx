@@ -20,6 +20,7 @@ import { MediaToast } from '@/ui/toast-view';
 import { AppAlertHost } from './alert-host';
 import { AppLockScreen } from './app-lock-screen';
 import { AppSheets } from './app-sheets';
+import { BelowCallBar } from './below-call-bar';
 import { CallLayer } from './call-layer';
 import { InstallBanner } from './install-banner';
 import { MediaDialogs } from './media-dialogs';
@@ -81,12 +82,14 @@ function LockedScreens() {
   if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
   return (
     <>
-      <AboveMiniAppBar>
-        <AudioPlayerLayout>
-          <RouteStack key={decoyMode ? 'decoy' : 'real'} />
-        </AudioPlayerLayout>
-      </AboveMiniAppBar>
-      {signedIn ? <MiniAppHosts isLocked={locked} /> : null}
+      <BelowCallBar>
+        <AboveMiniAppBar>
+          <AudioPlayerLayout>
+            <RouteStack key={decoyMode ? 'decoy' : 'real'} />
+          </AudioPlayerLayout>
+        </AboveMiniAppBar>
+        {signedIn ? <MiniAppHosts isLocked={locked} /> : null}
+      </BelowCallBar>
       <MediaDialogs />
       {signedIn && locked ? (
         <>

@@ -1,6 +1,8 @@
 import { Stack } from 'expo-router';
 import { View } from 'react-native';
+import { useCallBarOffset } from '@/features/calls/minimized-call';
 import { BackButton, useGoBack } from '@/ui/back-button';
+import { PhoneScreenHeader } from '@/ui/screen-header';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { loneScreen } from './lone-screen';
@@ -95,10 +97,21 @@ function HeaderBack() {
   );
 }
 
+/** Phones draw the stack's headers themselves, and would leave them under the bar of a call. */
+const LOWERED: Options = {
+  header: ({ options: { headerLeft, title = '' } }) => (
+    <PhoneScreenHeader
+      title={title}
+      left={<View style={{ marginHorizontal: -16 }}>{headerLeft?.({})}</View>}
+    />
+  ),
+};
+
 /** How each route is presented; routes that are not named here get a header with their own title. */
 export function RouteStack() {
   const { colors } = useTheme();
   const popups = useDetailPopupLayout();
+  const isLowered = useCallBarOffset() > 0;
   return (
     <Stack
       screenOptions={{
@@ -107,6 +120,7 @@ export function RouteStack() {
         headerTitleStyle: { color: colors.text, fontFamily: 'System', fontSize: 17, fontWeight: '600' },
         contentStyle: { backgroundColor: colors.background },
         headerLeft: () => <HeaderBack />,
+        ...(isLowered && LOWERED),
       }}
       screenLayout={loneScreen}
     >

@@ -1,6 +1,7 @@
 import { useIsFocused } from 'expo-router';
 import { type ComponentRef, type ReactNode, useRef } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, useGoBack } from './back-button';
 import { useEscapeKey, useLayerFocus } from './back-press';
 import { makeStyles } from './theme/make-styles';
@@ -9,6 +10,7 @@ import { useDetailPopupLayout } from './wide-layout';
 /** The popup's greatest width. */
 export const DETAIL_POPUP_MAX_WIDTH = 460;
 const MAX_HEIGHT = 720;
+const EDGE = 24;
 
 export interface DetailPopupFrameProps {
   /** Without it the card has no header; an empty text still gives one. */
@@ -21,6 +23,7 @@ export interface DetailPopupFrameProps {
 export function DetailPopupFrame({ title, headerRight, children }: DetailPopupFrameProps) {
   const styles = useStyles();
   const isCard = useDetailPopupLayout();
+  const { top } = useSafeAreaInsets();
   const focused = useIsFocused();
   const goBack = useGoBack();
   const layer = useRef<ComponentRef<typeof View>>(null);
@@ -28,7 +31,7 @@ export function DetailPopupFrame({ title, headerRight, children }: DetailPopupFr
   useLayerFocus(layer);
   // The content keeps its place among the elements at every width, and with it what was typed there.
   return (
-    <View style={isCard ? styles.backdrop : styles.content}>
+    <View style={isCard ? [styles.backdrop, { paddingTop: top + EDGE }] : styles.content}>
       {isCard ? (
         <Pressable style={styles.outside} onPress={goBack} tabIndex={-1} accessibilityLabel="Закрыть" />
       ) : null}
@@ -60,7 +63,7 @@ const useStyles = makeStyles((colors) => ({
     flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
-    padding: 24,
+    padding: EDGE,
     backgroundColor: 'rgba(0,0,0,0.5)',
   },
   outside: { ...StyleSheet.absoluteFill, cursor: 'auto' },

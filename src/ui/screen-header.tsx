@@ -9,6 +9,8 @@ import { CHAT_CHROME_HEADER_HEIGHT, useIsEmbeddedPage, useWidePaneStore } from '
 
 export interface PhoneScreenHeaderProps {
   title: string;
+  /** In place of the back button. */
+  left?: ReactNode;
   /** At the right end: menu, search, confirm. */
   right?: ReactNode;
   /** Instead of leaving the page. */
@@ -16,7 +18,7 @@ export interface PhoneScreenHeaderProps {
 }
 
 /** The header of a pushed page. In the right pane of a wide window its back button empties the pane. */
-export function PhoneScreenHeader({ title, right, onBack }: PhoneScreenHeaderProps) {
+export function PhoneScreenHeader({ title, left, right, onBack }: PhoneScreenHeaderProps) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   const goBack = useGoBack();
@@ -24,7 +26,7 @@ export function PhoneScreenHeader({ title, right, onBack }: PhoneScreenHeaderPro
   const closePage = useWidePaneStore((state) => state.closePage);
   return (
     <View style={[styles.page, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
-      <BackButton room={12} onPress={onBack ?? (embedded ? closePage : goBack)} />
+      {left ?? <BackButton room={12} onPress={onBack ?? (embedded ? closePage : goBack)} />}
       <Text style={styles.pageTitle} numberOfLines={1} accessibilityRole="header">
         {title}
       </Text>

@@ -14,7 +14,7 @@ const isVideoFloating = (state: CallState): boolean =>
 /** The minimised call is a window with a picture. */
 export const useVideoFloating = (): boolean => useCallStore(isVideoFloating);
 
-/** The room that the minimised call's bar takes at the top. Only a chat keeps it free. */
+/** The room that the minimised call's bar takes at the top of every screen. */
 export const useCallBarOffset = (): number =>
   useCallStore((state) =>
     state.minimized && state.phase !== 'idle' && !isVideoFloating(state) ? CALL_BAR_HEIGHT : 0,

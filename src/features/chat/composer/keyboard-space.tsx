@@ -8,7 +8,6 @@ import {
 } from 'react-native-keyboard-controller';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useCallBarOffset } from '@/features/calls/minimized-call';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { getImeHeight } from '@/platform/ime-height';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -73,7 +72,7 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
     growth.set(isPanelOpen ? withTiming(isExpanded ? 1 : 0, { duration: GROW_MS }) : 0);
   }, [growth, isPanelOpen, isExpanded]);
 
-  const expanded = expandedPanelHeight(window.height, top + useCallBarOffset(), barHeight);
+  const expanded = expandedPanelHeight(window.height, top, barHeight);
   const space = useAnimatedStyle(() => {
     const keyboard = -keyboardOffset.get();
     const follows = (isInputFocused || opensForInput.get()) && !isStale;

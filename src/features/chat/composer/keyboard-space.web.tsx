@@ -1,6 +1,5 @@
 import { useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useCallBarOffset } from '@/features/calls/minimized-call';
 import { expandedPanelHeight, firstPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
 
 export const usePanelHeight = () => firstPanelHeight(useWindowDimensions().height);
@@ -10,9 +9,8 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   const { barHeight, panelHeight, isPanelOpen, isExpanded, children } = props;
   const { height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
-  const callBar = useCallBarOffset();
   if (!isPanelOpen) return <View style={{ height: bottom }} />;
-  const grown = Math.max(panelHeight, expandedPanelHeight(height, top + callBar, barHeight));
+  const grown = Math.max(panelHeight, expandedPanelHeight(height, top, barHeight));
   return (
     <View key="panel" style={[GROWING, { height: isExpanded ? grown : panelHeight }]}>
       {children}

@@ -1,6 +1,5 @@
 import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useCallBarOffset } from '@/features/calls/minimized-call';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
@@ -14,7 +13,7 @@ import { MenuButton } from './menu-button';
 
 export function ChatHeader({ origin }: { origin: ChatOrigin }) {
   const styles = useStyles();
-  const top = useSafeAreaInsets().top + useCallBarOffset();
+  const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <BackButton origin={origin} />

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ChatAssistantMenu } from '@/features/bots/assistants/chat-assistant-menu';
-import { useCallBarOffset } from '@/features/calls/minimized-call';
 import { AutoDeleteMenu } from '@/features/chat-actions/auto-delete-menu';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import { isScheduleEnabled } from '@/model/quiet-time';
@@ -18,7 +17,7 @@ type Part = 'actions' | 'notifications' | 'auto-delete' | 'assistant';
 export function ChatMenu({ startAt }: { startAt: Part }) {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
-  const top = useSafeAreaInsets().top + useCallBarOffset();
+  const top = useSafeAreaInsets().top;
   const [part, setPart] = useState(startAt);
   if (!detail) return null;
 
