@@ -1,9 +1,10 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { Cable } from '../helpers/cable.ts';
 import { BROWSER } from './address.ts';
-import { dropChannel } from './control.ts';
+import { dropChannel, newPerson, say } from './control.ts';
 import { composer, openFriends } from './people.ts';
 import { test } from './test.ts';
+import { finger } from './touch.ts';
 
 test.use({
   launchOptions: {
@@ -79,6 +80,10 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   await composer(marina).fill('Слышу и пишу');
   await button(marina, 'Отправить').click();
   await hears(marina);
+  await button(marina, 'Назад').click();
+  await marina.getByRole('tab', { name: 'Звонки' }).click();
+  await button(marina, 'Меню').click();
+  await marina.getByRole('menuitem').first().press('Escape');
   await button(marina, 'Вернуться к звонку').click();
 
   await button(igor, 'Видео').click();
@@ -94,11 +99,47 @@ test('two people talk, see each other and go on chatting; the chat and both logs
     .getByText(/^\d\d:\d\d\s{3}/)
     .innerText();
   const length = timeAndLength.slice('22:34   '.length);
-  await button(marina, 'Назад').click();
   for (const page of [igor, marina]) {
     await page.getByRole('tab', { name: 'Звонки' }).click();
     await expect(page.getByText(` · ${length}`)).toHaveCount(1);
   }
+});
+
+test('a call stays out of what was being recorded for somebody else', async ({ browser, baseURL }) => {
+  const { igor, marina, friends } = await openCallers(browser);
+  const boris = await newPerson(baseURL, { displayName: 'Борис Громов' });
+  await say(baseURL, boris.username, friends.marina.username, ['Расскажешь?']);
+  await button(marina, 'Назад').tap();
+  await marina.getByRole('button', { name: /Борис Громов/ }).tap();
+  const { hold } = await finger(marina);
+  const middleOf = async (name: string) => {
+    await button(marina, name).tap({ trial: true }); // the chat has come to rest
+    const { x, y, width, height } = (await button(marina, name).boundingBox())!;
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  const talkFor = async (heldTo: Promise<void>) => {
+    await button(igor, 'Позвонить').click();
+    await expect(button(marina, 'Ответить')).toBeVisible();
+    await heldTo;
+    await button(marina, 'Ответить').tap();
+    await Promise.all([hears(igor), hears(marina)]);
+    await button(igor, 'Завершить').click();
+    await expect(marina.getByText('Звонок завершён')).toBeHidden();
+  };
+
+  const microphone = await middleOf('Записать голосовое сообщение');
+  const held = hold(microphone, 4000);
+  await expect(marina.getByText('0:01', { exact: true })).toBeVisible();
+  await talkFor(held);
+  await expect(button(marina, 'Продолжить запись')).toBeVisible();
+  await expect(marina.getByText(/^0:0[1-4]$/)).toBeVisible();
+  await button(marina, 'ОТМЕНА').tap();
+
+  await hold(await middleOf('Камера'));
+  await expect(marina.getByText('0:01', { exact: true })).toBeVisible();
+  await talkFor(Promise.resolve());
+  await expect(marina.getByText('чтобы отправить')).toBeHidden();
+  await expect(marina.getByRole('log').getByText(/^0:\d\d$/)).toHaveCount(0);
 });
 
 test('calls that come to nothing: given up, refused by the browser, made to each other at once', async ({

@@ -1,10 +1,57 @@
 import { expect, type Page } from '@playwright/test';
 import { act, newPerson } from './control.ts';
-import { signIn, WIDE } from './people.ts';
+import { openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const press = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click();
 const goBack = (page: Page) => page.getByRole('button', { name: 'Назад' }).last().click();
+
+test('the bin that was aimed at asks by name, also when the devices are known late', async ({ browser }) => {
+  const page = await openAs(browser, 'marina_v', { hasTouch: true });
+  const line = Promise.withResolvers<void>();
+  await page.route('**/spaces/visibility', async (route) => {
+    await line.promise;
+    await route.continue();
+  });
+  await page.goto('/profile/spaces');
+  const bin = page.getByRole('button', { name: 'Удалить пространство' });
+  const { x, y, width, height } = (await bin.boundingBox())!;
+  line.resolve();
+  await expect(page.getByRole('button', { name: 'Видимость на устройствах' }).first()).toBeVisible();
+  await page.touchscreen.tap(x + width / 2, y + height / 2);
+  await expect(page.getByText('Удалить пространство «Студия «Север»»?')).toBeVisible();
+});
+
+test('what the owner writes into the notices of his space reaches its members, or comes back', async ({
+  browser,
+  baseURL,
+}) => {
+  const [anna, vera] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const { id } = await act<{ id: string }>(baseURL, anna.username, 'POST', '/spaces', {});
+  const link = await act<{ token: string }>(baseURL, anna.username, 'GET', `/spaces/${id}/invite-link`);
+  await act(baseURL, vera.username, 'POST', `/space-invite-links/${link.token}/accept`);
+  const [owner, member] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch: true })]);
+  await Promise.all([signIn(owner, anna.email, anna.password), signIn(member, vera.email, vera.password)]);
+  const openNotices = async (page: Page) => {
+    await page.goto(`/space/details?spaceId=${id}`);
+    await page.getByRole('button', { name: 'Ещё' }).click();
+    await press(page, 'Перейти в уведомления');
+  };
+  await Promise.all([openNotices(owner), openNotices(member)]);
+
+  const field = owner.getByRole('textbox', { name: 'Уведомление всем участникам' });
+  await field.pressSequentially('Встреча в пять');
+  await owner.route('**/announce', (route) => route.abort());
+  await owner.keyboard.press('Enter');
+  await expect(owner.getByText('Не удалось отправить уведомление — попробуйте ещё раз')).toBeVisible();
+  await expect(field).toHaveText('Встреча в пять');
+  await owner.unrouteAll();
+  await owner.keyboard.press('Enter');
+  await expect(field).toHaveText('');
+  for (const page of [owner, member]) {
+    await expect(page.getByRole('log').getByText('Встреча в пять')).toBeVisible();
+  }
+});
 
 test('who leads a space changes it for the others, and leaves it to an administrator', async ({
   browser,
