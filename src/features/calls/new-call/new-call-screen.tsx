@@ -7,6 +7,7 @@ import { formatContactLabel, resolveAvatarUri } from '@/model/people';
 import { formatPhoneInput, isPlausiblePhone } from '@/model/phone';
 import type { CallMedia } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
+import { useCallStore } from '@/store/call-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGoBackFromHere } from '@/ui/back-button';
@@ -81,12 +82,15 @@ function callContact(contact: Contact, media: CallMedia) {
   return startDirectCall({ id: contact.id, name, avatarUri }, media);
 }
 
-/** One call at a time; the screen makes room for it as soon as it is on its way. */
+/** One call at a time; the screen makes room for it as soon as it is on its way, and stays if it was not placed. */
 function usePlacing() {
   const goBack = useGoBackFromHere();
   const { isBusy, error, setError, run } = useRequest();
   const place = (call: () => Promise<void>, failure: string | null = null) =>
-    void run(() => call().then(goBack), failure);
+    void run(async () => {
+      await call();
+      if (useCallStore.getState().phase !== 'idle') goBack();
+    }, failure);
   return { isBusy, error, place, forgetError: () => setError(null) };
 }
 
