@@ -82,8 +82,9 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   await hears(marina);
   await button(marina, 'Назад').click();
   await marina.getByRole('tab', { name: 'Звонки' }).click();
-  await button(marina, 'Меню').click();
-  await marina.getByRole('menuitem').first().press('Escape');
+  await button(marina, 'Меню').last().click(); // that of the chats lies behind
+  await expect(marina.getByRole('menu')).toBeVisible();
+  await marina.keyboard.press('Escape');
   await button(marina, 'Вернуться к звонку').click();
 
   await button(igor, 'Видео').click();
