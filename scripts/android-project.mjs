@@ -14,8 +14,7 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 
-/** Fetched by test-tools.mjs. */
-const MERGER = 'node_modules/.cache/manifest-merger/*';
+import { merger } from './test-tools.mjs'; // which fetches it where it is missing
 
 /** Stands for the libraries that only a build fetches: some want a backup of the app. */
 const OTHER_LIBRARY = `<manifest xmlns:android="http://schemas.android.com/apk/res/android">
@@ -51,10 +50,10 @@ try {
     return file;
   });
   const merged = path.join(folder, 'merged.xml');
-  const merger = spawnSync(
+  const merging = spawnSync(
     'java',
     [
-      ...['-cp', MERGER, 'com.android.manifmerger.Merger', '--log', 'ERROR'],
+      ...['-cp', `${merger}/*`, 'com.android.manifmerger.Merger', '--log', 'ERROR'],
       ...['--main', app, '--libs', libraries.join(':'), '--out', merged],
       ...['--placeholder', 'applicationId=app.kestrup'],
     ],
@@ -62,7 +61,7 @@ try {
   );
   // It ends well also after a conflict, but then writes nothing.
   if (existsSync(merged)) status = 0;
-  else console.error(merger.error?.message ?? `${merger.stdout}${merger.stderr}`);
+  else console.error(merging.error?.message ?? `${merging.stdout}${merging.stderr}`);
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }

@@ -35,7 +35,7 @@ if (missing.length > 0) {
   }
 }
 
-const merger = 'node_modules/.cache/manifest-merger';
+export const merger = 'node_modules/.cache/manifest-merger';
 const MERGER_PACKAGES = ['libgradle-android-plugin-java', 'libandroid-tools-common-java', 'libguava-java'];
 
 if (!existsSync(merger)) {
