@@ -62,6 +62,10 @@ const config: ExpoConfig = {
     ['expo-notifications', { icon: './assets/notification-icon.png', color: '#5b8cff' }],
     // Keeps the microphone of a call on while the app is in the background.
     ['react-native-notify-kit', { android: { foregroundService: { types: ['microphone'] } } }],
+    [
+      'expo-sharing',
+      { android: { enabled: true, singleShareMimeTypes: ['*/*'], multipleShareMimeTypes: ['*/*'] } },
+    ],
     'expo-local-authentication',
     'expo-font',
     'expo-image',

@@ -1,5 +1,7 @@
 import { requireOptionalNativeModule } from 'expo';
+import { receivedShares } from './received-shares';
 import type { ShareIntentModule } from './share-intent-types';
 
-/** The app's own module for the system's share sheet; null in a build without it. */
-export const shareIntentModule = requireOptionalNativeModule<ShareIntentModule>('ShareIntent');
+/** The app's own module for the system's share sheet, or what takes its place in a build without it. */
+export const shareIntentModule =
+  requireOptionalNativeModule<ShareIntentModule>('ShareIntent') ?? receivedShares;

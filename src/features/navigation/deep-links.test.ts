@@ -15,6 +15,7 @@ test.each([
   [`https://k.example/getstickers/${PACK.slice(1)}`, `https://k.example/getstickers/${PACK.slice(1)}`],
   ['kestrup://miniapp/weather%20bot/more', '/miniapp/weather%20bot'],
   ['https://k.example/@Anna.K?startapp=x%20y', '/profile/u/anna.k?startapp=x%20y'],
+  ['kestrup://expo-sharing', '/'],
   ['kestrup://chats/Archived', 'kestrup://chats/Archived'],
   ['kestrup://chats/a/b', 'kestrup://chats/a/b'],
   ['kestrup://chats/%E0%A4%A', 'kestrup://chats/%E0%A4%A'],

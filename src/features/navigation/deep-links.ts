@@ -4,6 +4,8 @@ import { dispatchPushOpen, type PushOpenTarget, stashPushOpen } from './push-ope
 const RESERVED_CHAT_WORDS = new Set(['archived', 'new-group', 'scheduled', 'secret']);
 
 const CHAT_LINK = /^kestrup:\/\/chats\/([^/?#]+)\/?$/i;
+/** Only brings the app to the front: what was shared comes another way. */
+const SHARE_LINK = /^kestrup:\/\/expo-sharing\b/i;
 const STICKER_PACK_LINK = /(?:^|\/)getstickers\/([0-9a-f-]{36})\/?$/i;
 const MINI_APP_LINK = /(?:^|\/)miniapp\/([^/?#]+)/i;
 const HANDLE = /^@([A-Za-z0-9._-]+)$/;
@@ -36,6 +38,8 @@ function rewrite(path: string, initial: boolean): string | null {
   if (chat && !RESERVED_CHAT_WORDS.has(chat.toLowerCase())) {
     return openChatLink(decodeURIComponent(chat), query.get('messageId'), initial);
   }
+
+  if (SHARE_LINK.test(base)) return initial ? '/' : '';
 
   const token = query.get('token');
   const tokenLink = token && TOKEN_LINKS.find(([word]) => base.toLowerCase().includes(word));

@@ -1,0 +1,62 @@
+import { beforeEach, expect, jest, test } from '@jest/globals';
+import type { ResolvedSharePayload } from 'expo-sharing';
+import { Linking } from 'react-native';
+import { cachePath, fileExists, readText, writeText } from '@/platform/files';
+import { receivedShares } from '@/platform/received-shares';
+
+/** As the package keeps them: the last share, and copies of its files until it is cleared. */
+const given: { shares: Partial<ResolvedSharePayload>[] } = { shares: [] };
+const mockSharing = {
+  getSharedPayloads: () => given.shares,
+  getResolvedSharedPayloadsAsync: async () => {
+    if (given.shares.some(({ shareType }) => shareType === 'url')) throw new Error('no network');
+    return given.shares;
+  },
+  clearSharedPayloads: () => {
+    given.shares = [];
+  },
+};
+jest.mock(
+  'expo-sharing',
+  () => new Proxy({}, { get: (_, name) => mockSharing[name as 'getSharedPayloads'] }),
+);
+
+const copy = (name: string) => cachePath(`expo-sharing-${name}`);
+const photo = (value: string, name: string) => ({
+  value,
+  shareType: 'image' as const,
+  mimeType: 'image/png',
+  contentUri: copy(name).replace('file:///', 'file:/'),
+  originalName: name,
+});
+
+beforeEach(async () => {
+  await Promise.all(['a.png', 'own.png'].map((name) => writeText(copy(name), name)));
+});
+
+test('a link is taken once, and without a network', async () => {
+  given.shares = [{ value: 'https://example.com', shareType: 'url' }];
+  expect(await receivedShares.getInitialSharedMedia()).toEqual([]);
+  expect(await receivedShares.getInitialSharedText()).toBe('https://example.com');
+  expect(await receivedShares.getInitialSharedText()).toBeNull();
+});
+
+test('files outlast the copies of the package; our own data and what could not be read are left out', async () => {
+  const taken = jest.fn();
+  receivedShares.addListener('onShareMedia', taken);
+  given.shares = [
+    photo('content://photos/1', 'a.png'),
+    photo('content://photos/2', 'unreadable.png'),
+    photo('content://app.kestrup.SharingFileProvider/kestrup.db', 'own.png'),
+    photo('file:///data/data/app.kestrup/files/kestrup.db', 'own.png'),
+  ];
+  const [, hear] = jest.mocked(Linking.addEventListener).mock.calls.at(-1)!;
+  await hear({ url: 'kestrup://chats/1' });
+  expect(taken).not.toHaveBeenCalled();
+  await hear({ url: 'kestrup://expo-sharing' });
+  const [[{ items }]] = taken.mock.calls as [[{ items: { uri: string; name: string }[] }]];
+  expect(items).toMatchObject([{ name: 'a.png', mimeType: 'image/png' }]);
+  expect(fileExists(copy('a.png'))).toBe(false);
+  expect(await readText(items[0]!.uri)).toBe('a.png');
+  expect(await receivedShares.getInitialSharedMedia()).toEqual([]);
+});
