@@ -96,6 +96,20 @@ test('a post reaches the author’s contacts and the spaces that he names, and n
   }
 });
 
+test('two people of whom one has blocked the other read none of each other’s posts', async () => {
+  const [anna, boris] = await signInAll(2);
+  await ask(anna, `POST /contacts/${boris.id}`);
+  await ask(boris, `POST /contacts/${anna.id}`);
+  await post(anna, 'от Анны');
+  await post(boris, 'от Бориса');
+  expect([await textsFor(anna), await textsFor(boris)]).toEqual([
+    ['от Бориса', 'от Анны'],
+    ['от Бориса', 'от Анны'],
+  ]);
+  await ask(anna, `POST /blocks/${boris.id}`);
+  expect([await textsFor(anna), await textsFor(boris)]).toEqual([['от Анны'], ['от Бориса']]);
+});
+
 test('whoever reads one post has a right to it and to nothing beside it', async () => {
   const [anna, friend, colleague] = await signInAll(3);
   await ask(anna, `POST /contacts/${friend.id}`);

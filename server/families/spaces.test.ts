@@ -64,6 +64,17 @@ test('who joins by the link has answered the invitation as well', async () => {
   expect((await anna.call('GET', '/space-join-requests/mine')).body).toMatchObject([{ status: 'ACCEPTED' }]);
 });
 
+test('an invitation lets nobody in after its week', async () => {
+  const spaceId = await makeSpace(anna);
+  await boris.connect();
+  await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
+  const { requestId } = (await boris.event('message.new')).message.systemNoticePayload;
+  await server.control('POST', '/clock', { advanceMs: 8 * 24 * 60 * 60_000 });
+  await boris.refresh();
+  expect((await boris.call('POST', `/space-join-requests/${requestId}/accept`)).status).toBe(409);
+  expect(await spaceIds(boris)).toEqual([GLOBAL]);
+});
+
 test('a chat of two people is in the space they share, else where everybody is', async () => {
   const spaceId = await makeSpace(anna);
   const open = async () =>

@@ -7,7 +7,7 @@ test.each([
   ['a letter', 'ab', 'c'],
   ['a letter with two accents', 'x', 'e\u0301\u0302'],
   ['a thumb', 'x', '👍'],
-  ['a thumb with its skin', 'x', '👍🏽'],
+  ...['🏻', '🏼', '🏽', '🏾', '🏿'].map((tone) => [`a thumb in ${tone}`, 'x', `👍${tone}`]),
   ['a key cap', '', '1\ufe0f\u20e3'],
   ['a red heart', '', '\u2764\ufe0f'],
   ['the last of two flags', '🇷🇺', '🇺🇸'],

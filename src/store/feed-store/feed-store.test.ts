@@ -389,6 +389,11 @@ test('a chat of the hidden folder is in the feed only while the folder is open',
   await feed().load(null);
   useConversationListStore.setState({ secretIds: new Set(['news']) });
   expect(texts()).toEqual(['post 2']);
+  const secret = await post(3, 'secret, too', { conversationId: 'news' });
+  tellServerEvent('message.new', { conversationId: 'news', message: secret });
+  tellServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(4) });
+  await vi.waitFor(() => expect(texts()).toContain('post 4'));
+  expect(texts()).toEqual(['post 4', 'post 2']);
   await feed().load(null);
   expect(texts()).toEqual(['post 2']);
   useHiddenChatsStore.setState({ revealed: true });
@@ -475,6 +480,18 @@ test('what the user hides follows him to his other devices, and back', async () 
   expect(server.preferences.hiddenKinds).toEqual(['bot']);
   expect(await getItem('feedHiddenKinds')).toBe('["bot"]');
   await deleteItem('feedHiddenKinds');
+});
+
+test('the next person begins with his own filter, and the server hears nothing of the former one', async () => {
+  feed().toggleKind('bot');
+  await vi.waitFor(() => expect(server.preferences.hiddenKinds).toEqual(['bot']));
+  await useAuthStore.getState().logout();
+  Object.assign(server, { preferences: { hiddenKinds: [], mutedConversationIds: [] }, requests: [] });
+  signIn(signInSomebodyNew());
+  await feed().openFromDevice();
+  await feed().syncPreferences();
+  expect(feed().hiddenKinds).toEqual([]);
+  expect(server.requests).not.toContain('PUT /feed/preferences');
 });
 
 test('a post waits above the feed until its entry is there', async () => {

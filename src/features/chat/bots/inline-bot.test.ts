@@ -1,0 +1,45 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../../../tests/helpers/page';
+import { ComposerDocument } from '../composer/composer-document';
+import { useInlineBot } from './inline-bot';
+
+const answers = vi.hoisted(() => ({}) as Record<string, PromiseWithResolvers<unknown>>);
+vi.mock('@/api/users-api', () => ({
+  getPublicProfileByUsername: async () => ({ id: 'bot', isBot: true, username: 'gif_bot' }),
+}));
+vi.mock('@/api/bot-platform-api', () => ({
+  getBotInfo: async () => ({ inline: { placeholder: null } }),
+  queryInlineBot: ({ query }: { query: string }) => {
+    answers[query] = Promise.withResolvers();
+    return answers[query].promise;
+  },
+}));
+vi.mock('../contract', () => ({
+  useChatState: (select: (state: object) => unknown) =>
+    select({ detail: { type: 'direct' }, editTarget: null }),
+}));
+
+const { show } = openPage();
+const message = new ComposerDocument('');
+
+function Results() {
+  return useInlineBot(message)
+    .results.map(({ text }) => text)
+    .join();
+}
+
+test('the late answer to an older question does not replace the newer one', async () => {
+  await act(async () => show(createElement(Results)));
+  const type = async (query: string) => {
+    await act(async () => message.changeText(`@gif_bot ${query}`));
+    await vi.waitFor(() => expect(answers).toHaveProperty(query));
+  };
+  await type('ко');
+  await type('кот');
+  await act(async () => answers.кот!.resolve({ queryId: '2', results: [{ text: 'кот' }] }));
+  expect(document.body.textContent).toBe('кот');
+  await act(async () => answers.ко!.resolve({ queryId: '1', results: [{ text: 'кофе' }] }));
+  expect(document.body.textContent).toBe('кот');
+});

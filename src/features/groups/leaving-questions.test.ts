@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import type { ConversationDetail } from '@/model/types/chats';
+import { useAppAlertStore } from '@/store/alert-store';
+import { askBeforeLeaving } from './leaving-questions';
+
+test.each([
+  ['OWNER', /^Право владельца перейдёт/],
+  ['ADMIN', /^Вы перестанете получать сообщения/],
+  ['MEMBER', /^Вы перестанете получать сообщения/],
+])('%s reads what his own leaving does', (myRole, consequence) => {
+  askBeforeLeaving({ id: 'group', isChannel: false, myRole } as ConversationDetail, () => {});
+  expect(useAppAlertStore.getState().queue.at(-1)!.message).toMatch(consequence);
+});

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { setConnectionTypeForTest } from '@/platform/network.node';
+import { isAutoDownloadAllowed } from './auto-download';
+
+test.each([
+  ['CELLULAR', false],
+  ['WIFI', true],
+  ['ETHERNET', true],
+  ['UNKNOWN', false],
+  [null, false],
+])('over %s videos come by themselves: %s', async (type, comes) => {
+  setConnectionTypeForTest(type);
+  expect(await isAutoDownloadAllowed('video')).toBe(comes);
+  expect(await isAutoDownloadAllowed('photo')).toBe(true);
+});
