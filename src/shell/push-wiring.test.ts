@@ -66,4 +66,11 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
   openChatScreen.mockClear();
   startPushWiring()();
   expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['later']);
+
+  // And so does an invite, whoever was signed in before.
+  push.mockClear();
+  stashPendingInvite({ kind: 'group', token: 'next' });
+  startPushWiring()();
+  startPushWiring()();
+  expect(push.mock.calls).toEqual([[{ pathname: '/group-invite', params: { token: 'next' } }]]);
 });

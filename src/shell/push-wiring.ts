@@ -36,10 +36,11 @@ let firstSignInDone = false;
 /** Chats that links and notifications ask for, and what the device queued while the app was closed. */
 export function startPushWiring(): () => void {
   const target = consumePendingPushOpen();
+  const isInvited = openPendingInvite();
   if (!firstSignInDone) {
     firstSignInDone = true;
-    void openWhatLaunchedTheApp(target);
-  } else if (target) {
+    void openWhatLaunchedTheApp(target, isInvited);
+  } else if (target && !isInvited) {
     openPushTarget(target);
   }
 
@@ -67,13 +68,17 @@ function openChat(conversationId: string, messageId: string | undefined) {
   openChatScreen(conversationId, { messageId, fromPush: true }).then(releaseSplash, releaseSplash);
 }
 
-/** One thing opens at most: an invite before a notification, a notification before a link. */
-async function openWhatLaunchedTheApp(target: PushOpenTarget | null) {
+/** True when there was one. */
+function openPendingInvite(): boolean {
   const invite = consumePendingInvite();
-  if (invite) {
-    const pathname = invite.kind === 'group' ? '/group-invite' : '/space-invite';
-    router.push({ pathname, params: { token: invite.token } });
-  }
+  if (!invite) return false;
+  const pathname = invite.kind === 'group' ? '/group-invite' : '/space-invite';
+  router.push({ pathname, params: { token: invite.token } });
+  return true;
+}
+
+/** One thing opens at most: an invite before a notification, a notification before a link. */
+async function openWhatLaunchedTheApp(target: PushOpenTarget | null, isInvited: boolean) {
   let response: NotificationResponse | null;
   try {
     response = await consumeInitialNotificationResponse();
@@ -83,8 +88,8 @@ async function openWhatLaunchedTheApp(target: PushOpenTarget | null) {
   }
   const repliesOnly = response !== null && isQuickReplyResponse(response);
   if (response && repliesOnly) void handleQuickReply(response);
-  else if (!invite && response && openFromNotification(response)) return;
-  else if (!invite && target) {
+  else if (!isInvited && response && openFromNotification(response)) return;
+  else if (!isInvited && target) {
     openPushTarget(target);
     return;
   }

@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { callFrom, mailedCode } from './control.ts';
+import { act, callFrom, mailedCode, moveClock, newPerson } from './control.ts';
 import { test } from './test.ts';
 
 test('somebody new registers with a mailed code and a call', async ({ page, baseURL }) => {
@@ -40,4 +40,64 @@ test('somebody new registers with a mailed code and a call', async ({ page, base
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
   await page.reload();
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
+});
+
+test('a newcomer goes on after a reload, confirms anew what has run out, and finds his invitation', async ({
+  browser,
+  baseURL,
+}) => {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const host = await newPerson(baseURL);
+  const space = await act<{ id: string }>(baseURL, host.username, 'POST', '/spaces');
+  const linkPath = `/spaces/${space.id}/invite-link`;
+  const { token } = await act<{ token: string }>(baseURL, host.username, 'GET', linkPath);
+  const unique = Date.now();
+  const email = `oleg${unique}@example.com`;
+  const phone = `7902${String(unique).slice(-7)}`;
+  const confirmEmail = async () => {
+    await page.getByRole('button', { name: 'Отправить код' }).tap();
+    await expect(page.getByLabel('Код из письма')).toBeFocused();
+    await page.keyboard.type(await mailedCode(baseURL, email));
+    await page.keyboard.press('Enter');
+    await expect(page.getByText('Завершение регистрации')).toBeVisible();
+  };
+
+  await page.goto(`/space-invite?token=${token}`);
+  await page.getByRole('button', { name: 'Войти' }).tap();
+  await page.getByRole('link', { name: 'Зарегистрироваться' }).tap();
+  await page.getByPlaceholder('Ваш email').fill(email);
+  await confirmEmail();
+  const name = page.getByPlaceholder('Имя', { exact: true });
+  await name.fill('Олег');
+  await page.getByPlaceholder('Телефон', { exact: true }).pressSequentially(phone);
+  await page.getByPlaceholder('Никнейм (уникальный)').fill(`oleg_${unique}`);
+  await page.getByPlaceholder('Дата рождения').pressSequentially('01042000');
+  await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');
+  await page.getByRole('button', { name: 'Подтвердить' }).tap();
+  await expect(page.getByText('Ждём ваш звонок…')).toBeVisible();
+
+  // His phone drops the page while he calls.
+  await callFrom(baseURL, phone);
+  expect(JSON.stringify(await page.evaluate(() => ({ ...sessionStorage })))).not.toContain('oleg-secret');
+  await page.reload();
+  await expect(page.getByText('Номер подтверждён')).toBeVisible();
+  await expect(name).toHaveValue('Олег');
+  await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');
+  await page.getByPlaceholder('Повторите пароль').fill('oleg-secret');
+
+  const register = page.getByRole('button', { name: 'Зарегистрироваться' });
+  await page.route(
+    '**/auth/activate-invite',
+    (route) => route.fulfill({ status: 400, json: { message: 'email_not_verified' } }),
+    { times: 1 },
+  );
+  await register.tap();
+  await expect(page.getByText('Подтверждение email устарело — запросите новый код')).toBeVisible();
+  await expect(page.getByPlaceholder('Ваш email')).toHaveValue(email);
+  await moveClock(baseURL, 61_000); // no second mail before
+  await confirmEmail();
+  await expect(name).toHaveValue('Олег');
+  await register.tap();
+  await expect(page.getByRole('button', { name: 'Вступить' })).toBeVisible();
+  expect(await page.evaluate(() => ({ ...sessionStorage }))).not.toHaveProperty('brantlow:registration');
 });

@@ -30,7 +30,10 @@ function readRefusal(error: ApiError): ServerRefusal {
 }
 
 /** The first rule that holds gives the text: a status, a fragment of the message or an error code. */
-type Rule = { status?: number; contains?: string; errorCode?: string; text: string };
+type Rule = { status?: number; contains?: string; errorCode?: string; text: string; lapsed?: Proof[] };
+
+/** What a newcomer confirms; the server forgets it after a while. */
+type Proof = 'email' | 'phone';
 
 const RULES: Record<AuthErrorContext, Rule[]> = {
   login: [
@@ -45,11 +48,17 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
     { status: 409, contains: 'nickname_taken', text: 'Этот никнейм уже занят — выберите другой' },
     { status: 409, contains: 'phone_taken', text: 'Этот номер телефона уже используется другим аккаунтом' },
     { status: 409, text: 'Пользователь с таким email уже зарегистрирован' },
-    { status: 400, contains: 'phone_not_verified', text: 'Подтвердите номер телефона звонком' },
+    {
+      status: 400,
+      contains: 'phone_not_verified',
+      text: 'Подтвердите номер телефона звонком',
+      lapsed: ['phone'],
+    },
     {
       status: 400,
       contains: 'email_not_verified',
       text: 'Подтверждение email устарело — запросите новый код',
+      lapsed: ['email'],
     },
     { status: 400, contains: 'invalid_phone', text: 'Проверьте номер телефона' },
     {
@@ -61,7 +70,12 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
     { status: 400, contains: 'invalid birthday', text: 'Проверьте дату рождения' },
     { status: 400, contains: 'passwordconfirmation', text: 'Пароли не совпадают' },
     { status: 400, contains: 'username', text: 'Никнейм: 6–32 символа, латиница, цифры, _ -' },
-    { status: 400, contains: 'expired', text: 'Код подтверждения истёк — отправьте новый' },
+    {
+      status: 400,
+      contains: 'expired',
+      text: 'Код подтверждения истёк — отправьте новый',
+      lapsed: ['email', 'phone'], // it does not tell which
+    },
     { status: 400, text: 'Не удалось завершить регистрацию — проверьте введённые данные' },
   ],
   verifyEmail: [
@@ -84,17 +98,22 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
   ],
 };
 
-export function getAuthErrorMessage(error: unknown, context: AuthErrorContext): string {
-  if (!(error instanceof ApiError)) return NETWORK_TEXT;
+function findRule(error: unknown, context: AuthErrorContext): Rule | undefined {
+  if (!(error instanceof ApiError)) return { text: NETWORK_TEXT };
   const refusal = readRefusal(error);
-  const rule = RULES[context].find(
+  return RULES[context].find(
     ({ status, contains, errorCode }) =>
       (status === undefined || status === refusal.status) &&
       (contains === undefined || refusal.text.includes(contains)) &&
       (errorCode === undefined || errorCode === refusal.errorCode),
   );
-  return rule?.text ?? GENERIC_TEXT;
 }
+
+export const getAuthErrorMessage = (error: unknown, context: AuthErrorContext): string =>
+  findRule(error, context)?.text ?? GENERIC_TEXT;
+
+/** What has to be confirmed anew before somebody can register. */
+export const getLapsedProofs = (error: unknown): Proof[] => findRule(error, 'activateInvite')?.lapsed ?? [];
 
 export interface PhoneErrorInfo {
   message: string;

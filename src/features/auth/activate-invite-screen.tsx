@@ -3,6 +3,7 @@ import { Text } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AuthPage } from './auth-page';
+import { useBegunRegistration } from './begun-registration';
 import { CODE_LENGTH } from './code-input';
 import { EmailCodeStep } from './email-code-step';
 import { AuthScreenHeader } from './form-pieces';
@@ -11,8 +12,21 @@ import { RegistrationForm } from './registration-form';
 /** A new person: first the e-mail address, then the profile. */
 export function ActivateInviteScreen() {
   const styles = useStyles();
-  const [email, setEmail] = useState<string | null>(null);
-  if (email) return <RegistrationForm email={email} />;
+  const [begun, change] = useBegunRegistration();
+  const [lapsed, setLapsed] = useState<{ email: string; text: string } | null>(null);
+  if (begun.email) {
+    return (
+      <RegistrationForm
+        begun={begun}
+        email={begun.email}
+        onChange={change}
+        onEmailLapsed={(text) => {
+          setLapsed({ email: begun.email ?? '', text });
+          change({ email: null });
+        }}
+      />
+    );
+  }
   return (
     <AuthPage>
       <AuthScreenHeader
@@ -20,6 +34,7 @@ export function ActivateInviteScreen() {
         subtitle="Присоединяйтесь к своему пространству возможностей."
       />
       <EmailCodeStep
+        lapsed={lapsed}
         requestCode={(address) => authService.requestEmailVerification({ email: address })}
         cooldownSeconds={60}
         heedsServerWait
@@ -32,7 +47,7 @@ export function ActivateInviteScreen() {
             недоступна.
           </Text>
         }
-        onConfirmed={setEmail}
+        onConfirmed={(email) => change({ email })}
       />
     </AuthPage>
   );

@@ -7,11 +7,12 @@ export const CODE_LENGTH = 6;
 interface CodeInputProps {
   code: string;
   onChange(code: string): void;
+  onSubmit(): void;
   ref?: Ref<{ focus(): void }>;
 }
 
 /** Six boxes in front of one hidden field, which the system can fill from the mail. */
-export function CodeInput({ code, onChange, ref }: CodeInputProps) {
+export function CodeInput({ code, onChange, onSubmit, ref }: CodeInputProps) {
   const styles = useStyles();
   const field = useRef<ComponentRef<typeof TextInput>>(null);
   useImperativeHandle(ref, () => ({ focus: () => field.current?.focus() }));
@@ -27,6 +28,7 @@ export function CodeInput({ code, onChange, ref }: CodeInputProps) {
         ref={field}
         value={code}
         onChangeText={(text) => onChange(text.slice(0, CODE_LENGTH).replace(/[^0-9]/g, ''))}
+        onSubmitEditing={onSubmit}
         keyboardType="number-pad"
         textContentType="oneTimeCode"
         autoComplete="one-time-code"

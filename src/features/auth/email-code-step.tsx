@@ -13,6 +13,8 @@ import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthTextField } f
 import { useCountdown } from './use-countdown';
 
 interface EmailCodeStepProps {
+  /** An address whose confirmation has run out, and what is said of it. */
+  lapsed?: { email: string; text: string } | null;
   requestCode(email: string): Promise<unknown>;
   cooldownSeconds: number;
   /** Takes over the wait that the server asks for when it refuses another mail so soon. */
@@ -35,12 +37,12 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   const styles = useStyles();
   const router = useRouter();
   const canGoBack = useCanGoBack();
-  const [email, setEmail] = useState('');
+  const [email, setEmail] = useState(props.lapsed?.email ?? '');
   const [code, setCode] = useState('');
   const [sent, setSent] = useState(false);
   const [sending, setSending] = useState(false);
   const [verifying, setVerifying] = useState(false);
-  const [banner, setBanner] = useState<string | null>(null);
+  const [banner, setBanner] = useState(props.lapsed?.text ?? null);
   const [secondsLeft, startCountdown] = useCountdown();
   const valid = isEmailAddress(email.trim());
   const latestEmail = useRef(email);
@@ -63,6 +65,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
       await props.requestCode(email.trim());
       if (latestEmail.current !== email) return; // the code went to an address that is no longer shown
       setSent(true);
+      codeField.current?.focus(); // a new field takes the focus itself
       startCountdown(props.cooldownSeconds);
       toast(props.sentToast);
     } catch (error) {
@@ -129,7 +132,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
       {sent ? (
         <View style={styles.codeBlock}>
           <Text style={styles.label}>Код из письма</Text>
-          <CodeInput ref={codeField} code={code} onChange={changeCode} />
+          <CodeInput ref={codeField} code={code} onChange={changeCode} onSubmit={() => void verify(code)} />
           {props.checksAtOnce ? null : (
             <AuthButton
               label="Подтвердить"

@@ -25,7 +25,7 @@ export function QrLoginPanel({ onUsePassword }: { onUsePassword(): void }) {
       <Text style={styles.subtitle}>
         {expired
           ? (state.error ?? 'Обновите его, чтобы войти в профиль')
-          : 'Откройте приложение на телефоне: Настройки → Устройства → Подключить устройство и наведите камеру на QR-код'}
+          : 'Откройте приложение на телефоне: Профиль → Устройства → Подключить устройство и наведите камеру на QR-код'}
       </Text>
       <View style={styles.link}>
         <AuthLink label="Войти по email и паролю" onPress={onUsePassword} />

@@ -1,3 +1,4 @@
+import { useCanGoBack, useRouter } from 'expo-router';
 import { type ComponentRef, useRef, useState } from 'react';
 import { type ScrollView, Text, type TextInput, View } from 'react-native';
 import { phoneDigits } from '@/model/phone';
@@ -5,34 +6,46 @@ import { ruDateToIso } from '@/model/profile-rules';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
-import { getAuthErrorMessage } from './account-errors';
+import { getAuthErrorMessage, getLapsedProofs } from './account-errors';
 import { AuthPage } from './auth-page';
+import type { BegunRegistration } from './begun-registration';
 import { ConfirmedEmail } from './email-code-step';
-import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-pieces';
+import {
+  AuthButton,
+  AuthErrorBanner,
+  AuthFieldCard,
+  AuthLink,
+  AuthScreenHeader,
+  AuthTextField,
+} from './form-pieces';
 import { openInfoPage } from './info-pages';
 import { PhoneCallVerification } from './phone-call-verification';
 import { REGISTRATION_FIELDS } from './registration-fields';
-import {
-  checkRegistration,
-  EMPTY_REGISTRATION,
-  type RegistrationErrors,
-  type RegistrationValues,
-} from './registration-rules';
+import { checkRegistration, type RegistrationErrors, type RegistrationValues } from './registration-rules';
 import { startAfresh } from './start-afresh';
 
-export function RegistrationForm({ email }: { email: string }) {
+interface RegistrationFormProps {
+  begun: BegunRegistration;
+  email: string;
+  onChange(part: Partial<BegunRegistration>): void;
+  /** The address has to be confirmed anew; the text says why. */
+  onEmailLapsed(text: string): void;
+}
+
+export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: RegistrationFormProps) {
   const styles = useStyles();
-  const [values, setValues] = useState(EMPTY_REGISTRATION);
+  const router = useRouter();
+  const canGoBack = useCanGoBack();
+  const { values } = begun;
   const [errors, setErrors] = useState<RegistrationErrors>({});
-  const [confirmedDigits, setConfirmedDigits] = useState<string | null>(null);
   const { isBusy, error: banner, setError: setBanner, run } = useRequest();
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const inputs = useRef<Partial<Record<keyof RegistrationValues, ComponentRef<typeof TextInput> | null>>>({});
-  const phoneConfirmed = confirmedDigits !== null && confirmedDigits === phoneDigits(values.phone);
+  const phoneConfirmed = begun.phoneDigits !== null && begun.phoneDigits === phoneDigits(values.phone);
 
   const change = (name: keyof RegistrationValues, text: string) => {
     const next = { ...values, [name]: REGISTRATION_FIELDS[name].clean?.(text, values[name]) ?? text };
-    setValues(next);
+    onChange({ values: next });
     setErrors({ ...errors, [name]: checkRegistration(next)[name] });
   };
 
@@ -63,7 +76,13 @@ export function RegistrationForm({ email }: { email: string }) {
         });
         startAfresh('/chats');
       },
-      (reason) => getAuthErrorMessage(reason, 'activateInvite'),
+      (reason) => {
+        const text = getAuthErrorMessage(reason, 'activateInvite');
+        const lapsed = getLapsedProofs(reason);
+        if (lapsed.includes('phone')) onChange({ phoneDigits: null });
+        if (lapsed.includes('email')) onEmailLapsed(text);
+        return text;
+      },
     );
     if (!isDone) showBanner();
   };
@@ -104,8 +123,10 @@ export function RegistrationForm({ email }: { email: string }) {
           phone={values.phone}
           mode="registration"
           verified={phoneConfirmed}
+          begunCall={begun.call}
+          onCall={(call) => onChange({ call })}
           onVerified={() => {
-            setConfirmedDigits(phoneDigits(values.phone));
+            onChange({ phoneDigits: phoneDigits(values.phone) });
             setBanner(null);
           }}
         />
@@ -122,6 +143,7 @@ export function RegistrationForm({ email }: { email: string }) {
           </Text>
         </Text>
         <AuthButton label="Зарегистрироваться" busy={isBusy} onPress={submit} />
+        {canGoBack ? null : <AuthLink label="Назад ко входу" onPress={() => router.replace('/login')} />}
       </View>
     </AuthPage>
   );

@@ -16,11 +16,19 @@ export interface PhoneCallOptions {
   mode: 'registration' | 'profile';
   verified: boolean;
   onVerified(): void;
+  /** Asked for before the page was reloaded. */
+  begunCall?: PhoneCallInstruction | null;
+  /** What is asked for now. */
+  onCall?(call: PhoneCallInstruction | null): void;
 }
 
 /** Asks for a number to call and finds out whether the call came in. */
-export function usePhoneCall({ phone, mode, verified, onVerified }: PhoneCallOptions) {
-  const [call, setCall] = useState<PhoneCallInstruction | null>(null);
+export function usePhoneCall(options: PhoneCallOptions) {
+  const { phone, mode, verified, onVerified } = options;
+  const [call, setCall] = useState(options.begunCall ?? null);
+  const tellCall = useEffectEvent(() => options.onCall?.(call));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each call is told once
+  useEffect(() => tellCall(), [call]);
   const [requesting, setRequesting] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [blocked, setBlocked] = useState(false);
@@ -77,7 +85,10 @@ export function usePhoneCall({ phone, mode, verified, onVerified }: PhoneCallOpt
           ? (await authService.verifyPhone({ phone: phone.trim() })).confirmed
           : await useAuthStore.getState().confirmPhone();
       if (latestDigits.current !== digits) return null; // the answer is about another number
-      if (confirmed) onVerified();
+      if (confirmed) {
+        setCall(null);
+        onVerified();
+      }
       return confirmed;
     } catch (failure) {
       if (failure instanceof ApiError && latestDigits.current === digits) {
