@@ -1,13 +1,14 @@
 import { Image } from 'expo-image';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Text, View } from 'react-native';
-import { signOut } from '@/features/auth/confirm-sign-out';
+import { SIGN_OUT_TEXTS, signOut } from '@/features/auth/confirm-sign-out';
 import { BiometricKeySlot, LogoutKeySlot, NumericKeypad, PinDots } from '@/features/privacy/pin-keypad';
 import { getDisplayName } from '@/model/people';
 import { clearDecoySelection } from '@/session/decoy-data';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { ModalWindow } from '@/ui/modal-window';
+import { type Question, useQuestion } from '@/ui/question';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openDecoyWorld, openRealWorld } from './app-worlds';
 
@@ -17,6 +18,7 @@ const WRONG_PIN_MS = 250;
 export function AppLockScreen() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
+  const question = useQuestion();
   const [digits, setDigits] = useState('');
   const [wrong, setWrong] = useState(false);
   const [checking, setChecking] = useState(false);
@@ -62,18 +64,24 @@ export function AppLockScreen() {
         <NumericKeypad
           onPressDigit={pressDigit}
           disabled={checking}
-          leftSlot={<LogoutKeySlot onPress={leaveAccount} />}
+          leftSlot={<LogoutKeySlot onPress={() => question.ask(SIGN_OUT_QUESTION)} />}
           rightSlot={biometrics ? <BiometricKeySlot onPress={unlockByBiometrics} /> : null}
         />
       </View>
+      {question.element}
     </ModalWindow>
   );
 }
 
-async function leaveAccount() {
-  await clearDecoySelection();
-  await signOut();
-}
+/** In the lock's own window: the questions of the app wait behind it. */
+const SIGN_OUT_QUESTION: Question = {
+  ...SIGN_OUT_TEXTS,
+  destructive: true,
+  async onConfirm() {
+    await clearDecoySelection();
+    await signOut();
+  },
+};
 
 const useStyles = makeStyles((colors) => ({
   screen: {

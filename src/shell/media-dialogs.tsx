@@ -1,9 +1,11 @@
 import { usePathname } from 'expo-router';
-import { useEffect } from 'react';
+import { useContext, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useMessageStore } from '@/store/message-store';
 import { useAvatarCropStore, useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 import { fetchedLater } from '@/ui/fetched-later';
+import { lockedAway } from '@/ui/out-of-reach';
+import { LockedContext } from '@/ui/window-layers';
 
 const ImageViewerModal = fetchedLater(() =>
   import('@/features/media/viewers/image-viewer').then((file) => file.ImageViewerModal),
@@ -22,6 +24,7 @@ export function MediaDialogs() {
   );
   const showsVideo = useVideoViewerStore(({ attachment }) => attachment !== null);
   const cropsAvatar = useAvatarCropStore(({ session }) => session !== null);
+  const isLocked = useContext(LockedContext);
   const path = usePathname();
   // A browser's way back, and a notification, lead to another screen, which must not lie under them.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another screen is what closes them
@@ -34,7 +37,7 @@ export function MediaDialogs() {
     void VideoViewerModal.fetch();
   }, [isChatOpen]);
   return (
-    <View style={styles.layer}>
+    <View style={styles.layer} ref={lockedAway(isLocked)}>
       {cropsAvatar ? <AvatarCropModal /> : null}
       {showsPictures ? <ImageViewerModal /> : null}
       {showsVideo ? <VideoViewerModal /> : null}

@@ -1,12 +1,13 @@
 import { usePathname } from 'expo-router';
-import type { ReactNode } from 'react';
+import { type ReactNode, useContext } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { useMiniAppBarOffset, useMiniAppStore } from '@/store/mini-app-store';
 import { fetchedLater } from '@/ui/fetched-later';
-import { outOfReach } from '@/ui/out-of-reach';
+import { lockedAway, outOfReach } from '@/ui/out-of-reach';
+import { LockedContext } from '@/ui/window-layers';
 
 const MiniAppLayers = fetchedLater(() =>
   import('@/features/bots/mini-apps/overlay/mini-app-layers').then((file) => file.MiniAppLayers),
@@ -16,7 +17,8 @@ const MiniAppWindowsHost = fetchedLater(() =>
 );
 
 /** Mini apps over every screen. They stay under the lock: their pages run on, and nobody reaches them. */
-export function MiniAppHosts({ isLocked }: { isLocked: boolean }) {
+export function MiniAppHosts() {
+  const isLocked = useContext(LockedContext);
   const isNeeded = useMiniAppStore(({ activeId, launching }) => activeId !== null || launching !== null);
   const hasWindows = Boolean(getDesktopShell()?.onMiniAppDelegate);
   return (
@@ -34,6 +36,7 @@ export function MiniAppHosts({ isLocked }: { isLocked: boolean }) {
 export function AboveMiniAppBar({ children }: { children: ReactNode }) {
   const offset = useMiniAppBarOffset();
   const isCovered = useMiniAppStore(({ activeId, minimized }) => activeId !== null && !minimized);
+  const isLocked = useContext(LockedContext);
   const isForwarding = usePathname() === '/forward'; // the bar is away there
   const { height: keyboard } = useReanimatedKeyboardAnimation();
   const room = useAnimatedStyle(() => ({
@@ -41,8 +44,10 @@ export function AboveMiniAppBar({ children }: { children: ReactNode }) {
   }));
   return (
     <Animated.View style={[styles.fill, room]}>
-      <View style={styles.fill} ref={outOfReach(isCovered)}>
-        {children}
+      <View style={styles.fill} ref={lockedAway(isLocked)}>
+        <View style={styles.fill} ref={outOfReach(isCovered)}>
+          {children}
+        </View>
       </View>
     </Animated.View>
   );

@@ -17,6 +17,7 @@ import { useDefaultOrientationPolicy } from '@/ui/orientation';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { MediaToast } from '@/ui/toast-view';
+import { LockedContext } from '@/ui/window-layers';
 import { AppAlertHost } from './alert-host';
 import { AppLockScreen } from './app-lock-screen';
 import { AppSheets } from './app-sheets';
@@ -79,19 +80,22 @@ function LockedScreens() {
   const session = useAuthStore((state) => state.status);
   const { locked, isRead, decoyMode } = useAppLockStore();
   const signedIn = session === 'authenticated';
+  const isLocked = signedIn && locked;
   if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
   return (
     <>
-      <BelowCallBar>
-        <AboveMiniAppBar>
-          <AudioPlayerLayout>
-            <RouteStack key={decoyMode ? 'decoy' : 'real'} />
-          </AudioPlayerLayout>
-        </AboveMiniAppBar>
-        {signedIn ? <MiniAppHosts isLocked={locked} /> : null}
-      </BelowCallBar>
-      <MediaDialogs />
-      {signedIn && locked ? (
+      <LockedContext value={isLocked}>
+        <BelowCallBar>
+          <AboveMiniAppBar>
+            <AudioPlayerLayout>
+              <RouteStack key={decoyMode ? 'decoy' : 'real'} />
+            </AudioPlayerLayout>
+          </AboveMiniAppBar>
+          {signedIn ? <MiniAppHosts /> : null}
+        </BelowCallBar>
+        <MediaDialogs />
+      </LockedContext>
+      {isLocked ? (
         <>
           {/* The lock's own window may come up a moment after the screens. */}
           <View style={styles.cover} />

@@ -1,6 +1,7 @@
 import {
   type ComponentRef,
   type RefObject,
+  useContext,
   useEffect,
   useEffectEvent,
   useId,
@@ -13,7 +14,8 @@ import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
 import { useBackPress, useLayerFocus, useLayerKeys, useWindow } from './back-press.web';
 import type { ModalWindowProps } from './modal-window-props';
-import { createLayers, type WindowLayers, WindowLayersContext } from './window-layers';
+import { lockedAway } from './out-of-reach.web';
+import { createLayers, LockedContext, type WindowLayers, WindowLayersContext } from './window-layers';
 
 const MOTIONS = {
   none: null,
@@ -43,6 +45,7 @@ function DrawnWindow(props: DrawnWindowProps) {
   const element = useRef<ComponentRef<typeof View>>(null);
   const [layers] = useState(createLayers);
   useMotion(element, props);
+  useLock(element);
   useName(element, label);
   return (
     <WindowLayersContext value={layers}>
@@ -73,6 +76,12 @@ function Opened({ element, layers, onRequestClose }: OpenedProps) {
   useLayerFocus(element);
   useLayerKeys(element, false);
   return null;
+}
+
+/** The page's own lock does not reach the windows beside it. */
+function useLock(element: RefObject<ComponentRef<typeof View> | null>) {
+  const isLocked = useContext(LockedContext);
+  useLayoutEffect(() => lockedAway(isLocked)(element.current), [element, isLocked]);
 }
 
 /** Without a label, screen readers call a window by the heading inside. */

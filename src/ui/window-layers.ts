@@ -18,3 +18,6 @@ export type WindowLayers = ReturnType<typeof createLayers>;
 
 /** Of the modal window around; null in the window of the app itself. */
 export const WindowLayersContext = createContext<WindowLayers | null>(null);
+
+/** Whether the app lock lies over what is drawn here, and over the windows that it opens. */
+export const LockedContext = createContext(false);

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { chatRow, composer, setPins, signIn, typePin } from './people.ts';
+import { chatRow, composer, newFriends, setPins, signIn, typePin, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 /** Who was given the decoy PIN can neither take the account over nor turn the PIN off, even with the password. */
@@ -71,7 +71,11 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await expect(realChat).toBeVisible();
 
   await page.reload();
-  await page.getByRole('button', { name: 'Выйти из аккаунта' }).click();
+  const leave = page.getByRole('button', { name: 'Выйти из аккаунта' });
+  await leave.click();
+  await page.getByRole('button', { name: 'Отмена' }).click();
+  await leave.click();
+  await page.getByRole('button', { name: 'Выход', exact: true }).click();
   await expect(page.getByText('С возвращением, Анна!')).toBeVisible();
   await signIn(page, anna.email, anna.password);
   await expect(realChat).toBeVisible();
@@ -112,6 +116,12 @@ const setVisible = (page: Page, state: 'visible' | 'hidden') =>
     document.dispatchEvent(new Event('visibilitychange'));
   }, state);
 
+/** Long enough for the lock, as far as the tab can tell. */
+const stayAway = (page: Page) =>
+  page.evaluate(() => {
+    (window as unknown as WatchedPage).ahead += 200_000;
+  });
+
 const told = (page: Page) =>
   page.evaluate(() => {
     const { badge, notifications } = window as unknown as WatchedPage;
@@ -142,10 +152,7 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
   const tabs = [page, other];
   const leaveBoth = async () => {
     for (const tab of tabs) await setVisible(tab, 'hidden');
-    for (const tab of tabs)
-      await tab.evaluate(() => {
-        (window as unknown as WatchedPage).ahead += 200_000;
-      });
+    for (const tab of tabs) await stayAway(tab);
     await setVisible(page, 'visible');
     for (const tab of tabs) await expect(tab.getByText('Здравствуйте, Анна Белова!')).toBeVisible();
   };
@@ -177,4 +184,41 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
     await expect(chatRow(tab, 'Борис Ким')).toBeVisible();
     await expect(madeUp(tab)).toHaveCount(0);
   }
+});
+
+test('nothing under the lock can be found or copied, and all is there after it', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await say(baseURL, marina.username, igor.username, ['Код от сейфа 4711']);
+  const page = await browser.newPage(WIDE);
+  await page.addInitScript(watchPage);
+  await signIn(page, igor.email, igor.password);
+  await page.goto('/profile/security');
+  await setPins(page, igor.password, '1234', '9876');
+  await page.goto('/chats');
+  await typePin(page, '1234');
+  await chatRow(page, 'Марина Ветрова').click();
+  await composer(page).fill('Наш сейф');
+  await page.getByRole('button', { name: 'Прикрепить' }).click();
+  const sheet = page.getByRole('dialog').filter({ hasText: 'Внутреннее хранилище' });
+  await expect(sheet).toBeVisible();
+
+  await setVisible(page, 'hidden');
+  await stayAway(page);
+  await setVisible(page, 'visible');
+  await expect(page.getByText('Здравствуйте, Игорь Соколов!')).toBeVisible();
+  await page.keyboard.press('Control+A');
+  const selected = await page.evaluate(() => String(getSelection()));
+  const found = selected + (await page.locator('body').innerText());
+  expect(found).toContain('Здравствуйте');
+  expect(found).not.toMatch(/4711|сейф|Марина|хранилище/);
+  await expect(page.getByRole('dialog')).toHaveCount(1);
+
+  await typePin(page, '1234');
+  await expect(sheet).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByText('Код от сейфа 4711').last()).toBeVisible();
+  await expect(composer(page)).toHaveText('Наш сейф');
 });
