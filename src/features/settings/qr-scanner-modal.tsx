@@ -1,13 +1,13 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { authService } from '@/api/auth-service';
+import { createCodeReader } from '@/features/people/qr/code-reader';
+import { QrCameraPage, QrPageButton } from '@/features/people/qr/qr-camera-page';
+import { useDeviceSignIn } from '@/features/people/qr/use-device-sign-in';
 import { parseQrLoginPayload } from '@/model/qr-login-payload';
-import { QrCamera } from '@/platform/qr-camera';
-import { ApiError } from '@/session/api-client';
-import { IconButton } from '@/ui/icon-button';
-import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useLatest } from '@/ui/use-latest';
 
 interface QrScannerModalProps {
   onClose(): void;
@@ -18,68 +18,40 @@ interface QrScannerModalProps {
 export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
-  const [access, setAccess] = useState(false);
-  const [sending, setSending] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  // The camera reports a code many times a second; only the first report may start a request.
-  const heldToken = useRef<string | null>(null);
-
-  const connect = async (token: string) => {
-    setSending(true);
-    try {
-      await authService.qrLoginConfirm(token);
-      onConnected?.();
-      onClose();
-    } catch (failure) {
-      heldToken.current = null;
-      const stale = failure instanceof ApiError && failure.status === 400;
-      setError(
-        stale
-          ? 'QR-код устарел. Обновите его на экране входа и отсканируйте снова'
-          : 'Не удалось подключить устройство — проверьте соединение',
-      );
-      setSending(false);
-    }
-  };
-
-  const read = (text: string) => {
-    if (heldToken.current) return;
+  const read = useLatest((text: string): void => {
     const token = parseQrLoginPayload(text);
-    if (!token) return setError('Это не QR-код для входа в Kestrup');
-    heldToken.current = token;
-    setError(null);
-    void connect(token);
-  };
-
+    if (token) return void signIn.connect(token);
+    signIn.setNotice('Это не QR-код для входа в Kestrup');
+    reader.release();
+  });
+  const [reader] = useState(() => createCodeReader(read));
+  const signIn = useDeviceSignIn(reader, () => {
+    onConnected?.();
+    onClose();
+  });
   return (
-    <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
-      <View style={styles.screen} accessibilityViewIsModal>
-        {sending ? null : <QrCamera style={styles.camera} onAccess={setAccess} onRead={read} />}
-        {access && !sending ? <View pointerEvents="none" style={styles.frame} /> : null}
-        <IconButton
-          icon="x"
-          size={22}
-          color="#FFFFFF"
-          disc={40}
-          ground="rgba(0,0,0,0.5)"
-          label="Закрыть"
-          style={[styles.close, { top: top + 12 }]}
-          onPress={onClose}
-        />
-        <View style={[styles.panel, { paddingBottom: bottom + 24 }]}>
-          <PanelText access={access} sending={sending} error={error} />
-        </View>
-      </View>
-    </ModalWindow>
+    <QrCameraPage isPaused={signIn.isBusy} onSee={reader.see} onClose={onClose}>
+      {(hasAccess) => (
+        <>
+          <View style={[styles.close, { top: top + 12 }]}>
+            <QrPageButton icon="x" label="Закрыть" onPress={onClose} />
+          </View>
+          <View style={[styles.panel, { paddingBottom: bottom + 24 }]}>
+            <PanelText access={hasAccess} sending={signIn.isBusy} error={signIn.notice} />
+          </View>
+        </>
+      )}
+    </QrCameraPage>
   );
 }
 
 function PanelText({ access, sending, error }: { access: boolean; sending: boolean; error: string | null }) {
   const styles = useStyles();
+  const { colors } = useTheme();
   if (sending) {
     return (
       <View style={styles.sending}>
-        <ActivityIndicator color="#FFFFFF" />
+        <ActivityIndicator color={colors.accent} />
         <Text style={styles.text}>Подключаем устройство…</Text>
       </View>
     );
@@ -104,13 +76,7 @@ function PanelText({ access, sending, error }: { access: boolean; sending: boole
 }
 
 const useStyles = makeStyles((colors) => ({
-  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: '#000000' },
-  camera: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 },
-  frame: { width: 240, height: 240, borderRadius: 24, borderWidth: 3, borderColor: '#FFFFFF' },
-  close: {
-    position: 'absolute',
-    left: 16,
-  },
+  close: { position: 'absolute', left: 16 },
   panel: {
     position: 'absolute',
     right: 0,

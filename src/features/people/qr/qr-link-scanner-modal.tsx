@@ -1,18 +1,17 @@
 import { router } from 'expo-router';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { authService } from '@/api/auth-service';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { pickPictures } from '@/platform/pickers';
-import { QrCamera } from '@/platform/qr-camera';
 import { readQrPicture } from '@/platform/qr-pictures';
-import { ApiError } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
-import { IconButton } from '@/ui/icon-button';
-import { ModalWindow } from '@/ui/modal-window';
+import { useLatest } from '@/ui/use-latest';
+import { createCodeReader } from './code-reader';
+import { QrCameraPage, QrPageButton } from './qr-camera-page';
 import { readScannedCode } from './scanned-code';
+import { useDeviceSignIn } from './use-device-sign-in';
 
 interface QrLinkScannerModalProps {
   onClose(): void;
@@ -24,42 +23,21 @@ interface QrLinkScannerModalProps {
 const LEAVE_MS = 50;
 
 function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
-  const [isBusy, setBusy] = useState(false);
-  const [notice, setNotice] = useState<string | null>(null);
-  // The camera reports a code many times a second: one of them at a time.
-  const isHandling = useRef(false);
-  const release = () => {
-    isHandling.current = false;
-  };
-
-  const signIn = async (token: string) => {
-    setBusy(true);
-    try {
-      await authService.qrLoginConfirm(token);
-      onClose();
-    } catch (error) {
-      setNotice(
-        error instanceof ApiError && error.status === 400
-          ? 'QR-код устарел. Обновите его на экране входа и отсканируйте снова'
-          : 'Не удалось подключить устройство — проверьте соединение',
-      );
-      release();
-    }
-    setBusy(false);
-  };
-  const read = (text: string) => {
-    if (isHandling.current) return;
+  const [isReading, setReading] = useState(false);
+  const read = useLatest((text: string): void => {
     const code = readScannedCode(text);
-    if (!code) return;
-    isHandling.current = true;
-    setNotice(null);
+    if (!code) {
+      release();
+      return;
+    }
+    signIn.setNotice(null);
     if (code.kind === 'sign-in') {
       appAlert(
         'Подключить устройство?',
         'Будет выполнен вход в ваш аккаунт на устройстве, где показан этот QR-код.',
         [
           { text: 'Отмена', style: 'cancel', onPress: release },
-          { text: 'Подключить', onPress: () => void signIn(code.token) },
+          { text: 'Подключить', onPress: () => void signIn.connect(code.token) },
         ],
       );
     } else if (code.kind === 'app') {
@@ -90,80 +68,56 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
         },
       ]);
     }
-  };
+  });
+  const [reader] = useState(() => createCodeReader(read));
+  const signIn = useDeviceSignIn(reader, onClose);
+  const release = () => reader.release();
+
   const readFromGallery = async () => {
     try {
       const [picture] = await pickPictures(1);
       if (!picture) return;
-      setBusy(true);
+      setReading(true);
       const text = await readQrPicture(picture.uri);
-      release();
-      if (text) read(text);
-      else setNotice('На картинке не нашёлся QR-код');
+      if (text) reader.take(text);
+      else signIn.setNotice('На картинке не нашёлся QR-код');
     } catch {
-      setNotice('Не удалось прочитать картинку');
+      signIn.setNotice('Не удалось прочитать картинку');
     }
-    setBusy(false);
+    setReading(false);
   };
-  return { isBusy, notice, read, readFromGallery };
+  return { isBusy: isReading || signIn.isBusy, notice: signIn.notice, see: reader.see, readFromGallery };
 }
 
 /** Reads a code by camera or from a picture, and does what it says, after asking where that matters. */
 export function QrLinkScannerModal(props: QrLinkScannerModalProps) {
   const { top, bottom } = useSafeAreaInsets();
-  const [hasAccess, setAccess] = useState(false);
-  const { isBusy, notice, read, readFromGallery } = useScanner(props);
+  const { isBusy, notice, see, readFromGallery } = useScanner(props);
   return (
-    <ModalWindow opaque animationType="slide" onRequestClose={props.onClose}>
-      <View style={styles.screen} accessibilityViewIsModal>
-        <QrCamera style={styles.camera} onAccess={setAccess} onRead={read} />
-        {hasAccess ? <View style={styles.frame} /> : null}
-        <View style={[styles.header, { top: top + 8 }]}>
-          <IconButton
-            icon="x"
-            size={21}
-            color="#FFFFFF"
-            disc={44}
-            ground="rgba(0,0,0,0.45)"
-            label="Закрыть"
-            onPress={props.onClose}
-          />
-          <Text style={styles.title}>Сканировать QR-код</Text>
-          <IconButton
-            icon="image"
-            size={21}
-            color="#FFFFFF"
-            disc={44}
-            ground="rgba(0,0,0,0.45)"
-            label="Из галереи"
-            onPress={() => void readFromGallery()}
-          />
-        </View>
-        <View style={[styles.footer, { bottom: bottom + 32 }]}>
-          {isBusy ? <ActivityIndicator color="#FFFFFF" /> : null}
-          <Text style={styles.text}>
-            {notice ??
-              (hasAccess
-                ? 'Наведите камеру на QR-код профиля, канала, бота или приглашения'
-                : 'Разрешите доступ к камере в настройках устройства, чтобы сканировать QR-коды.')}
-          </Text>
-        </View>
-      </View>
-    </ModalWindow>
+    <QrCameraPage onSee={see} onClose={props.onClose}>
+      {(hasAccess) => (
+        <>
+          <View style={[styles.header, { top: top + 8 }]}>
+            <QrPageButton icon="x" label="Закрыть" onPress={props.onClose} />
+            <Text style={styles.title}>Сканировать QR-код</Text>
+            <QrPageButton icon="image" label="Из галереи" onPress={() => void readFromGallery()} />
+          </View>
+          <View style={[styles.footer, { bottom: bottom + 32 }]}>
+            {isBusy ? <ActivityIndicator color="#FFFFFF" /> : null}
+            <Text style={styles.text}>
+              {notice ??
+                (hasAccess
+                  ? 'Наведите камеру на QR-код профиля, канала, бота или приглашения'
+                  : 'Разрешите доступ к камере в настройках устройства, чтобы сканировать QR-коды.')}
+            </Text>
+          </View>
+        </>
+      )}
+    </QrCameraPage>
   );
 }
 
 const styles = StyleSheet.create({
-  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: '#000000' },
-  camera: StyleSheet.absoluteFill,
-  frame: {
-    width: 250,
-    height: 250,
-    borderWidth: 3,
-    borderColor: '#FFFFFF',
-    borderRadius: 28,
-    pointerEvents: 'none',
-  },
   header: {
     position: 'absolute',
     left: 16,

@@ -1,0 +1,41 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type CodeReader, createCodeReader } from './code-reader';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** As the camera does while a code is in view. */
+function show(reader: CodeReader, ms: number, ...codes: string[]) {
+  for (let past = 0; past < ms; past += 300) {
+    for (const code of codes) reader.see(code);
+    vi.advanceTimersByTime(300);
+  }
+}
+
+test('a code is handled once, until it has left the view or may be tried again', () => {
+  const handled: string[] = [];
+  const reader = createCodeReader((text) => handled.push(text));
+  const expectHandled = (...codes: string[]) => expect(handled.splice(0)).toEqual(codes);
+
+  show(reader, 9000, 'a', 'b');
+  expectHandled('a');
+  reader.release(); // declined
+  show(reader, 9000, 'a', 'b');
+  expectHandled('b');
+  reader.release();
+  show(reader, 9000, 'a', 'b');
+  expectHandled();
+
+  vi.advanceTimersByTime(2000);
+  show(reader, 600, 'a');
+  expectHandled('a');
+  reader.release(5000); // the line was lost
+  show(reader, 4800, 'a');
+  expectHandled();
+  show(reader, 600, 'a');
+  expectHandled('a');
+
+  reader.release();
+  reader.take('a');
+  expectHandled('a');
+});

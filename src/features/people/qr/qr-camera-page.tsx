@@ -1,0 +1,53 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { QrCamera } from '@/platform/qr-camera';
+import type { GlyphName } from '@/ui/glyphs';
+import { IconButton } from '@/ui/icon-button';
+import { ModalWindow } from '@/ui/modal-window';
+
+interface QrCameraPageProps {
+  /** Turns the camera off for a while. */
+  isPaused?: boolean;
+  /** Called many times a second while a code is in view. */
+  onSee(text: string): void;
+  onClose(): void;
+  /** Above the camera's picture. */
+  children(hasAccess: boolean): ReactNode;
+}
+
+/** What the camera sees, over the whole window, with a square to aim by. */
+export function QrCameraPage({ isPaused = false, onSee, onClose, children }: QrCameraPageProps) {
+  const [hasAccess, setAccess] = useState(false);
+  return (
+    <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
+      <View style={styles.page} accessibilityViewIsModal>
+        {isPaused ? null : <QrCamera style={styles.camera} onAccess={setAccess} onRead={onSee} />}
+        {hasAccess && !isPaused ? <View style={styles.frame} /> : null}
+        {children(hasAccess)}
+      </View>
+    </ModalWindow>
+  );
+}
+
+interface QrPageButtonProps {
+  icon: GlyphName;
+  label: string;
+  onPress(): void;
+}
+
+export const QrPageButton = (props: QrPageButtonProps) => (
+  <IconButton size={21} color="#FFFFFF" disc={44} ground="rgba(0,0,0,0.45)" {...props} />
+);
+
+const styles = StyleSheet.create({
+  page: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: '#000000' },
+  camera: StyleSheet.absoluteFill,
+  frame: {
+    width: 250,
+    height: 250,
+    borderWidth: 3,
+    borderColor: '#FFFFFF',
+    borderRadius: 28,
+    pointerEvents: 'none',
+  },
+});

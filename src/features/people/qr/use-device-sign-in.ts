@@ -1,0 +1,26 @@
+import { authService } from '@/api/auth-service';
+import { ApiError } from '@/session/api-client';
+import { useRequest } from '@/ui/use-request';
+import type { CodeReader } from './code-reader';
+
+const RETRY_AFTER_MS = 5000;
+
+/** Signs in the device that shows the code which the reader has come upon. */
+export function useDeviceSignIn(reader: CodeReader, onConnected: () => void) {
+  const { isBusy, error, setError, run } = useRequest();
+  const connect = async (token: string) => {
+    let isStale = false;
+    const isDone = await run(
+      () => authService.qrLoginConfirm(token),
+      (reason) => {
+        isStale = reason instanceof ApiError && reason.status === 400;
+        return isStale
+          ? 'QR-код устарел. Обновите его на экране входа и отсканируйте снова'
+          : 'Не удалось подключить устройство — проверьте соединение';
+      },
+    );
+    if (isDone) onConnected();
+    else reader.release(isStale ? undefined : RETRY_AFTER_MS);
+  };
+  return { isBusy, notice: error, setNotice: setError, connect };
+}
