@@ -35,10 +35,15 @@ export function checkMayUse(core: Core, userId: string, botId: string, spaceId?:
   if (hasBlocked(core, userId, botId)) throw fail(403, 'YOU_BLOCKED_USER');
   const shared = spaceId ? [spaceId] : sharedSpaceIds(core, userId, botId);
   if (shared.length === 0) throw fail(403, 'BOT_ACCESS_CLOSED');
-  if (!shared.some((id) => mayReach(core, 'messages', userId, botId, id))) {
-    throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
-  }
+  if (!isOpenIn(core, userId, botId, shared)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
+
+/** In some space. */
+export const mayMeetBot = (core: Core, userId: string, botId: string) =>
+  isOpenIn(core, userId, botId, sharedSpaceIds(core, userId, botId));
+
+const isOpenIn = (core: Core, userId: string, botId: string, spaceIds: string[]) =>
+  spaceIds.some((id) => mayReach(core, 'messages', userId, botId, id));
 
 function sharedSpaceIds(core: Core, userId: string, botId: string) {
   return core.db

@@ -29,7 +29,7 @@ import {
 } from './membership.ts';
 import { checkBotAccess, checkMayAct } from './messages-rights.ts';
 import { postNotice } from './messages-store.ts';
-import { checkMayEnter } from './parental-rules.ts';
+import { checkMayEnter, mayEnter } from './parental-rules.ts';
 import { isAllowed, summarizePeople } from './people-summaries.ts';
 import { checkLeads, enterChat, type Seat } from './seats.ts';
 
@@ -107,7 +107,8 @@ export const groupRoutes = defineRoutes((api) => {
       spaceId,
       account.id,
     );
-    return { conversations: chats.map(describeForOutsiders) };
+    const open = chats.filter(({ id }) => mayEnter(core, account.id, spaceId, id));
+    return { conversations: open.map(describeForOutsiders) };
   });
 
   api.post('/conversations/:id/join', ({ core, account, params }) => {

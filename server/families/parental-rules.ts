@@ -82,10 +82,11 @@ export function checkMayTakePart(core: Core, userId: string, { kind, spaceId }: 
 
 /** For a link, an open group or an invitation: a child follows them to where one of its guardians leads. */
 export function checkMayEnter(core: Core, userId: string, spaceId: string, conversationId?: string) {
-  if (findChild(core, userId) && !isLedByGuardian(core, userId, spaceId, conversationId)) {
-    throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
-  }
+  if (!mayEnter(core, userId, spaceId, conversationId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
+
+export const mayEnter = (core: Core, userId: string, spaceId: string, conversationId?: string) =>
+  !findChild(core, userId) || isLedByGuardian(core, userId, spaceId, conversationId);
 
 /** What a child's own privacy settings show in place of the rules that its guardians have taken over. */
 export function lockedPrivacy(core: Core, userId: string): Partial<PrivacySettings> {

@@ -253,6 +253,13 @@ test('only guardians invite a child; in their space it is free, in the global on
   const add = `POST /conversations/${foreign.id}/members`;
   expect(await refusal(stranger, add, { userId: child.id })).toBe('PRIVACY_GROUP_INVITES_RESTRICTED');
   expect(await refusal(child, foreign.accept)).toBe('PARENTAL_SPACE_RESTRICTED');
+  await ask(stranger, `PATCH /conversations/${foreign.id}/metadata`, { isOpen: true });
+  const offers = async (user: ApiUser) => [
+    (await ask(user, 'GET /conversations/open-groups')).conversations.length,
+    (await ask(user, 'GET /users/suggested-bots')).users.length,
+  ];
+  expect(await offers(friend)).toEqual([1, 1]);
+  expect(await offers(child)).toEqual([0, 0]);
   const family = await openGroup(mother);
   expect(family.memberCount).toBe(2);
 
@@ -270,6 +277,7 @@ test('only guardians invite a child; in their space it is free, in the global on
     refusal(child, 'POST /conversations/direct', { userId: bot.userId, spaceId: space });
   expect(await withBot(spaceId)).toBe('done');
   expect(await openApp()).toBe('done');
+  expect(await offers(child)).toEqual([0, 1]);
   expect(await withBot()).toBe('PARENTAL_SPACE_RESTRICTED');
 
   const say = `POST /conversations/${family.id}/messages`;

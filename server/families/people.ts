@@ -17,7 +17,7 @@ import { type Fields, flag, integer, optionalPicture, optionalText, text, texts 
 import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
-import { countUsers } from './bots-reach.ts';
+import { countUsers, mayMeetBot } from './bots-reach.ts';
 import { GLOBAL_SPACE_ID } from './chats.ts';
 import { checkSpaceMember, hasSpaceLeft, spaceRole } from './membership.ts';
 import { lockedPrivacy } from './parental-rules.ts';
@@ -208,7 +208,7 @@ function listBots(core: Core, account: Account, query: Fields, exceptId = '') {
       'SELECT id FROM accounts WHERE isBot = 1 AND deletedAt IS NULL AND id <> ? ORDER BY createdAt, id',
       exceptId,
     )
-    .filter(({ id }) => isReachable(core, account, id, true, undefined));
+    .filter(({ id }) => mayMeetBot(core, account.id, id));
   const page = bots.slice(offset, offset + limit).map(({ id }) => id);
   const people = summarizePeople(core, account.id, page);
   return {

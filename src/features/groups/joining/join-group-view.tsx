@@ -16,7 +16,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import { memberCountText } from './join-texts';
+import { joinFailure, memberCountText } from './join-texts';
 
 interface JoinGroupViewProps {
   preview: JoinPreview;
@@ -53,7 +53,7 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
   const texts = preview.isChannel === '1' ? CHANNEL : GROUP;
   const name = preview.title?.trim() || texts.name;
   const description = useDescription(preview) || texts.text;
-  const { status, join, leave } = useJoin(chatId, embedded);
+  const { status, failure, join, leave } = useJoin(chatId, embedded, texts.failed);
   return (
     <View style={styles.screen}>
       {embedded ? <PhoneScreenHeader title="Вступление" onBack={leave} /> : null}
@@ -72,9 +72,9 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
                 Заявка отправлена. Вы попадёте внутрь, когда администратор её одобрит.
               </Text>
             ) : null}
-            {status === 'failed' ? (
+            {failure ? (
               <Text style={styles.error} accessibilityRole="alert">
-                {texts.failed}
+                {failure}
               </Text>
             ) : null}
           </View>
@@ -115,25 +115,28 @@ function useDescription({ chatId, description, descriptionCiphertext }: JoinPrev
   return description?.trim() || opened.trim();
 }
 
-function useJoin(chatId: string | undefined, embedded: boolean) {
+function useJoin(chatId: string | undefined, embedded: boolean, failedText: string) {
   const router = useRouter();
   const goBack = useGoBack();
-  const [status, setStatus] = useState<'idle' | 'busy' | 'pending' | 'failed'>('idle');
+  const [status, setStatus] = useState<'idle' | 'busy' | 'pending'>('idle');
+  const [failure, setFailure] = useState<string | null>(null);
   const pane = useWidePaneStore.getState();
 
   const join = async () => {
     if (!chatId || status === 'busy') return;
     setStatus('busy');
+    setFailure(null);
     try {
       if ((await joinOpenGroup(chatId)) === 'pending') return setStatus('pending');
       void useConversationListStore.getState().syncFromServer({ full: true });
       if (embedded) pane.select(chatId);
       else router.replace({ pathname: '/chats/[chatId]', params: { chatId } });
-    } catch {
-      setStatus('failed');
+    } catch (error) {
+      setStatus('idle');
+      setFailure(joinFailure(error, failedText));
     }
   };
-  return { status, join, leave: embedded ? pane.clear : goBack };
+  return { status, failure, join, leave: embedded ? pane.clear : goBack };
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -4,6 +4,7 @@ import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
+import { joinFailure } from './join-texts';
 import { type OpenGroup, useJoiningStore } from './open-groups';
 
 /** What it is, before one belongs to it. */
@@ -36,7 +37,7 @@ async function join(id: string): Promise<boolean> {
   try {
     answer = await forThisAccount(joinOpenGroup(id));
   } catch (error) {
-    if (!(error instanceof LateAnswerError)) toast('Не удалось вступить в группу');
+    if (!(error instanceof LateAnswerError)) toast(joinFailure(error, 'Не удалось вступить в группу'));
     return false;
   }
   useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));
