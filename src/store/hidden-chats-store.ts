@@ -22,6 +22,8 @@ export interface HiddenChatsVerifier {
 interface HiddenChatsState {
   verifier: HiddenChatsVerifier | null;
   revealed: boolean;
+  /** He was led to choose a phrase: the page opens its sheet at once. */
+  wantsPhrase: boolean;
   load(): Promise<void>;
   verifyPhrase(phrase: string): Promise<boolean>;
   tryReveal(phrase: string): Promise<boolean>;
@@ -42,6 +44,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
   return {
     verifier: null,
     revealed: false,
+    wantsPhrase: false,
 
     load: async () => {
       const cache = cachePath();

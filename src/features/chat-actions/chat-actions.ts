@@ -15,6 +15,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { markConversationReadLocalFirst, unreadReactionMessageIds } from '@/store/message-store';
 import { toast } from '@/store/toast';
 
@@ -136,7 +137,13 @@ export function askForSecretPhrase() {
     'Сначала задайте фразу для папки скрытых чатов в «Конфиденциальности». Её ввод в поиске чатов открывает папку.',
     [
       { text: 'Отмена', style: 'cancel' },
-      { text: 'Задать фразу', onPress: () => router.push('/profile/privacy') },
+      {
+        text: 'Задать фразу',
+        onPress: () => {
+          useHiddenChatsStore.setState({ wantsPhrase: true });
+          router.push('/profile/privacy');
+        },
+      },
     ],
   );
 }

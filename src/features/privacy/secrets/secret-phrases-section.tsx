@@ -1,3 +1,4 @@
+import { useIsFocused } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
 import {
@@ -43,7 +44,12 @@ const SPACE_CODE_WORD: SecretKind = {
 export function SecretPhrasesSection() {
   const styles = useStyles();
   const [sheet, setSheet] = useState<'chats' | 'spaces' | null>(null);
-  const close = () => setSheet(null);
+  const isFocused = useIsFocused(); // on wide windows the page may stand below as well
+  const wantsPhrase = useHiddenChatsStore((state) => state.wantsPhrase) && isFocused;
+  const close = () => {
+    setSheet(null);
+    useHiddenChatsStore.setState({ wantsPhrase: false });
+  };
   useEffect(() => {
     void useHiddenChatsStore.getState().load();
   }, []);
@@ -64,7 +70,7 @@ export function SecretPhrasesSection() {
       </SettingsSection>
       <SecretSheet
         kind={CHATS_PHRASE}
-        visible={sheet === 'chats'}
+        visible={sheet === 'chats' || wantsPhrase}
         onClose={close}
         title="Фраза скрытых чатов"
         text={`Любые символы и пробелы, не меньше ${HIDDEN_CHATS_PHRASE_MIN}. Наберите её в поиске чатов и подождите секунду — появится папка скрытых чатов. Сохранение подтверждается кодом из письма.`}
