@@ -1,12 +1,17 @@
-import { useNavigation, useRouter } from 'expo-router';
+import { useNavigation, usePathname, useRouter } from 'expo-router';
 import { IconButton } from './icon-button';
 
-/** One screen back. A page that was opened by its address has nothing behind it: it leads to the start. */
+/** The pages that the profile tab leads to. */
+const SETTINGS =
+  /^\/profile\/(?:account|appearance|blocked|devices|notifications|parental(?:-add|-child)?|privacy|ringtone|secretaries|security|spaces|storage)$/;
+
+/** One screen back. A page that was opened by its address has nothing behind it: it leads to its tab. */
 export function useGoBack(): () => void {
   const router = useRouter();
+  const path = usePathname();
   return () => {
     if (router.canGoBack()) router.back();
-    else router.replace('/');
+    else router.replace(SETTINGS.test(path) ? '/(tabs)/profile' : '/');
   };
 }
 

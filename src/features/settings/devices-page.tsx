@@ -4,6 +4,8 @@ import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Pressable, RefreshControl, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { IconButton } from '@/ui/icon-button';
+import { HAS_PULL } from '@/ui/pull';
 import { useQuestion } from '@/ui/question';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -17,6 +19,12 @@ export function DevicesPage() {
   const devices = useDevices();
   const question = useQuestion();
   const [scanning, setScanning] = useState(false);
+  const [refreshing, setRefreshing] = useState(false);
+  const refresh = async () => {
+    setRefreshing(true);
+    await devices.load();
+    setRefreshing(false);
+  };
 
   const askToEndOthers = () =>
     question.ask({
@@ -34,9 +42,29 @@ export function DevicesPage() {
 
   return (
     <View style={styles.page}>
-      <PhoneScreenHeader title="Устройства" />
+      <PhoneScreenHeader
+        title="Устройства"
+        right={
+          HAS_PULL ? null : (
+            <IconButton
+              icon="refresh-cw"
+              size={21}
+              room={10}
+              label="Обновить"
+              busy={refreshing}
+              onPress={() => void refresh()}
+            />
+          )
+        }
+      />
       {devices.isLoaded ? (
-        <DeviceList devices={devices} onConnect={() => setScanning(true)} onEndOthers={askToEndOthers} />
+        <DeviceList
+          devices={devices}
+          refreshing={refreshing}
+          onRefresh={refresh}
+          onConnect={() => setScanning(true)}
+          onEndOthers={askToEndOthers}
+        />
       ) : (
         <Skeleton error={devices.error} />
       )}
@@ -54,25 +82,21 @@ export function DevicesPage() {
 
 interface DeviceListProps {
   devices: ReturnType<typeof useDevices>;
+  refreshing: boolean;
+  onRefresh(): void;
   onConnect(): void;
   onEndOthers(): void;
 }
 
-function DeviceList({ devices, onConnect, onEndOthers }: DeviceListProps) {
+function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: DeviceListProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
-  const [refreshing, setRefreshing] = useState(false);
-  const refresh = async () => {
-    setRefreshing(true);
-    await devices.load();
-    setRefreshing(false);
-  };
   return (
     <ScrollView
       contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
       refreshControl={
-        <RefreshControl refreshing={refreshing} onRefresh={refresh} tintColor={colors.accent} />
+        <RefreshControl refreshing={refreshing} onRefresh={onRefresh} tintColor={colors.accent} />
       }
     >
       <Text style={styles.hint}>

@@ -5,9 +5,6 @@ import type { FeedItem } from '@/model/types/feed';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type CardListProps, FIRST_CARD_GAP, type ListMeasures, NEAR_TOP } from './card-list-types';
 
-/** The reader pulls the list down to load it again. */
-export const HAS_PULL = true;
-
 export function CardList(props: CardListProps) {
   const { items, renderCard, top, bottom, empty, header, isScrolled, startOffset } = props;
   const { isRefreshing, onRefresh, onMeasure, ref } = props;

@@ -3,9 +3,6 @@ import type { FeedItem } from '@/model/types/feed';
 import { type CardListProps, FIRST_CARD_GAP, NEAR_TOP } from './card-list-types';
 import { aroundView, type DrawnPart, firstPart } from './drawn-part';
 
-/** A button in the header loads the list again: browsers do not pull. */
-export const HAS_PULL = false;
-
 const SCROLLER = {
   position: 'absolute',
   inset: 0,

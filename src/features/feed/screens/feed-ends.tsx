@@ -1,9 +1,9 @@
 import Ionicons from '@expo/vector-icons/Ionicons';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { type FeedListState, useFeedStore } from '@/store/feed-store';
+import { HAS_PULL } from '@/ui/pull';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { HAS_PULL } from './card-list';
 
 const RETRY = HAS_PULL
   ? 'Потяните вниз, чтобы попробовать снова'

@@ -4,12 +4,12 @@ import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banner
 import { ALL_FEED_KEY, feedKey } from '@/model/feed';
 import { useFeedStore } from '@/store/feed-store';
 import { PageCarousel, useCarousel } from '@/ui/page-carousel';
+import { HAS_PULL } from '@/ui/pull';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { reactToFeedItem } from '../actions/react';
 import { FeedReactionPopup } from '../card/feed-reaction-popup';
-import { HAS_PULL } from './card-list';
 import { FeedChips, useFeedSpaces } from './feed-chips';
 import { FeedContent } from './feed-content';
 import { FeedFilterMenu } from './feed-filter-menu';

@@ -1,0 +1,2 @@
+/** Lists are renewed by pulling them down; elsewhere they need a button. */
+export const HAS_PULL = true;
