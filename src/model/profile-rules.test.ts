@@ -59,6 +59,7 @@ test.each([
 test.each([
   ['anna@kestrup.example', true],
   ['анна@почта.рф', true],
+  ['anna@xn--80a1acny.xn--p1ai', true],
   ['anna@localhost', false],
   ['anna', false],
   ['a b@c.de', false],

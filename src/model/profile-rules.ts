@@ -44,7 +44,7 @@ export function missingRequiredProfileFields(user: SessionUser | null | undefine
   return fields.filter((field) => !user[field]?.trim());
 }
 
-/** Any address made of a local part, an at sign and a domain with a top-level part of letters. */
+/** Any address made of a local part, an at sign and a domain with a top-level part of letters, encoded or not. */
 export function isEmailAddress(text: string): boolean {
-  return /^[^\s@]+@[^\s@.]+(?:\.[^\s@.]+)*\.\p{L}{2,}$/u.test(text);
+  return /^[^\s@]+@[^\s@.]+(?:\.[^\s@.]+)*\.(?:\p{L}{2,}|xn--[a-z0-9-]+)$/iu.test(text);
 }

@@ -49,23 +49,30 @@ function useMixer({ scheme, initial }: MixerProps) {
     hexToHsv(initial?.color2 ?? DEFAULTS[scheme].color2),
   ]);
   const hexes = [hsvToHex(colors[0]), hsvToHex(colors[1])] as const;
-  /** As typed, until another colour is shown. */
-  const [typed, setTyped] = useState<{ text: string; forHex: string } | null>(null);
+  /** As typed, until the colour or the swatch changes. */
+  const [typed, setTyped] = useState<string | null>(null);
   const hex = hexes[active];
 
-  const change = (color: HsvColor) => setColors(active === 0 ? [color, colors[1]] : [colors[0], color]);
+  const select = (swatch: 0 | 1) => {
+    setActive(swatch);
+    setTyped(null);
+  };
+  const change = (color: HsvColor) => {
+    setColors(active === 0 ? [color, colors[1]] : [colors[0], color]);
+    setTyped(null);
+  };
   return {
-    ...{ isGradient, active, setActive, hexes, change },
+    ...{ isGradient, active, select, hexes, change },
     hsv: colors[active],
-    field: typed?.forHex === hex ? typed.text : hex.toUpperCase(),
+    field: typed ?? hex.toUpperCase(),
     type(text: string) {
       const wanted = normalizeHex(text);
-      setTyped({ text, forHex: hex });
       if (wanted && wanted !== hex) change(hexToHsv(wanted));
+      else setTyped(text);
     },
     toggleGradient() {
       setGradient(!isGradient);
-      setActive(0);
+      select(0);
     },
     result: { color: hexes[0], color2: isGradient ? hexes[1] : null },
   };
@@ -115,14 +122,14 @@ function Mixer(props: MixerProps) {
           label="Первый цвет"
           color={mixer.hexes[0]}
           selected={mixer.active === 0}
-          onPress={() => mixer.setActive(0)}
+          onPress={() => mixer.select(0)}
         />
         {mixer.isGradient ? (
           <Swatch
             label="Второй цвет"
             color={mixer.hexes[1]}
             selected={mixer.active === 1}
-            onPress={() => mixer.setActive(1)}
+            onPress={() => mixer.select(1)}
           />
         ) : null}
       </View>
