@@ -1,4 +1,9 @@
-import { addNetworkStateListener, getNetworkStateAsync, type NetworkState } from 'expo-network';
+import {
+  addNetworkStateListener,
+  getNetworkStateAsync,
+  type NetworkState,
+  NetworkStateType,
+} from 'expo-network';
 
 let online = true;
 const listeners = new Set<(online: boolean) => void>();
@@ -6,7 +11,7 @@ const listeners = new Set<(online: boolean) => void>();
 function hear(state: NetworkState) {
   // Unknown counts as connected: a wrong "offline" would hold back work that could succeed. Whether Android
   // reaches its own test page says nothing about our server: many networks block that page.
-  const next = state.isConnected !== false;
+  const next = state.isConnected !== false || state.type === NetworkStateType.UNKNOWN;
   if (next === online) return;
   online = next;
   for (const listener of listeners) listener(online);

@@ -9,6 +9,8 @@ import type {
 
 export type * from './notification-types';
 
+export const ASKS_AT_SIGN_IN = true;
+
 /** For tests: what stands in the notification drawer, and the badge. */
 export const drawer = new Map<string, NotificationContent>();
 export let badge = 0;
@@ -55,6 +57,10 @@ export function onNotificationAnswer(_listener: (answer: NotificationAnswer) => 
 export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
   return null;
 }
+
+/** A test gives its task the answer itself. */
+export const answerOfTask = ({ answer }: Record<string, unknown>) =>
+  (answer as NotificationAnswer | undefined) ?? null;
 
 export async function getDevicePushToken(): Promise<{ type: string; token: string } | null> {
   return null;

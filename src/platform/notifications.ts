@@ -1,4 +1,5 @@
 import * as Notifications from 'expo-notifications';
+import { parseJson } from '@/core/parse-json';
 import type {
   NotificationAnswer,
   NotificationChannel,
@@ -9,6 +10,9 @@ import type {
 } from './notification-types';
 
 export type * from './notification-types';
+
+/** A phone may ask as soon as somebody signs in. */
+export const ASKS_AT_SIGN_IN = true;
 
 /** Decides, for each notification that arrives while the app is in front, whether it is shown. */
 export function setForegroundRule(mayShow: (data: NotificationData) => Promise<boolean>) {
@@ -38,7 +42,6 @@ export async function createChannel({ id, name, vibration }: NotificationChannel
     name,
     importance: Notifications.AndroidImportance.HIGH,
     vibrationPattern: vibration,
-    sound: 'default',
   });
 }
 
@@ -75,8 +78,10 @@ export function dismissNotification(id: string): Promise<void> {
   return Notifications.dismissNotificationAsync(id);
 }
 
+/** With 0 the package takes away all notifications: while there are any, the old number stays. */
 export async function setBadge(count: number): Promise<void> {
-  await Notifications.setBadgeCountAsync(count);
+  const mayClear = count > 0 || (await Notifications.getPresentedNotificationsAsync()).length === 0;
+  if (mayClear) await Notifications.setBadgeCountAsync(count);
 }
 
 export function onNotificationReceived(listener: (data: NotificationData) => void): () => void {
@@ -99,6 +104,15 @@ export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
   if (!response) return null;
   await Notifications.clearLastNotificationResponseAsync().catch(() => {}); // it is still to be acted upon
   return toAnswer(response);
+}
+
+/** What was pressed while the app was closed, as the background task gets it. Null for any other news. */
+export function answerOfTask(task: Record<string, unknown>): NotificationAnswer | null {
+  if (typeof task.actionIdentifier !== 'string') return null;
+  const response = task as unknown as Notifications.NotificationResponse;
+  const { dataString } = response.notification.request.content as { dataString?: string };
+  const data = parseJson(dataString) as NotificationData | null;
+  return { ...toAnswer(response), ...(data && { data }) };
 }
 
 function toAnswer(response: Notifications.NotificationResponse): NotificationAnswer {

@@ -10,6 +10,9 @@ import { randomUuid } from './random';
 
 export type * from './notification-types';
 
+/** Browsers want the person to press something first. */
+export const ASKS_AT_SIGN_IN = false;
+
 const presented = new Map<string, { shown: Notification; data: NotificationData }>();
 const answerListeners = new Set<(answer: NotificationAnswer) => void>();
 
@@ -111,6 +114,8 @@ export function onNotificationAnswer(listener: (answer: NotificationAnswer) => v
 export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
   return null;
 }
+
+export const answerOfTask = (_task: Record<string, unknown>): NotificationAnswer | null => null;
 
 export async function getDevicePushToken(): Promise<{ type: string; token: string } | null> {
   return null;

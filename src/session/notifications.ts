@@ -6,6 +6,8 @@ import { stripMarkup } from '@/model/markup';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { appVersion } from '@/platform/device-info';
 import {
+  ASKS_AT_SIGN_IN,
+  answerOfTask,
   createChannel,
   dismissNotification,
   getDevicePushToken,
@@ -49,7 +51,8 @@ function sendPushToken(deviceId: string, body: object): Promise<void> {
 }
 
 async function registerRelayToken(deviceId: string): Promise<void> {
-  if (!settings.pushProjectId) return;
+  const { pushProjectId } = settings;
+  if (!pushProjectId && !ASKS_AT_SIGN_IN) return;
   if (
     (await getNotificationPermission()) !== 'granted' &&
     (await requestNotificationPermission()) !== 'granted'
@@ -57,7 +60,8 @@ async function registerRelayToken(deviceId: string): Promise<void> {
     return;
   }
   await ensureChannel();
-  const token = await getRelayPushToken(settings.pushProjectId);
+  if (!pushProjectId) return; // then the app shows only what it hears itself
+  const token = await getRelayPushToken(pushProjectId);
   await sendPushToken(deviceId, { token, platform: 'android', appBuild: appVersion || undefined });
 }
 
@@ -249,16 +253,17 @@ export async function dismissNotificationsForConversation(conversationId: string
 
 /** Also the badge. `pushedChats` may be new ones, of which only a push has told. */
 export async function clearNotifications(pushedChats: string[] = []): Promise<void> {
-  await syncBadgeCount(0);
   try {
     pushedChats.forEach(nativePush.dismissConversation);
     const presented = await listPresented();
     await Promise.all(presented.map(({ id }) => dismissNotification(id)));
-    if (!nativePush.isNativeMessagePushAvailable || !getActiveAccountScope()) return;
-    (await listLocalConversationIds()).forEach(nativePush.dismissConversation);
+    if (nativePush.isNativeMessagePushAvailable && getActiveAccountScope()) {
+      (await listLocalConversationIds()).forEach(nativePush.dismissConversation);
+    }
   } catch (error) {
     log('removing all notifications failed', { error: String(error) });
   }
+  await syncBadgeCount(0); // last: phones keep the number while there are notifications
 }
 
 /** Fetches the avatar ahead for the next notification. */
@@ -318,6 +323,12 @@ export function addNotificationResponseListener(
 /** What launched the app; given once. */
 export async function consumeInitialNotificationResponse(): Promise<NotificationResponse | null> {
   const answer = await takeInitialAnswer();
+  return answer && toResponse(answer);
+}
+
+/** What was done with a notification while the app was closed; null when the task was started for something else. */
+export function responseOfTask(task: Record<string, unknown>): NotificationResponse | null {
+  const answer = answerOfTask(task);
   return answer && toResponse(answer);
 }
 

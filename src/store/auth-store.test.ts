@@ -32,6 +32,7 @@ async function startApp(entries: Record<string, string> = {}) {
   for (const [name, value] of Object.entries(entries)) await vault.secureVault.setItem(name, value);
   const { getActiveAccountScope, onAccountScopeChange } = await import('@/core/account-scope');
   const { apiClient, refreshAccessTokenNow } = await import('@/session/api-client');
+  const { drawer } = await import('@/platform/notifications.node');
   const { getThisDeviceId } = await import('@/api/auth-service');
   const { queueChatKeyBackup } = await import('@/crypto/key-backup');
   const { hasSessionPasswordKey } = await import('@/crypto/password-keys');
@@ -42,6 +43,7 @@ async function startApp(entries: Record<string, string> = {}) {
   return {
     apiClient,
     refreshAccessTokenNow,
+    drawer,
     getThisDeviceId,
     hasSessionPasswordKey,
     hydrateSessionForHeadless,
@@ -71,6 +73,7 @@ async function signInApp(person: Person) {
     const payload = (await app.entries()).access_token?.split('.')[1] ?? '';
     expect(JSON.parse(Buffer.from(payload, 'base64url').toString()).did).toBeTruthy();
   }, 5000);
+  app.drawer.set('1', { title: 'Соня', body: 'Ты где?' });
   return app;
 }
 
@@ -88,6 +91,8 @@ async function expectSignedOut(app: App) {
   );
   expect(Object.keys(await app.entries())).toEqual(['last_known_display_name']);
   expect([app.scope(), app.hasSessionPasswordKey(), app.isConnected()]).toEqual([null, false, false]);
+  // Whoever signs in next would send what is typed into one.
+  expect(app.drawer.size).toBe(0);
 }
 
 test('whoever signs in stays signed in, also when the server cannot be reached', async () => {

@@ -19,7 +19,7 @@ import {
   refreshAccessTokenNow,
   setUnauthorizedHandler,
 } from '@/session/api-client';
-import { registerPushToken, unregisterPushToken } from '@/session/notifications';
+import { clearNotifications, registerPushToken, unregisterPushToken } from '@/session/notifications';
 import { connectPresenceSocket, disconnectPresenceSocket, reconnectPresenceSocket } from '@/session/realtime';
 import {
   clearCachedUser,
@@ -282,6 +282,7 @@ async function endSession() {
 
 async function clearSession() {
   currentSession++;
+  await clearNotifications(); // what is typed into one would be sent by whoever signs in next
   void finishSignIn();
   try {
     await clearTokens();

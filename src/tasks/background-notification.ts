@@ -3,23 +3,42 @@ import { isDecoyMode } from '@/core/this-account';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { defineBackgroundTask, registerNotificationTask } from '@/platform/background-tasks';
 import { AUTH, apiClient } from '@/session/api-client';
-import { clearNotifications, syncBadgeCount } from '@/session/notifications';
+import {
+  clearNotifications,
+  type NotificationResponse,
+  responseOfTask,
+  syncBadgeCount,
+} from '@/session/notifications';
 import { getAccessToken } from '@/session/secure-vault';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
+import { handleQuickReply } from './quick-reply';
 
 const log = createDevLogger('background-notification');
 
 const BACKGROUND_NOTIFICATION_TASK = 'brantlow-background-notification';
 
-/** A notification arrived while the app was not in front: bring inbox and badge up to date. */
+/** Something has happened to a notification while the app was not in front. */
 export function defineBackgroundNotificationTask() {
-  defineBackgroundTask(BACKGROUND_NOTIFICATION_TASK, catchUp);
+  defineBackgroundTask(BACKGROUND_NOTIFICATION_TASK, async (data) => {
+    const response = responseOfTask(data);
+    await (response ? sendTyped(response) : catchUp());
+  });
   registerNotificationTask(BACKGROUND_NOTIFICATION_TASK).catch((error) =>
     log('registering the task failed', { error: String(error) }),
   );
 }
 
+/** A reply typed into it. Without a session there is nobody who could have written it. */
+async function sendTyped(response: NotificationResponse): Promise<void> {
+  try {
+    if (await hydrateSessionForHeadless()) await handleQuickReply(response);
+  } catch (error) {
+    log('the reply was not taken', { error: String(error) });
+  }
+}
+
+/** One has arrived: brings inbox and badge up to date. */
 async function catchUp(): Promise<void> {
   try {
     if (!(await getAccessToken())) return;

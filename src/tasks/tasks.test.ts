@@ -147,6 +147,14 @@ test('a reply from a notification reaches the other person, and the phone hears 
   expect(callsOf('replyFailed')).toEqual([['r2', goneChat, reply.text]]);
 });
 
+test('a reply typed into a notification of the app itself is sent while the app is closed', async () => {
+  const { envelope } = await writeToBoris('Взять зонт?');
+  const data = { conversationId: chatId, messageId: envelope.id };
+  const answer = { notificationId: 'n', action: 'quick_reply', text: 'Лучше взять', data };
+  await runTask('background-notification', { answer });
+  await anna.waitForText(withBoris, 'Лучше взять');
+});
+
 test('a chat is read from its notification', async () => {
   const { envelope } = await writeToBoris('Прочти');
   await runTask('background-notification');

@@ -1,0 +1,46 @@
+import { expect, jest, test } from '@jest/globals';
+import { waitFor } from '@testing-library/react-native/pure';
+import { answerOfTask, setBadge } from '@/platform/notifications';
+import { registerPushToken } from '@/session/notifications';
+
+const mockPhone = { isAllowed: false, shown: ['Сообщение не отправлено'], badge: 4 };
+jest.mock('expo-notifications', () => ({
+  AndroidImportance: { HIGH: 6 },
+  setNotificationHandler() {},
+  setNotificationCategoryAsync: async () => {},
+  setNotificationChannelAsync: async () => {},
+  getPermissionsAsync: async () => ({ status: mockPhone.isAllowed ? 'granted' : 'undetermined' }),
+  async requestPermissionsAsync() {
+    mockPhone.isAllowed = true;
+    return { status: 'granted' };
+  },
+  getDevicePushTokenAsync: async () => ({}),
+  getPresentedNotificationsAsync: async () => mockPhone.shown,
+  async setBadgeCountAsync(count: number) {
+    if (count === 0) mockPhone.shown = [];
+    mockPhone.badge = count;
+  },
+}));
+
+test('notifications are asked for also without a push project', async () => {
+  await registerPushToken('device');
+  await waitFor(() => expect(mockPhone.isAllowed).toBe(true));
+});
+
+test('a badge without a number takes no notification away', async () => {
+  await setBadge(0);
+  expect(mockPhone.shown).toHaveLength(1);
+  await setBadge(2);
+  mockPhone.shown = [];
+  await setBadge(0);
+  expect(mockPhone.badge).toBe(0);
+});
+
+test('the background task gets what was typed into a notification as the phone has it', () => {
+  const content = { title: 'Соня', dataString: '{"conversationId":"c"}' };
+  const notification = { request: { identifier: 'n', content } };
+  const typed = { actionIdentifier: 'quick_reply', userText: 'Иду', notification };
+  const answer = { notificationId: 'n', action: 'quick_reply', text: 'Иду', data: { conversationId: 'c' } };
+  expect(answerOfTask(typed)).toEqual(answer);
+  expect(answerOfTask({ notification: null, data: {} })).toBeNull();
+});
