@@ -1,14 +1,14 @@
 import { expect, jest, test } from '@jest/globals';
 import type { NetworkState } from 'expo-network';
-import { isOnline } from '@/platform/network';
 
-let mockTell = (_state: object) => {};
-jest.mock('expo-network', () => ({
+let tell: (state: object) => void;
+jest.doMock('expo-network', () => ({
   ...jest.requireActual<object>('expo-network'),
   addNetworkStateListener(listener: (state: NetworkState) => void) {
-    mockTell = listener;
+    tell = listener as typeof tell;
   },
 }));
+const { isOnline } = require('@/platform/network') as typeof import('@/platform/network');
 
 test.each([
   ['NONE', false, false],
@@ -16,6 +16,6 @@ test.each([
   ['NONE', false, false],
   ['WIFI', true, true],
 ])('of %s, connected: %s, the app makes online: %s', (type, isConnected, isExpected) => {
-  mockTell({ type, isConnected, isInternetReachable: false });
+  tell({ type, isConnected, isInternetReachable: false });
   expect(isOnline()).toBe(isExpected);
 });
