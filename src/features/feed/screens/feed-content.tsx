@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
+import type { EntryCardProps } from '../card/entry-card';
 import { FeedSkeleton } from '../card/feed-skeleton';
 import { FeedSearchResults } from './feed-search-results';
 import type { useFeed } from './use-feed';
@@ -7,13 +8,15 @@ import type { useFeed } from './use-feed';
 interface FeedContentProps {
   feed: ReturnType<typeof useFeed>;
   header: ScrollAwayHeader;
+  wide?: EntryCardProps['wide'];
   children: ReactNode;
 }
 
 /** What a search has found, or outlines, or the feed itself. */
 export function FeedContent({
-  feed: { search, isOutlined, activeSpaceId },
+  feed: { search, isOutlined, activeSpaceId, pickReaction },
   header,
+  wide,
   children,
 }: FeedContentProps) {
   if (search.isOpen) {
@@ -23,6 +26,8 @@ export function FeedContent({
         spaceId={activeSpaceId}
         topInset={header.height}
         onOpened={search.clear}
+        onPickReaction={pickReaction}
+        wide={wide}
       />
     );
   }

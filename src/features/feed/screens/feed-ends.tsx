@@ -4,22 +4,18 @@ import { type FeedListState, useFeedStore } from '@/store/feed-store';
 import { HAS_PULL } from '@/ui/pull';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useWideFeedGeometry } from '@/ui/wide-layout';
 
 const RETRY = HAS_PULL
   ? 'Потяните вниз, чтобы попробовать снова'
   : 'Нажмите «Обновить» вверху, чтобы попробовать снова';
 
-interface EmptyFeedProps {
-  list: FeedListState | undefined;
-  isWide: boolean;
-}
-
 /** Why there is nothing to read. */
-export function EmptyFeed({ list, isWide }: EmptyFeedProps) {
+export function EmptyFeed({ list }: { list: FeedListState | undefined }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const isFiltered = useFeedStore(({ hiddenKinds }) => hiddenKinds.length > 0) && Boolean(list?.items.length);
-  const filterPlace = isWide ? '«Показывать в ленте»' : 'меню ⋮ вверху';
+  const filterPlace = useWideFeedGeometry().panel ? '«Показывать в ленте»' : 'меню ⋮ вверху';
   const text = list?.error
     ? RETRY
     : isFiltered

@@ -11,7 +11,7 @@ import { pressFade } from '@/ui/press-fill';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { FeedCard, type FeedCardProps } from '../card/feed-card';
+import { EntryCard, type EntryCardProps } from '../card/entry-card';
 import { FeedSkeleton } from '../card/feed-skeleton';
 import { WaitingPosts } from '../composer/waiting-posts';
 import { CardList } from './card-list';
@@ -31,8 +31,8 @@ interface FeedPageProps {
   isShown: boolean;
   header: ScrollAwayHeader;
   endless: ReturnType<typeof useEndless>;
-  onPickReaction: FeedCardProps['onPickReaction'];
-  wide?: FeedCardProps['wide'];
+  onPickReaction: EntryCardProps['onPickReaction'];
+  wide?: EntryCardProps['wide'];
 }
 
 /** One feed as a list of cards. */
@@ -84,13 +84,7 @@ export function FeedPage(props: FeedPageProps) {
         onMeasure={measure}
         top={<WaitingPosts />}
         bottom={<ListEnd isLoading={Boolean(list?.isLoadingMore) && items.length > 0} />}
-        empty={
-          endless.isSearching ? (
-            <FeedSkeleton topInset={-FIRST_CARD_GAP} />
-          ) : (
-            <EmptyFeed list={list} isWide={wide !== undefined} />
-          )
-        }
+        empty={endless.isSearching ? <FeedSkeleton topInset={-FIRST_CARD_GAP} /> : <EmptyFeed list={list} />}
       />
       {arrivals.missed > 0 ? <UpButton count={arrivals.missed} onPress={() => rise(true)} /> : null}
     </View>
@@ -148,22 +142,13 @@ function useArrivals(items: FeedItem[], isOn: boolean) {
   return { missed, ...reader };
 }
 
-interface EntryProps extends Pick<FeedCardProps, 'item' | 'onPickReaction' | 'wide'> {
+interface EntryProps extends EntryCardProps {
   isArriving(item: FeedItem): boolean;
 }
 
-function Entry({ item, isArriving, onPickReaction, wide }: EntryProps) {
-  const conversation = useFeedStore(({ conversations }) => conversations[item.conversationId]);
-  const [unfolds] = useState(() => isArriving(item));
-  const card = (
-    <FeedCard
-      item={item}
-      conversation={conversation}
-      onReply={useFeedStore.getState().openReplyComposer}
-      onPickReaction={onPickReaction}
-      wide={wide}
-    />
-  );
+function Entry({ isArriving, ...entry }: EntryProps) {
+  const [unfolds] = useState(() => isArriving(entry.item));
+  const card = <EntryCard {...entry} />;
   return unfolds ? <FoldingRow unfolds>{card}</FoldingRow> : card;
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { FeedItem } from '@/model/types/feed';
 import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 import { mutedRow } from './muted-rows';
@@ -27,8 +28,14 @@ const CHATS = [
   chat('alias', { type: 'direct', participantId: 'anna', participantDisplayName: 'Кузнецова' }),
   chat('saved', { isSaved: true, title: 'x' }),
 ];
+const entry = (messageId: string, text: string) => ({ messageId, text }) as FeedItem;
 const SOUGHT = {
   spaceId: null,
+  items: [
+    entry('lake', 'Были тут: [b]#Озеро[/b]!'),
+    entry('other', '#озеро2 без #12'),
+    entry('none', 'озеро'),
+  ],
   chats: CHATS,
   contacts: [person('anna', 'Кузнецова', { displayAlias: 'Анна' })],
   directory: { status: 'success', results: [person('anna', 'Кузнецова'), person('other', 'Анна Б.')] },
@@ -42,6 +49,7 @@ test.each([
   ['@nobody', null, ['handle', 'user:other']],
   ['@no', null, ['user:other']],
   [' @ ', null, []],
+  ['#озеро', null, ['entry:lake', 'user:other']],
 ])('"%s" in space %s finds %j', (query, spaceId, keys) => {
   const directory =
     query === 'анна' ? SOUGHT.directory : { status: 'success', results: [person('other', 'Анна Б.')] };

@@ -15,9 +15,11 @@ import { ListNotice } from '@/ui/list-notice';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
+import { EntryCard, type EntryCardProps } from '../card/entry-card';
 import { type SearchRow, searchRows } from './search-rows';
+import { useVisibleItems } from './use-feed';
 
-interface FeedSearchResultsProps {
+interface FeedSearchResultsProps extends Pick<EntryCardProps, 'onPickReaction' | 'wide'> {
   query: string;
   /** Whose feed is shown; null: that of all spaces. */
   spaceId: string | null;
@@ -26,7 +28,7 @@ interface FeedSearchResultsProps {
   onOpened(): void;
 }
 
-export function FeedSearchResults({ query, spaceId, topInset, onOpened }: FeedSearchResultsProps) {
+export function FeedSearchResults({ query, spaceId, topInset, onOpened, ...card }: FeedSearchResultsProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const chats = useConversationListStore((state) => state.conversations);
@@ -34,7 +36,8 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened }: FeedSe
   const searchSpace = ownSpaceOf({ spaceId });
   const directory = useDebouncedUserSearch(query, { spaceId: searchSpace ?? undefined });
   const [error, setError] = useState<string | null>(null);
-  const rows = searchRows({ query, spaceId, chats, contacts, directory });
+  const items = useVisibleItems(spaceId);
+  const rows = searchRows({ query, spaceId, items, chats, contacts, directory });
 
   const open = async (work: Promise<void>) => {
     setError(null);
@@ -58,6 +61,7 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened }: FeedSe
       renderItem={({ item }) => (
         <Row
           row={item}
+          card={card}
           onOpenChat={(chatId) => void open(openChatScreen(chatId, { from: 'feed' }))}
           onOpenPerson={(user) => void openPerson(user)}
           onOpenProfile={onOpened}
@@ -83,17 +87,20 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened }: FeedSe
 
 interface RowProps {
   row: SearchRow;
+  card: Omit<EntryCardProps, 'item'>;
   onOpenChat(chatId: string): void;
   onOpenPerson(user: UserSummary): void;
   onOpenProfile(): void;
 }
 
-function Row({ row, onOpenChat, onOpenPerson, onOpenProfile }: RowProps) {
+function Row({ row, card, onOpenChat, onOpenPerson, onOpenProfile }: RowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   switch (row.kind) {
     case 'handle':
       return <HandleRow handle={row.handle} onOpened={onOpenProfile} />;
+    case 'entry':
+      return <EntryCard item={row.item} {...card} />;
     case 'header':
       return (
         <Text style={styles.header} accessibilityRole="header">

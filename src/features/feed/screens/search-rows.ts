@@ -1,12 +1,16 @@
+import { splitTextTokens } from '@/features/chat/text/text-tokens';
 import { ranked } from '@/features/chat-list/search/ranked';
 import { ownLabel } from '@/messaging/chat-texts';
+import { stripMarkup } from '@/model/markup';
 import { extractHandle, normalizeSearchQuery } from '@/model/search-query';
 import { spaceIdOf } from '@/model/spaces';
+import type { FeedItem } from '@/model/types/feed';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 
 export type SearchRow =
   | { kind: 'handle'; key: string; handle: string }
+  | { kind: 'entry'; key: string; item: FeedItem }
   | { kind: 'header'; key: string; label: string }
   | { kind: 'chat'; key: string; chat: LocalConversationRecord }
   | { kind: 'person'; key: string; user: UserSummary; alias?: string | null }
@@ -17,13 +21,20 @@ interface Sought {
   query: string;
   /** Null: all chats. */
   spaceId: string | null;
+  /** Of the feed in view, as far as the device holds them. */
+  items: FeedItem[];
   chats: LocalConversationRecord[];
   contacts: Contact[];
   directory: { status: string; results: UserSummary[] };
 }
 
-/** What the search of the feed finds: chats, contacts and other people. */
-export function searchRows({ query, spaceId, chats, contacts, directory }: Sought): SearchRow[] {
+const hasHashtag = ({ text }: FeedItem, wanted: string) =>
+  splitTextTokens(stripMarkup(text ?? '')).some(
+    (token) => token.kind === 'hashtag' && token.text.toLowerCase() === wanted,
+  );
+
+/** What the search of the feed finds: chats, contacts and other people; for a hashtag also entries. */
+export function searchRows({ query, spaceId, items, chats, contacts, directory }: Sought): SearchRow[] {
   const wanted = normalizeSearchQuery(query).toLowerCase();
   if (!wanted) return [];
   const has = (text: string | null | undefined) => text?.toLowerCase().includes(wanted) ?? false;
@@ -46,8 +57,13 @@ export function searchRows({ query, spaceId, chats, contacts, directory }: Sough
   const others = directory.results.filter(({ id }) => !listed.has(id));
   const isWaiting = directory.status === 'loading' && others.length === 0;
 
+  const entries = wanted.startsWith('#') ? items.filter((item) => hasHashtag(item, wanted)) : [];
   const handle = extractHandle(query);
   return [
+    ...titled(
+      'Записи',
+      entries.map((item) => ({ kind: 'entry', key: `entry:${item.messageId}`, item })),
+    ),
     ...(handle ? [{ kind: 'handle' as const, key: 'handle', handle }] : []),
     ...titled(
       'Чаты',

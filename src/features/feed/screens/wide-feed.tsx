@@ -31,6 +31,7 @@ export function WideFeed() {
   const isComposing = useFeedStore((state) => state.composer.open);
   const { openPostComposer, hideComposer } = useFeedStore.getState();
   const [menuOpen, setMenuOpen] = useState(false);
+  const wide = { columnWidth, labels };
   const isAway = header.collapsed && !search.isOpen;
 
   return (
@@ -68,7 +69,7 @@ export function WideFeed() {
               </>
             }
           >
-            <FeedContent feed={feed} header={header}>
+            <FeedContent feed={feed} header={header} wide={wide}>
               <FeedPage
                 key={feedKey(activeSpaceId)}
                 spaceId={activeSpaceId}
@@ -76,7 +77,7 @@ export function WideFeed() {
                 header={header}
                 endless={endless}
                 onPickReaction={feed.pickReaction}
-                wide={{ columnWidth, labels }}
+                wide={wide}
               />
             </FeedContent>
           </ScrollAwayHeaderArea>
