@@ -240,6 +240,14 @@ const REFUSALS: [code: string, title: string, message: string][] = [
   ],
 ];
 
+/** Tells why there is to be no chat with somebody. False when the failure has another reason. */
+export function tellRefusal(error: unknown): boolean {
+  const body = error instanceof ApiError && error.status === 403 ? JSON.stringify(error.body) : '';
+  const refusal = REFUSALS.find(([code]) => body.includes(code));
+  if (refusal) appAlert(refusal[1], refusal[2]);
+  return refusal !== undefined;
+}
+
 /** Goes to the chat with a person; creates it when there is none. */
 export async function openOrDraftDirectChat(
   userId: string,
@@ -262,11 +270,8 @@ export async function openOrDraftDirectChat(
   try {
     created = await createDirect(userId, target);
   } catch (error) {
-    const body = error instanceof ApiError && error.status === 403 ? JSON.stringify(error.body) : '';
-    const refusal = REFUSALS.find(([code]) => body.includes(code));
-    if (!refusal) throw error;
-    appAlert(refusal[1], refusal[2]);
-    return;
+    if (tellRefusal(error)) return;
+    throw error;
   }
   showSpaceOf(created); // the server begins it where both people are
   router.push({ pathname: '/chats/[chatId]', params: { chatId: created.id, ...(from && { from }) } });

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { parsePollMessage } from '@/model/contents/poll';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { Space } from '@/model/types/spaces';
+import { ApiError } from '@/session/api-client';
 import { signInSomebodyNew } from '@/storage/test-records';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useFeedStore } from '@/store/feed-store';
@@ -14,9 +15,11 @@ import { useWrittenStore, writtenFor } from './written';
 const openChatScreen = vi.fn();
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('@/features/navigation/open-forward', () => ({}));
-vi.mock('@/features/navigation/open-chat', () => ({
+const directChat = vi.fn(async () => 'direct');
+vi.mock('@/features/navigation/open-chat', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
   openChatScreen: (...wish: unknown[]) => openChatScreen(...wish),
-  resolveDirectConversationId: async () => 'direct',
+  resolveDirectConversationId: () => directChat(),
 }));
 vi.mock('@/features/media/picking/prepare', () => ({ prepareForSend: async (files: unknown[]) => files }));
 /** The server names the chat of the own posts when it is let to. */
@@ -47,13 +50,13 @@ beforeEach(() => {
 test('a post goes to those named above it, and takes only what was there when it was sent', async () => {
   const poll = { poll: { question: 'Куда?', options: ['a', 'b'] } as never, images: [] };
   useFeedStore.getState().openPostComposer();
-  written().write('post', 'Привет [b]');
+  written().write('post', '\n\nПривет [b]');
   written().stage([photo('blob:1')]);
   written().choosePoll(poll);
   const sending = sendWritten(null);
   void sendWritten(null); // a second press
   useFeedStore.getState().setActiveSpace('s2');
-  written().write('post', 'Привет [b] и ещё');
+  written().write('post', '\n\nПривет [b] и ещё');
   written().stage([photo('blob:2')]);
   answer.resolve('mine');
   await sending;
@@ -108,6 +111,20 @@ test('an answer lands in the topic in which the message stands', async () => {
     ['m1', { threadId: 'route', isKeptEnough: true }],
   ]);
   expect(useGroupTopicsStore.getState().selection).toEqual({ c1: 'route' });
+});
+
+test('a child learns why it may not answer somebody', async () => {
+  useFeedStore.getState().addSource({ id: 'c1' } as FeedSource);
+  directChat.mockRejectedValueOnce(new ApiError(403, { message: 'PARENTAL_CONTROL_RESTRICTED' }));
+  written().write('m1', 'Да');
+  await sendWritten({ ...channelPost, kind: 'contacts', senderId: 'anna' });
+  expect(alerts()).toEqual([
+    [
+      'Ограничение родительского контроля',
+      'Родителю отправлен запрос. Написать можно будет после его одобрения.',
+    ],
+  ]);
+  expect(written().drafts).toEqual({ m1: 'Да' });
 });
 
 test('an answer that has nowhere to go is refused in words, and its text stays', async () => {

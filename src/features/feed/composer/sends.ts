@@ -3,7 +3,7 @@ import { prepareForSend } from '@/features/media/picking/prepare';
 import { stagedAgain } from '@/features/media/picking/staged';
 import { outgoingVideoNote, outgoingVoice } from '@/features/media/recording/outgoing-recordings';
 import type { VoiceMessage } from '@/features/media/recording/voice-recording';
-import { openChatScreen } from '@/features/navigation/open-chat';
+import { openChatScreen, tellRefusal } from '@/features/navigation/open-chat';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { encodePollMessage } from '@/model/contents/poll';
 import { plainMarkup } from '@/model/markup';
@@ -21,7 +21,7 @@ import { hasContent, useWrittenStore, type WrittenPiece, writtenFor } from './wr
 
 /** Requests name their failure by a number: only what was put in words is repeated. */
 function tell(title: string, error: unknown) {
-  if (error instanceof LateAnswerError) return;
+  if (error instanceof LateAnswerError || tellRefusal(error)) return;
   const isInWords = error instanceof Error && error.name === 'Error' && error.message;
   appAlert(title, isInWords ? error.message : 'Проверьте соединение и попробуйте снова.');
 }

@@ -47,6 +47,7 @@ function without<Value>(record: Readonly<Record<string, Value>>, key: string) {
 }
 
 function textLeft(written: string, sent: string): string {
+  if (!sent) return written; // a poll went out alone; the text behind it is still to be found as it was
   const start = written.indexOf(sent);
   return start < 0 ? written : (written.slice(0, start) + written.slice(start + sent.length)).trimStart();
 }
