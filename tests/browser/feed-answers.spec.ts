@@ -67,5 +67,4 @@ test('an answer from the feed lands in the topic in which the message stands', a
   await page.getByRole('button', { name: 'Отправить', exact: true }).tap();
   await expect(page.getByRole('textbox', { name: 'Написать в Маршрут' })).toBeVisible();
   await expect(page.getByRole('log').getByText('Я знаю')).toBeVisible();
-  await page.screenshot({ path: '/tmp/feed/topic.png' });
 });

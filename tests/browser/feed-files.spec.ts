@@ -40,13 +40,11 @@ for (const [window, options] of [
       await cards.getByRole('button', { name: 'Слушать голосовое сообщение' }).click(); // it may be on its way
       await expect(cards.getByRole('button', { name: 'Пауза' })).toBeVisible({ timeout: 1000 });
     }).toPass();
-    await page.screenshot({ path: `/tmp/feed/voice-${window}.png` });
     await cards.getByRole('button', { name: 'Видео', exact: true }).click();
     const viewer = page.getByRole('dialog', { name: 'Просмотр видео' });
     await expect(viewer.getByRole('button', { name: 'Пауза' })).toBeVisible();
     await page.keyboard.press('Escape');
     await expect(viewer).toBeHidden();
     await cards.getByText('Вещи.pdf').scrollIntoViewIfNeeded();
-    await page.screenshot({ path: `/tmp/feed/files-${window}.png` });
   });
 }

@@ -20,13 +20,24 @@ import { SidePictures } from './side-pictures';
 import { useUnfolding } from './use-unfolding';
 
 const CLOSED_LINES = 4;
+/** Between the text and the pictures beside it. */
+const PICTURES_GAP = 12;
 const MOST_SHORT_LETTERS = 220;
 /** Narrower than any letter. */
 const LETTER_WIDTH = 3;
+const USUAL_LETTER_WIDTH = 8;
 /** More than stand beside the longest column of pictures. */
 const MEASURED_LETTERS = 6000;
 
-const isLong = (text: string) => text.length > MOST_SHORT_LETTERS || text.split('\n').length > CLOSED_LINES;
+const mayBeLong = (text: string) =>
+  text.length > MOST_SHORT_LETTERS || text.split('\n').length > CLOSED_LINES;
+
+/** A guess, until the text has been laid out. */
+const fitsProbably = (text: string, width: number) =>
+  text
+    .split('\n')
+    .reduce((lines, line) => lines + Math.ceil((line.length * USUAL_LETTER_WIDTH) / width), 0) <=
+  CLOSED_LINES;
 
 const beginning = (doc: MarkupDoc, length: number): MarkupDoc =>
   doc.text.length > length ? sliceDoc(doc, 0, letterStart(doc.text, length)) : doc;
@@ -55,9 +66,17 @@ export interface CardBodyProps {
 export function CardBody({ messageId, conversationId, doc, pictures, width }: CardBodyProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const mayClose = isLong(doc.text);
   const hasPictures = pictures.length > 0;
   const linesHeight = Math.ceil(CLOSED_LINES * LINE_HEIGHT * PixelRatio.getFontScale());
+  const closed = closedPart(doc, width);
+  const textWidth = hasPictures ? width - SIDE_IMAGE_SIZE - PICTURES_GAP : width;
+  const [closedHeight, setClosedHeight] = useState<number | null>(null);
+  const isWholeClosed =
+    closed === doc &&
+    (closedHeight === null
+      ? fitsProbably(doc.text, textWidth)
+      : closedHeight < linesHeight + LINE_HEIGHT / 2);
+  const mayClose = mayBeLong(doc.text) && !isWholeClosed;
   const unfolding = useUnfolding(hasPictures ? Math.max(linesHeight, SIDE_IMAGE_SIZE) : linesHeight);
   const { isOpen, isWhole, toggle } = unfolding;
   const { lines, onLines } = useLines(doc, width);
@@ -82,11 +101,14 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
         <Animated.View style={[styles.room, mayClose && unfolding.roomStyle]}>
           <View style={styles.whole}>
             <View style={styles.row}>
-              <View style={styles.text}>
+              <View
+                style={styles.text}
+                onLayout={({ nativeEvent }) => isWhole || setClosedHeight(nativeEvent.layout.height)}
+              >
                 {isReady ? (
                   <LongText doc={beside ? above(doc, beside.end) : doc} {...look} />
                 ) : (
-                  <TextPiece doc={mayClose ? closedPart(doc, width) : doc} {...look} />
+                  <TextPiece doc={mayClose ? closed : doc} {...look} />
                 )}
                 {isWhole && !isReady ? (
                   <View style={styles.unseen} aria-hidden importantForAccessibility="no-hide-descendants">
@@ -152,7 +174,7 @@ const useStyles = makeStyles((colors) => ({
   room: { overflow: Platform.OS === 'web' ? ('clip' as 'hidden') : 'hidden' },
   still: { cursor: 'auto' },
   whole: { flexShrink: 0 },
-  row: { flexDirection: 'row', alignItems: 'flex-start', gap: 12 },
+  row: { flexDirection: 'row', alignItems: 'flex-start', gap: PICTURES_GAP },
   text: { flex: 1 },
   unseen: { position: 'absolute', top: 0, left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
   ruler: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },

@@ -1,4 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
+import { useEffect, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
@@ -12,12 +13,14 @@ import { pressFade } from '@/ui/press-fill';
 import { SpaceDisc } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useWideFeedGeometry } from '@/ui/wide-layout';
 import { openFeedSource } from '../actions/item-actions';
 import { cardFace } from './card-face';
 import { entryAge } from './entry-age';
 import { MiniAppButton } from './mini-app-button';
 
 const AVATAR_SIZE = 48;
+const AGE_STEP_MS = 60_000;
 
 interface CardHeaderProps {
   item: FeedItem;
@@ -50,9 +53,7 @@ export function CardHeader({ item, source }: CardHeaderProps) {
         <Text style={styles.name} numberOfLines={1}>
           {face.name}
         </Text>
-        <Text style={styles.about} numberOfLines={1}>
-          {`${entryAge(item.createdAt)} · ${label}`}
-        </Text>
+        <About createdAt={item.createdAt} label={label} />
       </View>
       {source?.botUserId ? (
         <MiniAppButton botUserId={source.botUserId} chatId={source.id} botAvatarUri={face.uri ?? null} />
@@ -62,12 +63,28 @@ export function CardHeader({ item, source }: CardHeaderProps) {
   );
 }
 
+/** The age is counted anew each minute. */
+function About({ createdAt, label }: { createdAt: string; label: string }) {
+  const styles = useStyles();
+  const [now, setNow] = useState(() => Date.now());
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), AGE_STEP_MS);
+    return () => clearInterval(timer);
+  }, []);
+  return (
+    <Text style={styles.about} numberOfLines={1}>
+      {`${entryAge(createdAt, now)} · ${label}`}
+    </Text>
+  );
+}
+
 function SourceButtons({ item, source }: CardHeaderProps & { source: FeedSource }) {
   const styles = useStyles();
   const { colors } = useTheme();
+  const hasFilterPanel = useWideFeedGeometry().panel;
   const hide = () => {
     useFeedStore.getState().muteSource(item.conversationId);
-    toast('Источник скрыт. Вернуть: ⋮ → Скрытые');
+    toast(`Источник скрыт. Вернуть: ${hasFilterPanel ? '«Показывать в ленте»' : '⋮'} → Скрытые`);
   };
   return (
     <>
