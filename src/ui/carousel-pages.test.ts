@@ -24,6 +24,11 @@ test('a page further away slides in from beside, then has its true neighbours', 
   expect(places(advanced(sliding, 1, ORDER))).toEqual({ c: 0, d: 1, e: 2 });
 });
 
+test('a neighbour that slides in is not moved among the elements, which would lose its place', () => {
+  const row = rowAround('b', ORDER);
+  expect(withNext(row, 'a', -1)).toEqual(row);
+});
+
 test('the first page has nothing before it, and a removed neighbour goes', () => {
   const first = rowAround('a', ORDER);
   expect(places(first)).toEqual({ a: 0, b: 1 });

@@ -32,7 +32,8 @@ export const rowAround = (id: string, order: string[]): CarouselRow => restingOn
 export function withNext(row: CarouselRow, id: string, direction: Direction): CarouselRow {
   const place = row.at + direction;
   const others = row.pages.filter((page) => page.place !== place && page.id !== id);
-  return { ...row, pages: [...others, { id, place }] };
+  // In their order: browsers forget where a list stands whose element they move.
+  return { ...row, pages: [...others, { id, place }].sort((a, b) => a.place - b.place) };
 }
 
 /** After a slide: its target is in view now. */
