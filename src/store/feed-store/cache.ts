@@ -160,4 +160,16 @@ export async function forgetCachedLists(): Promise<void> {
   await deleteFeedCache(META_KEY);
 }
 
+/** Of these chats nothing must be found; everything else is there for the next start. */
+export async function forgetCachedEntries(chats: ReadonlySet<string>): Promise<void> {
+  const guard = accountGuard();
+  for (const { key, json } of await loadFeedCacheByPrefix(LIST_PREFIX)) {
+    const list = parseList(json);
+    const items = list?.items.filter(({ conversationId }) => !chats.has(conversationId));
+    if (!items || items.length === list?.items.length) continue;
+    guard();
+    await saveFeedCache(key, JSON.stringify({ ...list, items }));
+  }
+}
+
 export const showCachedFeed = () => showCached(feedKey(feedState.getState().activeSpaceId));

@@ -453,8 +453,11 @@ test('what was deleted in a chat stays out of the feed, also when the server goe
 
   await upsertMessages([message(5, { conversationId: 'news' })]);
   expect(texts()).toHaveLength(3); // a message more is no reason to go
+  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-4'), 4000);
   await deleteMessagesForConversation('news');
   expect(texts()).toEqual(['post 3', 'post 1']);
+  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).not.toContain('message-4'), 1000);
+  expect(await loadFeedCache('list:__all__')).toContain('message-3');
 });
 
 test('what the user hides follows him to his other devices, and back', async () => {

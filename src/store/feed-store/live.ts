@@ -18,7 +18,7 @@ import { participantOf } from '@/storage/conversation-detail';
 import { getMessageById, onLocalMessagesChanged } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
-import { forgetCachedLists } from './cache';
+import { forgetCachedEntries } from './cache';
 import {
   belongsInFeed,
   deletedAmong,
@@ -177,7 +177,7 @@ async function dropDeleted(changedIds: string[]) {
 /** Their histories are gone, also from the lists that lie on the device. */
 function dropCleared(chats: ReadonlySet<string>) {
   changeLists(keepItems(({ conversationId }) => !chats.has(conversationId)));
-  ignoreFailure(forgetCachedLists());
+  ignoreFailure(forgetCachedEntries(chats));
 }
 
 const ignoreFailure = (work: Promise<unknown>) => {
