@@ -36,15 +36,19 @@ for (const [window, options] of [
     await page.getByRole('tab', { name: 'Лента' }).click();
 
     const cards = page.getByRole('article');
-    await expect(async () => {
-      await cards.getByRole('button', { name: 'Слушать голосовое сообщение' }).click(); // it may be on its way
-      await expect(cards.getByRole('button', { name: 'Пауза' })).toBeVisible({ timeout: 1000 });
-    }).toPass();
-    await cards.getByRole('button', { name: 'Видео', exact: true }).click();
     const viewer = page.getByRole('dialog', { name: 'Просмотр видео' });
-    await expect(viewer.getByRole('button', { name: 'Пауза' })).toBeVisible();
+    for (const [name, place] of [
+      ['Слушать голосовое сообщение', cards],
+      [/^(Скачать видео|Видео)$/, viewer],
+    ] as const) {
+      // The first press may only fetch the file.
+      await expect(async () => {
+        await cards.getByRole('button', { name }).click({ position: { x: 20, y: 20 }, timeout: 1000 });
+        await expect(place.getByRole('button', { name: 'Пауза' })).toBeVisible({ timeout: 1000 });
+      }).toPass();
+    }
     await page.keyboard.press('Escape');
     await expect(viewer).toBeHidden();
-    await cards.getByText('Вещи.pdf').scrollIntoViewIfNeeded();
+    await expect(cards.getByRole('button', { name: 'Вещи.pdf' })).toBeEnabled();
   });
 }
