@@ -97,8 +97,10 @@ const useStyles = makeStyles((colors) => ({
     alignItems: 'center',
     gap: 10,
     minHeight: 44,
-    paddingHorizontal: 14,
+    marginHorizontal: 4,
+    paddingHorizontal: 10,
     paddingVertical: 4,
+    borderRadius: 17, // within the corners of the bar
   },
   marked: { backgroundColor: colors.fillSubtle },
 }));
