@@ -82,6 +82,7 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   await hears(marina);
   await button(marina, 'Назад').click();
   await marina.getByRole('tab', { name: 'Звонки' }).click();
+  await expect(marina.getByText(/^Здесь появятся ваши звонки/)).toBeVisible();
   await button(marina, 'Меню').last().click(); // that of the chats lies behind
   await expect(marina.getByRole('menu')).toBeVisible();
   await marina.keyboard.press('Escape');
