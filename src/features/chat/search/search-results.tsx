@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { formatClockTime, formatDateSeparator } from '@/model/people';
 import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
+import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
@@ -26,7 +27,7 @@ export function SearchResults() {
       data={matches}
       keyExtractor={({ messageId }) => messageId}
       renderItem={({ item, index }) => <Result match={item} place={index} />}
-      keyboardShouldPersistTaps="handled"
+      {...SEARCHED_LIST}
       ListEmptyComponent={<NoResults />}
     />
   );

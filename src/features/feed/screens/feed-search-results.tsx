@@ -12,6 +12,7 @@ import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ListNotice } from '@/ui/list-notice';
+import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
@@ -68,7 +69,7 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened, ...card 
         />
       )}
       contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom + 24 }}
-      keyboardShouldPersistTaps="handled"
+      {...SEARCHED_LIST}
       ListHeaderComponent={
         error ? (
           <Text style={styles.error} accessibilityLiveRegion="polite">
