@@ -87,3 +87,18 @@ async function fromPage({ request, clientId }) {
   };
   return new Response(new ReadableStream(body, { highWaterMark: 0 }), { status, headers });
 }
+
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close();
+  event.waitUntil(openFrom(event.notification));
+});
+
+async function openFrom({ tag: id, data }) {
+  const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true }); // the one used last
+  if (!page) {
+    const chat = data?.conversationId;
+    return self.clients.openWindow(chat ? `/chats/${encodeURIComponent(chat)}` : '/');
+  }
+  page.postMessage({ pressed: { id, data } });
+  await page.focus();
+}

@@ -42,3 +42,36 @@ test('only the page in front tells of a message, and hidden pages tell of it in 
   window.dispatchEvent(new Event('pagehide')); // the next page could not take them away
   expect(shown).toEqual(['m']); // the browser has put one in the place of the other
 });
+
+test('where only a service worker may show them, the next page finds and closes what it has shown', async () => {
+  const left = new Map<string, object>();
+  const registration = {
+    showNotification: async (_title: string, { tag, data }: { tag: string; data: object }) =>
+      void left.set(tag, data),
+    getNotifications: async ({ tag: wanted }: { tag?: string } = {}) =>
+      [...left]
+        .filter(([tag]) => !wanted || tag === wanted)
+        .map(([tag, data]) => ({ tag, data, close: () => left.delete(tag) })),
+  };
+  const serviceWorker = Object.assign(new EventTarget(), { getRegistration: async () => registration });
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('navigator', { serviceWorker });
+  class RefusedNotification {
+    static permission = 'granted';
+    constructor() {
+      throw new TypeError('Illegal constructor');
+    }
+  }
+  vi.stubGlobal('Notification', RefusedNotification);
+  const data = { conversationId: 'c', messageId: 'm' };
+  await (await openPage({ inFront: false })).showNotification({ title: 'Анна', body: 'Привет', data });
+
+  const next = await openPage({ inFront: true });
+  expect(await next.listPresented()).toEqual([{ id: 'm', data }]);
+  const answers: unknown[] = [];
+  next.onNotificationAnswer((answer) => answers.push(answer));
+  serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed: { id: 'm', data } } }));
+  expect(answers).toMatchObject([{ notificationId: 'm', data }]);
+  await next.dismissNotification('m');
+  expect(await next.listPresented()).toEqual([]);
+});

@@ -7,6 +7,12 @@ import type {
   ReplyCategory,
 } from './notification-types';
 import { randomUuid } from './random';
+import {
+  closeShownByWorker,
+  listShownByWorker,
+  onWorkerNotificationPress,
+  showByWorker,
+} from './worker-notifications';
 
 export type * from './notification-types';
 
@@ -76,23 +82,40 @@ export async function showNotification(content: NotificationContent, _channelId?
   const data = content.data ?? {};
   // Several hidden pages tell of one message or call: the browser shows one notification for each tag.
   const id = [data.messageId, data.callId].find((value) => typeof value === 'string') ?? randomUuid();
-  const shown = new Notification(content.title, { body: content.body, tag: id, icon: '/icons/icon-192.png' });
+  const options = { body: content.body, tag: id, icon: '/icons/icon-192.png' };
+  const shown = showByPage(content.title, options);
+  if (!shown) return showByWorker(content.title, { ...options, data });
   presented.set(id, { shown, data });
   shown.onclose = () => presented.delete(id);
   shown.onclick = () => {
     window.focus();
     shown.close();
-    for (const listener of answerListeners) listener({ notificationId: id, action: null, text: null, data });
+    tellPress({ id, data });
   };
 }
 
+/** Null where only a service worker may. */
+function showByPage(title: string, options: NotificationOptions): Notification | null {
+  try {
+    return new Notification(title, options);
+  } catch {
+    return null;
+  }
+}
+
+function tellPress({ id: notificationId, data }: { id: string; data: NotificationData }) {
+  for (const listener of answerListeners) listener({ notificationId, action: null, text: null, data });
+}
+onWorkerNotificationPress(tellPress);
+
 export async function listPresented(): Promise<{ id: string; data: NotificationData }[]> {
-  return [...presented].map(([id, { data }]) => ({ id, data }));
+  return [...[...presented].map(([id, { data }]) => ({ id, data })), ...(await listShownByWorker())];
 }
 
 export async function dismissNotification(id: string): Promise<void> {
   presented.get(id)?.shown.close();
   presented.delete(id);
+  await closeShownByWorker(id);
 }
 
 /** Installed web apps have a badge; in an ordinary tab the call does nothing. */

@@ -12,6 +12,7 @@ import { getDisplayName } from '@/model/people';
 import type { AuthResponse, SessionUser } from '@/model/types/session';
 import { onAppStateChange, reloadPage } from '@/platform/app-state';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
+import { askForLastingStorage } from '@/platform/lasting-storage';
 import { secureItemsChanged } from '@/platform/secure-store';
 import {
   ApiError,
@@ -174,6 +175,7 @@ export function onSessionEnding(listener: () => void): () => void {
 }
 
 function tellSessionEnding() {
+  void clearNotifications();
   for (const listener of [...endingListeners]) listener();
 }
 
@@ -215,6 +217,7 @@ async function startSession(answer: AuthResponse) {
     publish(user);
   });
   goOnline(user);
+  askForLastingStorage();
 }
 
 /**
