@@ -157,6 +157,8 @@ class FakeConnection {
   }
 }
 
+export const canCall = () => true;
+
 export function openConnection(configuration: RTCConfiguration): RTCPeerConnection {
   const connection = new FakeConnection(configuration);
   connections.push(connection);

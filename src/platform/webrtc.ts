@@ -12,6 +12,8 @@ type NativeTrack = import('react-native-webrtc').MediaStreamTrack;
 const nativeStream = (stream: MediaStream) => stream as unknown as NativeStream;
 const nativeTrack = (track: MediaStreamTrack) => track as unknown as NativeTrack;
 
+export const canCall = () => true;
+
 export function openConnection(configuration: RTCConfiguration): RTCPeerConnection {
   // The package changes the servers that it is given.
   const iceServers = (configuration.iceServers ?? []).map((server) => ({ ...server }));

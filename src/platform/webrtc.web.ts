@@ -1,6 +1,9 @@
 import { lensOf, listCameras, openCamera, openTrack } from './browser-devices';
 import type { Capture, CaptureWish, TurnedCamera } from './webrtc-types';
 
+/** Some browsers have no calls, or have them switched off. */
+export const canCall = () => typeof RTCPeerConnection !== 'undefined';
+
 export function openConnection(configuration: RTCConfiguration): RTCPeerConnection {
   return new RTCPeerConnection(configuration);
 }

@@ -5,7 +5,7 @@ import { dismissIncomingCall } from '@/session/native-push';
 import { dismissCallNotification, notifyIncomingCall } from '@/session/notifications';
 import { emitCall, ensureSocketConnected } from '@/session/realtime';
 import { startRingtone } from '../call-audio';
-import { beginTalking } from './call-capture';
+import { beginTalking, checkCalls } from './call-capture';
 import { beginConnecting, createPeerConnection, orFail, startOngoingCallService } from './call-connection';
 import {
   type CallSession,
@@ -58,7 +58,7 @@ export function handleIncoming(event: IncomingCallEvent) {
 /** The call that rings here. */
 export async function acceptCall() {
   const session = liveCall();
-  if (session?.phase === 'incoming') await answer(session);
+  if (session?.phase === 'incoming' && checkCalls()) await answer(session);
 }
 
 /** Also a call that the server has put in the place of our own. */

@@ -1,5 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { hasAppSettings, openAppSettings } from '@/platform/links';
+import { canCall } from '@/platform/webrtc';
 import type { CaptureDevice } from '@/platform/webrtc-types';
 import { appAlert } from '@/store/alert-store';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
@@ -16,6 +17,13 @@ import {
 import { type CallSession, isLive } from './call-session';
 
 const log = createDevLogger('call-service');
+
+/** False, with a word, where calls are impossible. One that rings here can be taken elsewhere. */
+export function checkCalls(): boolean {
+  if (canCall()) return true;
+  appAlert('Этот браузер не поддерживает звонки');
+  return false;
+}
 
 /** Takes microphone and camera. False when there is nothing to talk into, or the call has ended meanwhile. */
 export async function beginTalking(session: CallSession): Promise<boolean> {

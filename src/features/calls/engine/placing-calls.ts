@@ -19,7 +19,7 @@ import { startRingback } from '../call-audio';
 import { tellNotPlaced } from '../no-connection';
 import { acceptCall, answer } from './answering-calls';
 import { showBusyForUnreachableNumber } from './busy-display';
-import { beginTalking } from './call-capture';
+import { beginTalking, checkCalls } from './call-capture';
 import { createPeerConnection, orFail, startOngoingCallService } from './call-connection';
 import {
   type CallSession,
@@ -47,6 +47,7 @@ export async function startCall(conversationId: string, peer: CallPeer, media: C
     appAlert('Пользователь заблокирован', 'Разблокируйте пользователя, чтобы позвонить ему.');
     return;
   }
+  if (!checkCalls()) return;
   if (!isOnline()) return tellNotPlaced();
   const callId = randomUuid();
   const session = openSession({ callId, conversationId, peer, media, direction: 'outgoing' });
