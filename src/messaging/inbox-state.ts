@@ -2,7 +2,7 @@ import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import type { PushCount, PushPreview } from '@/model/types/session';
 import type { RawDb, SqlStep, SqlValue } from '@/platform/sql';
-import { writeTransaction } from '@/storage/db-queues';
+import { writeBatch, writeTransaction } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import { flag, LISTED } from '@/storage/rows';
@@ -138,15 +138,28 @@ function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
       [...Object.values(values), conversationId],
     ],
   ];
-  const { lastMessageAt, lastMessageSequence } = entry;
-  if (lastMessageSequence) {
-    steps.push([
-      `UPDATE local_conversations SET lastMessageAt = ?, lastMessageSequence = ? WHERE conversationId = ?
-        AND (lastMessageSequence IS NULL OR CAST(lastMessageSequence AS INTEGER) < CAST(? AS INTEGER))`,
-      [lastMessageAt, lastMessageSequence, conversationId, lastMessageSequence],
-    ]);
-  }
-  return steps;
+  return [...steps, ...lastMessageSteps(entry)];
+}
+
+const lastMessageSteps = ({
+  conversationId,
+  lastMessageAt,
+  lastMessageSequence,
+}: InboxDeltaEntry): SqlStep[] =>
+  lastMessageSequence
+    ? [
+        [
+          `UPDATE local_conversations SET lastMessageAt = ?, lastMessageSequence = ? WHERE conversationId = ?
+            AND (lastMessageSequence IS NULL OR CAST(lastMessageSequence AS INTEGER) < CAST(? AS INTEGER))`,
+          [lastMessageAt, lastMessageSequence, conversationId, lastMessageSequence],
+        ],
+      ]
+    : [];
+
+/** Puts the chats in their order before the messages themselves are here. */
+export async function writeLastMessageTimes(entries: InboxDeltaEntry[]): Promise<void> {
+  const steps = entries.flatMap(lastMessageSteps);
+  if (steps.length > 0) await writeBatch(steps);
 }
 
 /** Counts that pushes brought. The revision follows them only as far as none is missing between them. */

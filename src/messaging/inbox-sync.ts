@@ -346,31 +346,36 @@ async function fetchTails(conversationIds: string[], isSameAccount: () => boolea
 
 // For the full list
 
-/** The newest messages of every chat. `ids` are the chats that have them now. */
-export async function fetchLatestMessagesForAll(): Promise<{ supported: boolean; ids: Set<string> }> {
-  const ids = new Set<string>();
-  if (!maySync()) return { supported: true, ids };
+/** The newest messages of every chat as the server tells them; null when it does not. */
+export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
+  if (!maySync()) return [];
   const isSameAccount = accountWatch();
   const entries: InboxDeltaEntry[] = [];
   try {
     let since = '0';
     for (let page = 0; page < MAX_LATEST_PAGES; page++) {
       const delta = await fetchDelta(since, 'last');
-      if (!isSameAccount()) return { supported: true, ids: new Set() };
-      tellPeerReads(delta.conversations);
+      if (!isSameAccount()) return [];
       entries.push(...delta.conversations.filter(({ removed }) => !removed));
       since = delta.revision;
       if (!delta.hasMore) break;
     }
-    if (entries[0] && !entries[0].messages) return { supported: false, ids };
-    await sideBySide(entries, CHATS_AT_ONCE, async (entry) => {
-      if (isSameAccount() && (await ingest(entry)) === 'ok') ids.add(entry.conversationId);
-    });
-    return { supported: true, ids };
+    return entries[0] && !entries[0].messages ? null : entries;
   } catch (error) {
     log('latest messages not fetched (non-fatal)', { error: String(error) });
-    return { supported: false, ids };
+    return null;
   }
+}
+
+/** Answers the chats that have their newest messages now. */
+export async function takeLatestEntries(entries: InboxDeltaEntry[]): Promise<Set<string>> {
+  const ids = new Set<string>();
+  const isSameAccount = accountWatch();
+  tellPeerReads(entries);
+  await sideBySide(entries, CHATS_AT_ONCE, async (entry) => {
+    if (isSameAccount() && (await ingest(entry)) === 'ok') ids.add(entry.conversationId);
+  });
+  return ids;
 }
 
 /**

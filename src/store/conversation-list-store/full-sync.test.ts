@@ -134,6 +134,26 @@ test('a new device whose first request fails says nothing of its chats, and asks
   expect(app.find(id)).toBeDefined();
 });
 
+test('a new device shows its chats in their order at once', async () => {
+  const anna = await server.createAccount();
+  const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const app = await startApp();
+  await app.signIn(anna);
+  const { useConversationListStore } = await import('@/store/conversation-list-store');
+  const times: unknown[] = [];
+  useConversationListStore.subscribe(() => {
+    const chat = app.find(id);
+    if (chat) times.push(chat.lastMessageAt);
+  });
+  const { asked, release } = holdLists();
+  const sync = app.list().syncFromServer();
+  await asked;
+  await new Promise((resolve) => setTimeout(resolve, 300)); // the newest messages come beside the lists
+  release();
+  await sync;
+  await vi.waitFor(() => expect(times[0]).toBeTruthy());
+});
+
 test('the archive tells of new messages, and of a chat that another device has put there', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });

@@ -9,12 +9,17 @@ import { sideBySide } from '@/core/side-by-side';
 import { accountGuard } from '@/core/this-account';
 import { decryptGroupDescription } from '@/crypto/metadata';
 import { contextOfDetail } from '@/messaging/chat-context';
-import { getLocalInboxState, listConversationsLeftBehind } from '@/messaging/inbox-state';
+import {
+  getLocalInboxState,
+  listConversationsLeftBehind,
+  writeLastMessageTimes,
+} from '@/messaging/inbox-state';
 import {
   commitFullSyncBaseline,
   fetchInboxBaselineIfNeeded,
-  fetchLatestMessagesForAll,
+  fetchLatestEntries,
   runInboxSync,
+  takeLatestEntries,
 } from '@/messaging/inbox-sync';
 import { ownSpaceOf, spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -71,6 +76,8 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
   const newerHere = await watchDevice();
+  // A new device does not know yet in which order the chats stand.
+  const latest = baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
   const [main, archived, hidden] = await Promise.all([
     getConversationsWithSystem(),
     getConversations(true),
@@ -92,9 +99,12 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   await writeListed(listed, newerHere, guard);
   if (secret) await writeSecret(secret, newerHere, guard);
   await deleteOthers([...listed, ...archive, ...(secret ?? [])], newerHere, guard);
+  const timed = (await Promise.race([latest, null])) ?? []; // nobody waits for it
+  guard();
+  await writeLastMessageTimes(timed);
   onListed();
   if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
-  await fetchPreviews(listed);
+  await fetchPreviews(listed, latest, timed);
   guard();
   await commitFullSyncBaseline(baseline);
   // From here on there are deltas. The first one tells what has changed since the lists were asked for.
@@ -204,19 +214,30 @@ async function hasLatestMessages(): Promise<boolean> {
   return revision !== null && (await listConversationsLeftBehind(1)).length === 0;
 }
 
-async function fetchPreviews(listed: ConversationDetail[]) {
+type Latest = Awaited<ReturnType<typeof fetchLatestEntries>>;
+
+/** `timed`: what stands in the list by its time already, without its text. */
+async function fetchPreviews(
+  listed: ConversationDetail[],
+  latest: Promise<Latest> | null,
+  timed: NonNullable<Latest>,
+) {
   const progress = accountProgress();
   let wanted = listed;
   if (!progress.hasLatestMessages) {
-    const { supported, ids } = await fetchLatestMessagesForAll();
-    progress.hasLatestMessages = supported;
-    if (supported) wanted = listed.filter(({ id }) => !ids.has(id));
+    const entries = await (latest ?? fetchLatestEntries());
+    progress.hasLatestMessages = entries !== null;
+    if (entries) {
+      const ids = await takeLatestEntries(entries);
+      wanted = listed.filter(({ id }) => !ids.has(id));
+    }
   }
   if (progress.hasLatestMessages) {
     const local = byId(await listLocalConversations());
+    const textless = new Set(timed.map(({ conversationId }) => conversationId));
     wanted = wanted.filter(({ id }) => {
       const chat = local.get(id);
-      return !chat || (!chat.lastMessageAt && !chat.lastPreviewText);
+      return !chat || textless.has(id) || (!chat.lastMessageAt && !chat.lastPreviewText);
     });
   }
   await sideBySide(wanted, PREVIEWS_AT_ONCE, async (chat) => refreshPreview?.(contextOfDetail(chat)));
