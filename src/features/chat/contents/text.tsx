@@ -4,7 +4,7 @@ import { splitNotoEmojiOnlyText } from '@/features/emoji/noto-emoji';
 import { fetchedLater } from '@/ui/fetched-later';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { stableKey } from '../timeline/entries';
+import { stableKey } from '../timeline/stable-key';
 import { emojiOnlyText } from './emoji-only';
 import { LinkCard } from './link-card';
 import { TextLines, textLinesHeight } from './text-lines';

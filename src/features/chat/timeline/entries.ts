@@ -1,8 +1,8 @@
 import { formatDateSeparator, isSameCalendarDay } from '@/model/people';
 import type { MessageRow } from '@/model/types/timeline';
-import { draftKeyOf } from '@/store/bot-draft-store';
 import { isSameMarks, NO_MARKS, type TopicMarks } from '../threads/topic-marks';
 import type { RowMotions } from './row-motions';
+import { stableKey } from './stable-key';
 
 /**
  * A message with what stands above it. One entry, not three: lists hold on to an entry while older messages come in,
@@ -18,15 +18,6 @@ export interface TimelineEntry {
   opensChat: boolean;
   motion: 'fold' | 'unfold' | null;
   topic: TopicMarks;
-}
-
-/**
- * An own message keeps its place while it is confirmed: its client id outlives the pending row. That of a bot has the
- * place where it was written before the reader's eyes.
- */
-export function stableKey(row: MessageRow): string {
-  if (row.isOwn) return row.clientMessageId ?? row.key;
-  return (row.messageId && draftKeyOf(row.messageId)) || row.key;
 }
 
 const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
@@ -69,7 +60,7 @@ export function buildTimelineEntries(
         date,
         isFirstUnread: row.key === unreadAnchorKey,
         opensChat: isWhole && !older,
-        motion: folding.has(row.key) ? 'fold' : unfolding.has(row.key) ? 'unfold' : null,
+        motion: folding.has(stableKey(row)) ? 'fold' : unfolding.has(stableKey(row)) ? 'unfold' : null,
         topic: topicMarks?.get(row) ?? NO_MARKS,
       }),
     );

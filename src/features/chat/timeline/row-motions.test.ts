@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
-import { findMotions, withFolding } from './row-motions';
+import { findMotions, NO_MOTIONS, withFolding } from './row-motions';
 
 const row = (key: string, isDeleted = false) => ({ key, isDeleted }) as MessageRow;
 const rows = (...keys: string[]) => keys.map((key) => row(key));
@@ -11,6 +11,13 @@ test('a deleted message folds away where it stood, as it was shown last', () => 
   const stored = [before[0]!, row('b', true), before[2]!, row('long gone', true)];
   const motions = findMotions(before, now, stored);
   expect(withFolding(now, stored, motions)).toEqual(before);
+});
+
+test('a message that is confirmed while newer ones wait does not move', () => {
+  const own = (clientMessageId: string, key: string) => ({ ...row(key), isOwn: true, clientMessageId });
+  const before = [own('2', 'pending:2'), own('1', 'pending:1'), row('a')];
+  const now = [before[0]!, own('1', 'm1'), before[2]!];
+  expect(findMotions(before, now, now)).toBe(NO_MOTIONS);
 });
 
 test.each([

@@ -1,10 +1,11 @@
 import type { MessageRow } from '@/model/types/timeline';
+import { stableKey } from './stable-key';
 
 /** What changes in the midst of the messages on screen is seen to change; the ends have a motion of their own. */
 export interface RowMotions {
-  /** Deleted ones fold away as they were shown last, by row key. */
+  /** Deleted ones fold away as they were shown last, by `stableKey`. */
   folding: ReadonlyMap<string, MessageRow>;
-  /** Keys of those that have come between others. */
+  /** The same key of those that have come between others. */
   unfolding: ReadonlySet<string>;
 }
 
@@ -15,21 +16,20 @@ const MAX_UNFOLDING = 10;
 
 /** `stored` holds deleted messages too, `before` and `now` only what is shown; all newest first. */
 export function findMotions(before: MessageRow[], now: MessageRow[], stored: MessageRow[]): RowMotions {
-  const shown = new Map(before.map((row) => [row.key, row]));
+  const shown = new Map(before.map((row) => [stableKey(row), row]));
   const folding = new Map<string, MessageRow>();
-  for (const { isDeleted, key } of stored) {
-    const row = shown.get(key);
-    if (isDeleted && row) folding.set(key, row);
+  for (const deleted of stored) {
+    const key = stableKey(deleted);
+    const row = deleted.isDeleted && shown.get(key);
+    if (row) folding.set(key, row);
   }
-  const isKnown = (row: MessageRow) => shown.has(row.key);
+  const isKnown = (row: MessageRow) => shown.has(stableKey(row));
   const first = now.findIndex(isKnown);
   const between =
     first < 0 ? [] : now.slice(first, now.findLastIndex(isKnown)).filter((row) => !isKnown(row));
   const stayed = now.length - now.filter((row) => !isKnown(row)).length;
   const isSameWindow = stayed >= before.length / 2;
-  const unfolding = new Set(
-    isSameWindow && between.length <= MAX_UNFOLDING ? between.map((row) => row.key) : [],
-  );
+  const unfolding = new Set(isSameWindow && between.length <= MAX_UNFOLDING ? between.map(stableKey) : []);
   return folding.size + unfolding.size > 0 ? { folding, unfolding } : NO_MOTIONS;
 }
 
@@ -37,5 +37,5 @@ export function findMotions(before: MessageRow[], now: MessageRow[], stored: Mes
 export function withFolding(rows: MessageRow[], stored: MessageRow[], { folding }: RowMotions): MessageRow[] {
   if (folding.size === 0) return rows;
   const shown = new Set(rows);
-  return stored.flatMap((row) => folding.get(row.key) ?? (shown.has(row) ? row : []));
+  return stored.flatMap((row) => folding.get(stableKey(row)) ?? (shown.has(row) ? row : []));
 }

@@ -1,7 +1,7 @@
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { ownReadMark } from '@/store/message-store';
-import { stableKey } from './entries';
 import type { ChatPosition } from './positions';
+import { stableKey } from './stable-key';
 import type { EntryPlace } from './timeline-list-types';
 import { newestSequence } from './visible-rows';
 

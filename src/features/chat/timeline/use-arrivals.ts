@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
-import { stableKey } from './entries';
+import { stableKey } from './stable-key';
 import { newestSequence } from './visible-rows';
 
 export interface Arrivals {

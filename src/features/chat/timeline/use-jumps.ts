@@ -3,7 +3,7 @@ import type { TopicSelection } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import { openTopicOf } from '../threads/choose-topic';
-import { stableKey } from './entries';
+import { stableKey } from './stable-key';
 import type { TimelineListHandle } from './timeline-list-types';
 
 /** How long a message stays marked after a jump, the fade included. */

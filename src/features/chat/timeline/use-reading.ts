@@ -8,8 +8,8 @@ import {
   useMessageStore,
 } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
-import { stableKey } from './entries';
 import { ReadProgress } from './read-progress';
+import { stableKey } from './stable-key';
 import { type TimelineStart, UNREAD_GAP } from './start';
 import { AT_END_PX, type EntryPlace, type ViewReport } from './timeline-list-types';
 import { newestSequence } from './visible-rows';
