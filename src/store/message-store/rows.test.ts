@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 import { message } from '@/storage/test-records';
 import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
-import { joinsRows, placeRow, shareUnchangedRows, toRowFromMessage, toRowFromPending } from './rows';
+import { inOrder, joinsRows, placeRow, shareUnchangedRows, toRowFromMessage, toRowFromPending } from './rows';
 
 const record = (sequence: string, changes: Partial<LocalMessageRecord> = {}) =>
   message(Number(sequence), {
@@ -45,6 +45,31 @@ test('delivered rows stand at their sequence, unsent ones at the end of the chat
   const arrivals = [row('9'), pending('x'), row('10'), pending('y'), row('3')];
   const rows = arrivals.reduce(placeRow, [] as MessageRow[]);
   expect(keys(rows)).toEqual(['pending:local-y', 'pending:local-x', 'm10', 'm9', 'm3']);
+});
+
+test('a refused message stands at its time, one that waits at the end of the chat', () => {
+  const at = (minute: number, message: MessageRow, changes: Partial<MessageRow> = {}): MessageRow => ({
+    ...message,
+    createdAt: new Date(Date.UTC(2026, 0, 1, 12, minute)).toISOString(),
+    ...changes,
+  });
+  const refused = { sendStatus: 'failed' as const };
+  const rows = [
+    at(2, pending('waits')),
+    at(1, pending('old'), refused),
+    at(3, pending('new'), refused),
+    at(4, row('9')),
+    at(3, row('8')),
+    at(2, row('7')),
+  ];
+  const ordered = ['pending:local-waits', 'm9', 'pending:local-new', 'm8', 'm7', 'pending:local-old'];
+  expect(keys(inOrder(rows))).toEqual(ordered);
+  const withOlder = [...inOrder(rows), at(0, row('6'))];
+  expect(keys(inOrder(withOlder))).toEqual([...ordered, 'm6']);
+  const retried = withOlder.map((message) =>
+    message.key === 'pending:local-old' ? { ...message, sendStatus: 'pending' as const } : message,
+  );
+  expect(keys(inOrder(retried)).slice(0, 3)).toEqual(['pending:local-waits', 'pending:local-old', 'm9']);
 });
 
 test.each([

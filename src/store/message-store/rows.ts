@@ -125,7 +125,7 @@ function isSameMessage(a: MessageRow, b: MessageRow): boolean {
 }
 
 /**
- * Puts a row where it belongs in a list that runs from the newest to the oldest: unsent rows stay at the
+ * Puts a row where it belongs in a list that runs from the newest to the oldest: unsent rows come at the
  * very end of the chat, a delivered one stands at its sequence. What the list held of the message goes.
  */
 export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
@@ -136,6 +136,23 @@ export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
     (other) => other.sequence !== null && compareSequences(other.sequence, sequence) < 0,
   );
   return index === -1 ? [...others, row] : [...others.slice(0, index), row, ...others.slice(index)];
+}
+
+/**
+ * Newest first: what still waits to be sent, then the messages of the server. Among these a refused one stands at its
+ * time, above the older ones that are not loaded yet, too.
+ */
+export function inOrder(rows: MessageRow[]): MessageRow[] {
+  const unsent = rows.filter((row) => row.sequence === null);
+  if (unsent.length === 0) return rows;
+  const isRefused = (row: MessageRow) => row.sendStatus === 'failed';
+  const placed = rows.filter((row) => row.sequence !== null);
+  const timeOf = (row: MessageRow) => Date.parse(row.createdAt) || 0;
+  for (const row of unsent.filter(isRefused).sort((one, other) => timeOf(one) - timeOf(other))) {
+    const index = placed.findIndex((older) => timeOf(older) <= timeOf(row));
+    placed.splice(index < 0 ? placed.length : index, 0, row);
+  }
+  return [...unsent.filter((row) => !isRefused(row)), ...placed];
 }
 
 export const newestDelivered = (rows: MessageRow[]) =>

@@ -6,7 +6,7 @@ import { getLocalConversation } from '@/storage/conversations';
 import { readChainDesc, readStoredMessages } from '@/storage/messages';
 import { ensureDecodedViews } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
-import { FRESH_TIMELINE, shareUnchangedRows } from './rows';
+import { FRESH_TIMELINE, inOrder, shareUnchangedRows } from './rows';
 import { messageState } from './state';
 import type { DecodeStatus } from './types';
 import { changeUnstored } from './unstored-rows';
@@ -30,7 +30,7 @@ export function updateTimeline(
     const changes = timeline && change(timeline);
     if (!changes) return state;
     const next: ConversationTimeline = { ...timeline, ...changes };
-    next.rows = shareUnchangedRows(timeline.rows, next.rows);
+    if (changes.rows) next.rows = shareUnchangedRows(timeline.rows, inOrder(changes.rows));
     const fields = Object.keys(next) as (keyof ConversationTimeline)[];
     const isKnown = state.byConversation[conversationId] !== undefined;
     if (isKnown && fields.every((field) => next[field] === timeline[field])) return state;

@@ -10,7 +10,7 @@ import {
 } from '@/storage/messages';
 import { areNeighbours, compareSequences } from './chain';
 import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from './constants';
-import { newestDelivered, oldestDelivered, toRowFromMessage, toRowFromPending } from './rows';
+import { inOrder, newestDelivered, oldestDelivered, toRowFromMessage, toRowFromPending } from './rows';
 import { withUnstored } from './unstored-rows';
 
 /** An unbroken piece of the stored history. */
@@ -123,9 +123,12 @@ export async function buildWindowFromLocal(
   ];
   if (messages.length === 0) return null;
   const hasMoreNewer = around.newerCount > newer.messages.length;
-  const unsent = hasMoreNewer ? [] : await toUnsentRows(around.unsent, ownUserId);
+  const unsent = await toUnsentRows(around.unsent, ownUserId);
+  // Far from the chat's end only what was refused there stands among the others.
+  const isHere = (row: MessageRow) =>
+    !hasMoreNewer || (row.sendStatus === 'failed' && row.createdAt <= messages[0]!.createdAt);
   return {
-    rows: [...unsent, ...messages.map((message) => toRow(message, ownUserId))],
+    rows: inOrder([...unsent.filter(isHere), ...messages.map((message) => toRow(message, ownUserId))]),
     hasMoreNewer,
     gapped: newer.end === 'hole' || older.end === 'hole',
   };
