@@ -62,6 +62,9 @@ export interface ChatViewState {
   /** Null outside the search in this chat. */
   search: ChatSearch | null;
 
+  /** By id, messages beyond the loaded history that loaded ones answer. */
+  answeredRows: Readonly<Record<string, MessageRow | undefined>>;
+
   /** The message whose menu is open. */
   menu: MessageMenuTarget | null;
   /** Null outside selection mode. */

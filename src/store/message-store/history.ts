@@ -4,7 +4,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { isDeviceFull } from '@/storage/db-errors';
-import { ensureActiveKeyState } from '@/storage/group-key-state';
+import { ensureActiveKeyState, getActiveKeyVersion } from '@/storage/group-key-state';
 import {
   countStoredNewer,
   getMessageById,
@@ -265,7 +265,11 @@ export async function loadStandaloneMessageRow(
   const reactions = envelope
     ? (envelope.reactions ?? [])
     : ((await getReactionsForMessages([messageId]).catch(() => null))?.get(messageId) ?? []);
-  await ensureActiveKeyState(conversationId, 'group', record.groupStateVersionSnapshot ?? null);
+  // An old message tells of a key that the chat may have left behind.
+  const keyVersion = record.groupStateVersionSnapshot ?? 0;
+  if (keyVersion > (await getActiveKeyVersion(conversationId))) {
+    await ensureActiveKeyState(conversationId, 'group', keyVersion);
+  }
   const view = record.deletedAt ? null : await decodeAndCacheMessage(record, 'group');
   return toRowFromMessage(record, view, userId, reactions);
 }

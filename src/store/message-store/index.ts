@@ -6,6 +6,7 @@ import type { MessageStoreState } from './types';
 import { type MessageVerbs, realVerbs } from './verbs';
 import { wireMessageStore } from './wiring';
 
+export { loadAnsweredRows } from './answered';
 export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './arrival-marks';
 export { JUMP_CONTEXT_BELOW } from './constants';
 export { decodeFeedEnvelope, toCryptoConversationType } from './decode';

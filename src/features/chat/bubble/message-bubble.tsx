@@ -108,7 +108,6 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const people = useChatState((state) => state.people);
   const answered = useAnswered(view, row.replyToMessageId);
   const quote = replyQuote(row, answered, detail, people);
-  if (!quote) return null;
   const open = () => row.replyToMessageId && void view.timeline?.scrollToMessage(row.replyToMessageId);
   return (
     <BubbleButton
@@ -127,11 +126,13 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
 }
 
 function useAnswered(view: ChatView, messageId: string | null): MessageRow | undefined {
-  return useMessageStore((state) =>
+  const lookedUp = useChatState(({ answeredRows }) => (messageId ? answeredRows[messageId] : undefined));
+  const loaded = useMessageStore((state) =>
     messageId
       ? state.byConversation[view.chatId]?.rows.find((row) => row.messageId === messageId)
       : undefined,
   );
+  return loaded ?? lookedUp;
 }
 
 const useStyles = makeStyles((colors) => ({

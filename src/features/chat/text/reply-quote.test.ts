@@ -29,7 +29,7 @@ test.each([
   ],
   ['a deleted message', 'Да', { ...answered, isDeleted: true }, { label: 'Анна', text: 'Сообщение удалено' }],
   ['an own message', 'Да', { ...answered, isOwn: true }, { label: 'Вы', text: 'Идём в кино?' }],
-  ['a message that is not loaded', 'Да', undefined, null],
+  ['a message that is nowhere to be found', 'Да', undefined, { label: 'Ответ', text: 'Сообщение' }],
 ])('a reply shows %s', (_, renderText, message, quote) => {
   expect(replyQuote({ renderText } as MessageRow, message, null, people)).toEqual(quote);
 });

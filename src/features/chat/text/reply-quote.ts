@@ -11,6 +11,8 @@ export interface ReplyQuote {
   text: string;
 }
 
+const UNKNOWN: ReplyQuote = { label: 'Ответ', text: 'Сообщение' };
+
 /** Who wrote a message, as the reader calls him. */
 export function authorLabel(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
   if (row.isOwn) return 'Вы';
@@ -19,18 +21,18 @@ export function authorLabel(row: MessageRow, detail: ConversationDetail | null, 
   return people.names[row.senderId ?? ''] ?? people.names[peerId ?? ''] ?? 'Собеседник';
 }
 
-/** What stands above a reply; null until the message answered is among the loaded ones. */
+/** What stands above a reply. It takes the same room while the message answered is looked up, or cannot be found. */
 export function replyQuote(
   row: MessageRow,
   answered: MessageRow | undefined,
   detail: ConversationDetail | null,
   people: ChatPeople,
-): ReplyQuote | null {
+): ReplyQuote {
   if (row.feedQuote) {
     const { authorId, snippet } = row.feedQuote;
     return { label: authorId === ownUserId() ? 'Ваша запись в ленте' : 'Запись в ленте', text: snippet };
   }
-  if (!answered) return null;
+  if (!answered) return UNKNOWN;
   const text = quotedTextOf(answered);
   const fragment = answered.isDeleted ? null : quotedFragment(row.renderText ?? '', text);
   return { label: authorLabel(answered, detail, people), text: previewOf(fragment ?? text.trim()) };

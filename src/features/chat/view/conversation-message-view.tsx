@@ -33,6 +33,7 @@ import { ChatSounds } from './chat-sounds';
 import { createChatView } from './create-chat-view';
 import { DropHint } from './drop-hint';
 import { DiscardQuestion, RecordingCover } from './recording-guard';
+import { useAnsweredRows } from './use-answered-rows';
 import { useChatDetail } from './use-chat-detail';
 import { useChatFocus, useOpening } from './use-chat-focus';
 import { useChatPeople } from './use-chat-people';
@@ -92,6 +93,7 @@ function ShownChat({
   useChatFocus();
   useChatPeople();
   useChatSurroundings(origin);
+  useAnsweredRows();
   useBotsLoading();
   useHardwareBack(origin);
   useHiddenChatGuard();

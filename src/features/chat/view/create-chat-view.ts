@@ -36,6 +36,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     panelHeight: 0,
     sheet: null,
     search: startInSearch ? newSearch() : null,
+    answeredRows: {},
     menu: null,
     selectedIds: null,
     highlight: null,

@@ -1,0 +1,47 @@
+import { useCallback, useEffect, useRef } from 'react';
+import { onLocalMessagesChanged } from '@/storage/messages';
+import { useConnectionStore } from '@/store/connection-store';
+import { loadAnsweredRows, useMessageStore } from '@/store/message-store';
+import { useChatView } from '../contract';
+
+/** Looks up the answered messages that stand beyond the loaded history, and follows their changes. */
+export function useAnsweredRows() {
+  const view = useChatView();
+  const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  const asked = useRef(new Set<string>());
+
+  const lookUp = useCallback(
+    async (messageIds: string[]) => {
+      const found = await loadAnsweredRows(view.context(), messageIds).catch(() => null);
+      if (!found) return messageIds; // the quotes stay as they are
+      const rowOf = new Map(found.map((row) => [row.messageId, row]));
+      const looked = Object.fromEntries(messageIds.map((id) => [id, rowOf.get(id)]));
+      view.store.setState(({ answeredRows }) => ({ answeredRows: { ...answeredRows, ...looked } }));
+      return messageIds.filter((id) => !looked[id]);
+    },
+    [view],
+  );
+
+  useEffect(() => {
+    const loaded = new Set(rows?.map(({ messageId }) => messageId));
+    const answered = new Set(rows?.flatMap(({ replyToMessageId }) => replyToMessageId ?? []));
+    const missing = [...answered].filter((id) => !loaded.has(id) && !asked.current.has(id));
+    if (missing.length === 0) return;
+    for (const id of missing) asked.current.add(id);
+    void lookUp(missing).then((unknown) => {
+      // What only the server has is asked for again when the line is back.
+      if (!isOnline) for (const id of unknown) asked.current.delete(id);
+    });
+  }, [lookUp, rows, isOnline]);
+
+  useEffect(
+    () =>
+      onLocalMessagesChanged(({ messageIds = [] }) => {
+        const { answeredRows } = view.store.getState();
+        const changed = [...new Set(messageIds)].filter((id) => answeredRows[id]);
+        if (changed.length > 0) void lookUp(changed);
+      }),
+    [view, lookUp],
+  );
+}
