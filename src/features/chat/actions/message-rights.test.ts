@@ -56,7 +56,7 @@ test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
     'of somebody else in a group',
     row({ isOwn: false }),
     { type: 'group', myRole: 'MEMBER' },
-    { edit: false, delete: false, pin: false, reply: true, putIntoFeed: false },
+    { edit: false, delete: false, pin: false, putIntoFeed: false },
   ],
   ['own message in a group', row(), { type: 'group', myRole: 'MEMBER' }, { putIntoFeed: true }],
   ['own comment', row(), { type: 'group', isDiscussionThread: true }, { putIntoFeed: false }],
@@ -64,25 +64,19 @@ test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
     'a post for a reader',
     row({ isOwn: false }),
     { type: 'group', isChannel: true, myRole: 'MEMBER' },
-    { reply: false, delete: false },
+    { delete: false },
   ],
   [
     'a post for an admin',
     row({ isOwn: false }),
     { type: 'group', isChannel: true, myRole: 'ADMIN' },
-    { reply: true, delete: true, edit: false },
-  ],
-  [
-    'a notice where nobody answers',
-    row({ systemNoticeType: 'KEYS_UPDATED' }),
-    { type: 'system' },
-    { reply: false },
+    { delete: true, edit: false },
   ],
   [
     'a call notice',
     row({ systemNoticeType: 'CALL' }),
     { type: 'direct' },
-    { reply: false, edit: false, delete: true, react: false },
+    { edit: false, delete: true, react: false },
   ],
 ])('%s', (_name, message, detail, rights) => {
   expect(messageRights(message, chat(detail), NOW)).toMatchObject(rights);

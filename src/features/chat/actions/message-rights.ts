@@ -1,15 +1,9 @@
-import { canPostInChannel } from '@/features/groups/channel-rights';
 import { kindAllows } from '@/model/message-content';
 import { computePollResults } from '@/model/poll-results';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 
 const EDITABLE_MS = 86_400_000;
-
-export function canReply(row: MessageRow, detail: ConversationDetail | null): boolean {
-  if (!kindAllows(row).quote || detail?.type === 'system') return false;
-  return !detail?.isChannel || canPostInChannel(detail.myRole);
-}
 
 /** Of an unsent message the composer takes back a text and files of the device. Whatever else it holds would be lost. */
 export const canRecall = (row: MessageRow): boolean =>
@@ -29,7 +23,6 @@ export function messageRights(row: MessageRow, detail: ConversationDetail | null
   const isFresh = Boolean(detail?.isSaved) || now - Date.parse(row.createdAt) < EDITABLE_MS;
   const hasThread = row.discussionConversationId !== null;
   return {
-    reply: canReply(row, detail),
     react: sent && !isNotice,
     pin: sent && (detail?.type === 'direct' || isAdmin),
     stopPoll: sent && (row.isOwn || isAdmin) && isOpenPoll(row),

@@ -11,6 +11,7 @@ import { takesFiles } from '../sends/staging';
 import { authorLabel } from '../text/reply-quote';
 import { confirmDelete } from './delete';
 import { forwardMessage } from './forward';
+import { mayReply } from './may-write';
 import { messageRights } from './message-rights';
 import { ownReaction, toggleReaction } from './react';
 import { beginReply } from './reply-edit';
@@ -21,14 +22,15 @@ export function viewerActions(view: ChatView, row: MessageRow): MediaViewerActio
   const { detail, people } = state;
   const can = messageRights(row, detail);
   const canDelete = row.isOwn && can.delete;
-  const takesMedia = can.reply && takesFiles(state);
+  const canReply = mayReply(view, row);
+  const takesMedia = canReply && takesFiles(state);
   return {
     canDelete,
     senderName: authorLabel(row, detail, people),
     createdAt: row.createdAt,
     ownReactionEmoji: ownReaction(row),
-    onReply: can.reply ? () => beginReply(view, row) : undefined,
-    onReplyText: can.reply ? (text) => void sendTextReply(view, row, text) : undefined,
+    onReply: canReply ? () => beginReply(view, row) : undefined,
+    onReplyText: canReply ? (text) => void sendTextReply(view, row, text) : undefined,
     onReplyVoice: takesMedia
       ? (uri, waveform, durationSeconds) => void sendVoiceReply(view, row, { uri, waveform, durationSeconds })
       : undefined,

@@ -1,14 +1,12 @@
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { canPostInChannel } from '@/features/groups/channel-rights';
 import { unblockUserWithToast } from '@/features/people/block-actions';
-import { useIsBlocked } from '@/store/blocked-users-store';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { personOf, useObstacle } from '../actions/may-write';
 import { useChatState, useChatView } from '../contract';
 import { applyMute } from '../menus/silence';
 import { SearchBar } from '../search/search-bar';
 import { useMayAnnounce } from '../sends/announce';
-import { useIsTopicClosed } from '../threads/use-topics';
 import { Bar } from './bar';
 import { FloatingComposer, useNoComposer } from './floating-composer';
 import { ForwardBar } from './forward-bar';
@@ -20,16 +18,15 @@ export function BottomSlot() {
   const searching = useChatState((state) => state.search !== null);
   const selecting = useChatState((state) => state.selectedIds !== null);
   const mayAnnounce = useMayAnnounce();
-  const isTopicClosed = useIsTopicClosed();
-  const person = detail?.type === 'direct' && !detail.isSaved ? detail.participant : null;
-  const blocked = useIsBlocked(person?.id ?? null);
+  const obstacle = useObstacle();
+  const person = personOf(detail);
   const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
 
   if (searching) return <SearchBar />;
   if (selecting) return <ForwardBar />;
-  if (detail?.type === 'system' && !mayAnnounce) return <BottomInset />;
-  if (detail?.isChannel && !canPostInChannel(detail.myRole)) {
-    const muted = Boolean(detail.muted);
+  if (obstacle === 'notices' && !mayAnnounce) return <BottomInset />;
+  if (obstacle === 'reads only') {
+    const muted = Boolean(detail?.muted);
     return (
       <BarButton
         label={muted ? 'Включить уведомления' : 'Отключить уведомления'}
@@ -37,7 +34,7 @@ export function BottomSlot() {
       />
     );
   }
-  if (person && blocked) {
+  if (person && obstacle === 'has blocked') {
     return (
       <BarButton
         label="Разблокировать"
@@ -45,14 +42,14 @@ export function BottomSlot() {
       />
     );
   }
-  if (detail?.isBanned) {
+  if (obstacle === 'is banned') {
     return (
       <BarNote
-        text={`${detail.isChannel ? 'Канал заблокирован' : 'Группа заблокирована'} за нарушение правил`}
+        text={`${detail?.isChannel ? 'Канал заблокирован' : 'Группа заблокирована'} за нарушение правил`}
       />
     );
   }
-  if (isTopicClosed) return <BarNote text="Тема закрыта" />;
+  if (obstacle === 'topic is closed') return <BarNote text="Тема закрыта" />;
   return <FloatingComposer />;
 }
 

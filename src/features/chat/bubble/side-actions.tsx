@@ -8,7 +8,7 @@ import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useIsShown } from '@/ui/use-is-shown';
 import { forwardMessage } from '../actions/forward';
-import { canReply } from '../actions/message-rights';
+import { useMayReply } from '../actions/may-write';
 import { openMessageMenu } from '../actions/open-menu';
 import { beginReply } from '../actions/reply-edit';
 import { selectedTextInMessage } from '../actions/selected-text';
@@ -46,7 +46,7 @@ export function SideActions({ row }: { row: MessageRow }) {
 
 function ReplyAction({ row }: { row: MessageRow }) {
   const view = useChatView();
-  const mayReply = useChatState(({ detail }) => canReply(row, detail));
+  const mayReply = useMayReply(row);
   if (!mayReply) return null;
   const reply = () => beginReply(view, row, selectedTextInMessage(row));
   return <SideButton icon="corner-up-left" label="Ответить" onPress={reply} />;

@@ -7,9 +7,9 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useThemeStore } from '@/store/theme-store';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { canReply } from '../actions/message-rights';
+import { useMayReply } from '../actions/may-write';
 import { beginReply } from '../actions/reply-edit';
-import { useChatState, useChatView } from '../contract';
+import { useChatView } from '../contract';
 
 /** Dragged far enough to the side that the user chose, a message is answered. */
 export function SwipeToReply({ row, children }: { row: MessageRow; children: ReactNode }) {
@@ -17,7 +17,7 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
   const side = useThemeStore((state) => state.replySwipe);
   const swipeable = useRef<SwipeableMethods>(null);
   const triggered = useRef(false);
-  const mayReply = useChatState(({ detail }) => canReply(row, detail));
+  const mayReply = useMayReply(row);
   if (!row.messageId || !mayReply || isMouseDevice()) return children;
 
   const hints =

@@ -6,6 +6,7 @@ import { confirmDelete } from '../actions/delete';
 import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
 import { isInFeed, toggleInFeed } from '../actions/feed';
 import { forwardMessage } from '../actions/forward';
+import { mayReply } from '../actions/may-write';
 import { canRecall, messageRights } from '../actions/message-rights';
 import { cancelMessage, recallMessage } from '../actions/pending';
 import { isPinned, togglePin } from '../actions/pin';
@@ -44,7 +45,7 @@ export function menuItems(
   const pinned = isPinned(view, row);
   const text = selectedText ?? wordsOf(row);
   const items: (MenuItem | false)[] = [
-    can.reply && {
+    mayReply(view, row) && {
       icon: 'corner-up-left',
       label: selectedText ? 'Ответить с цитатой' : 'Ответить',
       onPress: () => beginReply(view, row, selectedText),

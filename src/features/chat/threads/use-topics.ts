@@ -7,7 +7,6 @@ import { useWideLayout } from '@/ui/wide-layout';
 import { type ChatViewState, useChatState, useChatView } from '../contract';
 import { useMayAnnounce } from '../sends/announce';
 import { chooseTopic } from './choose-topic';
-import { mayManageTopic } from './topic-actions';
 import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
 
 const NO_TOPICS: readonly GroupTopic[] = [];
@@ -61,13 +60,6 @@ export function useTopicsLoading() {
 export function useReturnToTopics(): (() => void) | null {
   const view = useChatView();
   return useTopics().hasHeader ? () => chooseTopic(view, TOPIC_LIST) : null;
-}
-
-/** One may read a closed topic; to write there takes who leads the group, or who made the topic. */
-export function useIsTopicClosed(): boolean {
-  const { open } = useTopics();
-  const detail = useChatState((state) => state.detail);
-  return Boolean(open?.closed && !mayManageTopic(detail, open));
 }
 
 /** Says into which topic one writes, and when everybody in a space will read it. */

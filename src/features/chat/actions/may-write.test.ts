@@ -1,0 +1,48 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { setOwnUserId } from '@/core/this-account';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { GroupTopic } from '@/model/types/groups';
+import type { MessageRow } from '@/model/types/timeline';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import type { ChatView } from '../contract';
+import { mayReply } from './may-write';
+
+vi.mock('expo-router', () => ({ router: {} }));
+
+const anna = { participant: { id: 'anna' } } as Partial<ConversationDetail>;
+const boris = { participant: { id: 'boris' } } as Partial<ConversationDetail>;
+const group = { type: 'group', myRole: 'MEMBER' } as const;
+const withTopics = { ...group, topicsEnabled: true };
+
+beforeEach(() => {
+  setOwnUserId('me');
+  useBlockedUsersStore.setState({ ids: new Set(['boris']) });
+  const topics = [
+    { id: 'open', createdBy: 'anna', closed: false },
+    { id: 'closed', createdBy: 'anna', closed: true },
+    { id: 'own', createdBy: 'me', closed: true },
+  ];
+  useGroupTopicsStore.setState({ byChat: { chat: topics as GroupTopic[] } });
+});
+
+test.each<[string, boolean, Partial<ConversationDetail>, { topic?: string; notice?: string }?]>([
+  ['to a person', true, { type: 'direct', ...anna }],
+  ['to somebody whom one has blocked', false, { type: 'direct', ...boris }],
+  ['to a call', false, { type: 'direct', ...anna }, { notice: 'CALL' }],
+  ['in a group', true, group],
+  ['in a group that was blocked', false, { ...group, isBanned: true }],
+  ['in a channel one reads', false, { ...group, isChannel: true }],
+  ['in a channel one leads', true, { ...group, isChannel: true, myRole: 'ADMIN' }],
+  ['among the notices of a space', false, { type: 'system' }, { notice: 'KEYS_UPDATED' }],
+  ['in a topic', true, withTopics, { topic: 'open' }],
+  ['in a closed topic', false, withTopics, { topic: 'closed' }],
+  ['in a closed topic of one’s own', true, withTopics, { topic: 'own' }],
+  ['in a closed topic of a group one leads', true, { ...withTopics, myRole: 'OWNER' }, { topic: 'closed' }],
+])('who may answer: %s, %s', (_, may, detail, { topic, notice } = {}) => {
+  useGroupTopicsStore.setState({ selection: topic ? { chat: topic } : {} });
+  const view = { chatId: 'chat', store: createStore(() => ({ detail })) } as unknown as ChatView;
+  const row = { messageId: 'm', systemNoticeType: notice ?? null } as MessageRow;
+  expect(mayReply(view, row)).toBe(may);
+});

@@ -1,0 +1,53 @@
+import { canPostInChannel } from '@/features/groups/channel-rights';
+import { kindAllows } from '@/model/message-content';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { UserSummary } from '@/model/types/people';
+import type { MessageRow } from '@/model/types/timeline';
+import { useBlockedUsersStore, useIsBlocked } from '@/store/blocked-users-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { type ChatView, useChatState, useChatView } from '../contract';
+import { threadOfNewMessage } from '../threads/choose-topic';
+import { mayManageTopic } from '../threads/topic-actions';
+
+/** What keeps the user from writing to others in a chat. Into the notices of a space some may announce. */
+export type Obstacle = 'notices' | 'reads only' | 'has blocked' | 'is banned' | 'topic is closed';
+
+/** Who may be blocked here. */
+export const personOf = (detail: ConversationDetail | null): UserSummary | null =>
+  (detail?.type === 'direct' && !detail.isSaved && detail.participant) || null;
+
+/** One may read a closed topic; to write there takes who leads the group, or who made the topic. */
+function isTopicClosed(view: ChatView): boolean {
+  const openId = threadOfNewMessage(view);
+  const topic = useGroupTopicsStore.getState().byChat[view.chatId]?.find(({ id }) => id === openId);
+  return Boolean(topic?.closed && !mayManageTopic(view.store.getState().detail, topic));
+}
+
+function obstacleOf(
+  detail: ConversationDetail | null,
+  hasBlocked: boolean,
+  isClosed: boolean,
+): Obstacle | null {
+  if (detail?.type === 'system') return 'notices';
+  if (detail?.isChannel && !canPostInChannel(detail.myRole)) return 'reads only';
+  if (hasBlocked) return 'has blocked';
+  if (detail?.isBanned) return 'is banned';
+  return isClosed ? 'topic is closed' : null;
+}
+
+export function useObstacle(): Obstacle | null {
+  const view = useChatView();
+  const detail = useChatState((state) => state.detail);
+  const hasBlocked = useIsBlocked(personOf(detail)?.id);
+  const isClosed = useGroupTopicsStore(() => isTopicClosed(view));
+  return obstacleOf(detail, hasBlocked, isClosed);
+}
+
+export const useMayReply = (row: MessageRow): boolean => useObstacle() === null && kindAllows(row).quote;
+
+/** The same for whoever asks once. */
+export function mayReply(view: ChatView, row: MessageRow): boolean {
+  const { detail } = view.store.getState();
+  const hasBlocked = useBlockedUsersStore.getState().ids.has(personOf(detail)?.id ?? '');
+  return kindAllows(row).quote && obstacleOf(detail, hasBlocked, isTopicClosed(view)) === null;
+}
