@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
-import { chatRow, newFriends, openFriends, signIn } from './people.ts';
+import { chatRow, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 test('two quick presses make one group, without who refuses, and its new topic stands on both sides', async ({
@@ -39,15 +39,17 @@ test('two quick presses make one group, without who refuses, and its new topic s
   await expect(marina.getByRole('textbox', { name: 'Написать в Палатки' })).toBeVisible();
 });
 
-test('a quote leads to another topic; back lies the list, where that one is read and keeps its draft', async ({
-  browser,
-  baseURL,
-}) => {
-  const { igor, marina } = await newFriends(baseURL);
+interface Member {
+  userId: string;
+  username: string;
+}
+
+/** «Поход», a group of two. */
+async function groupWithTopics(baseURL: string | undefined, owner: Member, other: Member, titles: string[]) {
   const ask = <Answer>(method: string, path: string, body: object) =>
-    act<Answer>(baseURL, igor.username, method, `/conversations/${path}`, body);
+    act<Answer>(baseURL, owner.username, method, `/conversations/${path}`, body);
   const { conversation } = await ask<{ conversation: { id: string } }>('POST', 'group', {
-    memberIds: [marina.userId],
+    memberIds: [other.userId],
   });
   const { id } = conversation;
   const change = (settings: object) => ask('PATCH', `${id}/metadata`, settings);
@@ -56,14 +58,23 @@ test('a quote leads to another topic; back lies the list, where that one is read
     metadataCryptoFormat: 'STUB_V1',
     topicsEnabled: true,
   });
-  const makeTopic = async (title: string) => {
-    const path = `${id}/topics`;
-    const { topic } = await ask<{ topic: { id: string } }>('POST', path, {
+  const topicIds: string[] = [];
+  for (const title of titles) {
+    const { topic } = await ask<{ topic: { id: string } }>('POST', `${id}/topics`, {
       titleCiphertext: topicStub(id, title),
     });
-    return topic.id;
-  };
-  const [food, route] = [await makeTopic('Еда'), await makeTopic('Маршрут')];
+    topicIds.push(topic.id);
+  }
+  return { id, change, topicIds };
+}
+
+test('a quote leads to another topic; back lies the list, where that one is read and keeps its draft', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const [food, route] = topicIds;
   const quoted = await say(baseURL, igor.username, id, ['Идём вдоль берега'], { threadId: route });
   await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food, replyToMessageId: quoted });
 
@@ -90,4 +101,27 @@ test('a quote leads to another topic; back lies the list, where that one is read
   await page.getByText('Поиск', { exact: true }).last().tap();
   await page.getByPlaceholder('Поиск по чату').fill('гречку');
   await expect(page.getByRole('log').getByText('Берём гречку')).toBeInViewport();
+});
+
+test('who goes to the end of one topic leaves the others as they wait', async ({ browser, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const list = Array.from({ length: 40 }, (_, index) => `Крупа ${index + 1}`);
+  await say(baseURL, igor.username, id, list, { threadId: topicIds[0] });
+  await say(baseURL, igor.username, id, ['Вдоль берега', 'Или лесом', 'Через мост'], {
+    threadId: topicIds[1],
+  });
+  const page = await browser.newPage(WIDE);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').click();
+  await page.getByRole('tab', { name: /Еда/ }).click();
+  const down = page.getByRole('button', { name: /К последнему сообщению/ });
+  await down.click();
+  await expect(page.getByRole('log').getByText('Крупа 40')).toBeInViewport();
+  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/);
+  await page.getByRole('log').hover();
+  await page.mouse.wheel(0, -1500);
+  await down.click();
+  await expect(down).toHaveCount(0);
+  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/);
 });

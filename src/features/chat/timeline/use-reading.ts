@@ -1,12 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
-import {
-  isAppInFront,
-  markConversationReadLocalFirst,
-  markConversationReadProgressive,
-  useMessageStore,
-} from '@/store/message-store';
+import { isAppInFront, markConversationReadProgressive, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import { ReadProgress } from './read-progress';
 import { stableKey } from './stable-key';
@@ -16,6 +11,10 @@ import { newestSequence } from './visible-rows';
 
 /** Places the view scrolls to by itself count as read only after they stayed in view this long. */
 const HOLD_MS = 400;
+
+/** The server does not count its own notices either, where they are among others. */
+const countedIn = (rows: MessageRow[], isNoticesChat: boolean) =>
+  isNoticesChat ? rows : rows.filter((row) => !row.systemNoticeType);
 
 /** The oldest and the newest message of which at least half is in view. */
 function seenIn({ visible, height }: ViewReport): { from: string; to: string } | null {
@@ -54,8 +53,7 @@ export function useReading(
 
   /** Before the view tells what it shows of them. */
   useLayoutEffect(() => {
-    // The server does not count its own notices either.
-    const counted = isNoticesChat ? rows : rows.filter((row) => !row.systemNoticeType);
+    const counted = countedIn(rows, isNoticesChat);
     if (progress.load(counted, { toStart: !hasMoreOlder, toEnd: !hasMoreNewer })) {
       progress.loseTouch();
       hasNews.current = true;
@@ -131,9 +129,11 @@ export function useReading(
     const newest = loaded && !loaded.hasMoreNewer && newestSequence(ofTopic(loaded.rows));
     if (!newest) return;
     hasSeenEnd.current = true;
+    // The end may have come a moment ago, and is not drawn yet.
+    progress.load(countedIn(loaded.rows, isNoticesChat), { toStart: !loaded.hasMoreOlder, toEnd: true });
     progress.finish(newest);
     show();
-    markConversationReadLocalFirst(view.chatId, newest);
+    markConversationReadProgressive(view.chatId, newest, progress.count);
   };
 
   // After a start the server tells of every chat.
