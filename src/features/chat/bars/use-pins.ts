@@ -28,21 +28,24 @@ function pinnedText(row: MessageRow): string {
 
 const oneLine = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim() || '…';
 
-/** The pinned messages of the shown chat with what they say. */
-export function usePins(): Pin[] {
+/** Others pin messages also while something else stands in the place of the banner. */
+export function useOthersPins() {
   const view = useChatView();
-  const { chatId } = view;
-  const pinned = useChatState(({ detail }) => detail?.pinnedMessages) ?? NO_PINS;
-  const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
-  const [fetched, setFetched] = useState<Readonly<Record<string, string>>>({});
-
   useEffect(
     () =>
       onPinChanged(({ conversationId, pinnedMessages }) => {
-        if (conversationId === chatId) setPins(view, () => pinnedMessages.map(withoutPreview));
+        if (conversationId === view.chatId) setPins(view, () => pinnedMessages.map(withoutPreview));
       }),
-    [chatId, view],
+    [view],
   );
+}
+
+/** The pinned messages of the shown chat with what they say. */
+export function usePins(): Pin[] {
+  const { chatId } = useChatView();
+  const pinned = useChatState(({ detail }) => detail?.pinnedMessages) ?? NO_PINS;
+  const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
+  const [fetched, setFetched] = useState<Readonly<Record<string, string>>>({});
 
   const texts = pinned.map(({ messageId, previewText }) => {
     const row = rows?.find((candidate) => candidate.messageId === messageId);

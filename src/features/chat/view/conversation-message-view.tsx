@@ -16,6 +16,7 @@ import type { ChatOrigin } from '../actions/leave-chat';
 import { BottomSlot } from '../bars/bottom-slot';
 import { useNoComposer } from '../bars/floating-composer';
 import { PinnedBanner } from '../bars/pinned-banner';
+import { useOthersPins } from '../bars/use-pins';
 import { useBotsLoading } from '../bots/use-chat-bots';
 import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
@@ -94,6 +95,7 @@ function ShownChat({
   useChatPeople();
   useChatSurroundings(origin);
   useAnsweredRows();
+  useOthersPins();
   useBotsLoading();
   useHardwareBack(origin);
   useHiddenChatGuard();

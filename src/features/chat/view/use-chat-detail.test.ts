@@ -5,6 +5,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { chat } from '@/storage/test-records';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { setPins } from '../actions/pin';
 import type { ChatView } from '../contract';
 import { loadDetail } from './use-chat-detail';
 
@@ -54,6 +55,20 @@ test('an answer that is older than the list brings no lost role back', async () 
   const view = viewOf(null);
   await loadDetail(view);
   expect(view.store.getState().detail?.myRole).toBe('MEMBER');
+});
+
+test('a late answer undoes nothing that was changed since it was asked for', async () => {
+  const view = viewOf(listed);
+  const pinned = { messageId: 'm1', pinnedAt: '2026-12-22T12:00:00Z', pinnedBy: 'anna', previewText: null };
+  const answers = [{}, { pinnedMessages: [pinned] }];
+  const request = vi.fn(async () => {
+    if (answers.length === 2) setPins(view, () => [pinned]);
+    return answer(200, { conversation: { ...listed, ...answers.shift() } });
+  });
+  vi.stubGlobal('fetch', request);
+  await loadDetail(view);
+  expect(request).toHaveBeenCalledTimes(2);
+  expect(view.store.getState().detail?.pinnedMessages).toMatchObject([{ messageId: 'm1' }]);
 });
 
 test('what the server tells one account never reaches the next one', async () => {

@@ -13,9 +13,12 @@ import { useConnectionStore } from '@/store/connection-store';
 import { madeUpDetail, useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
-import { useListedSettings } from './use-listed-settings';
+import { LISTED_SETTINGS, useListedSettings } from './use-listed-settings';
 
 const LOAD_FAILED = 'Не удалось загрузить чат';
+
+/** What the user and others change while the chat is open. */
+const SETTINGS = [...LISTED_SETTINGS, 'pinnedMessages'] as const;
 
 /** Refusals of the server that another try does not change. */
 const isRefusal = (error: unknown) =>
@@ -39,8 +42,14 @@ export async function loadDetail(view: ChatView): Promise<void> {
     store.setState(({ detail }) => ({ detail: withLocalMembers(detail, prepared), loadError: null }));
   }
   try {
-    const fresh = withListedRole(await getConversation(chatId));
-    guard();
+    let fresh: ConversationDetail;
+    let asked: ConversationDetail | null;
+    do {
+      asked = store.getState().detail;
+      fresh = withListedRole(await getConversation(chatId));
+      guard();
+      // A mute or a pin made meanwhile is not in the answer.
+    } while (SETTINGS.some((name) => asked?.[name] !== store.getState().detail?.[name]));
     store.setState(({ detail }) => ({
       detail: fresh.members || !detail?.members ? fresh : { ...fresh, members: detail.members },
       loadError: null,

@@ -7,7 +7,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useChatView } from '../contract';
 
-const SETTINGS = [
+export const LISTED_SETTINGS = [
   'muted',
   'mutedUntil',
   'dndDays',
@@ -17,7 +17,7 @@ const SETTINGS = [
   'autoDeleteSeconds',
 ] as const satisfies (keyof ConversationDetail)[];
 
-type Settings = Pick<LocalConversationRecord, (typeof SETTINGS)[number]>;
+type Settings = Pick<LocalConversationRecord, (typeof LISTED_SETTINGS)[number]>;
 
 /**
  * The open chat may be silenced in the list beside it or on another device; others set its timer, and decide what one
@@ -26,7 +26,7 @@ type Settings = Pick<LocalConversationRecord, (typeof SETTINGS)[number]>;
 export function useListedSettings(onNewRole: () => void) {
   const view = useChatView();
   const showChanges = useEffectEvent((before: Partial<Settings>, now: LocalConversationRecord) => {
-    const changed = SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
+    const changed = LISTED_SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
     const { detail } = view.store.getState();
     // The chat may have heard of a role before the list did, so the list is compared with the chat.
     const isBehind = (now.groupStateVersion ?? 0) < (detail?.groupStateVersion ?? 0);
