@@ -16,7 +16,6 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
   const view = useChatView();
   const side = useThemeStore((state) => state.replySwipe);
   const swipeable = useRef<SwipeableMethods>(null);
-  const triggered = useRef(false);
   const mayReply = useMayReply(row);
   if (!row.messageId || !mayReply || isMouseDevice()) return children;
 
@@ -37,12 +36,8 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
       overshootRight={false}
       {...hints}
       onSwipeableWillOpen={() => {
-        triggered.current = true;
+        beginReply(view, row); // what is sent while the row slides back is the answer already
         swipeable.current?.close();
-      }}
-      onSwipeableClose={() => {
-        if (triggered.current) beginReply(view, row);
-        triggered.current = false;
       }}
     >
       {children}
