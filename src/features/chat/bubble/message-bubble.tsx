@@ -6,6 +6,7 @@ import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { hasViaLabel, ViaBotLabel } from '../bots/via-bot-label';
 import { contentView } from '../contents';
+import { LinkCard } from '../contents/link-card';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { replyQuote } from '../text/reply-quote';
 import { BubbleButton } from './bubble-button';
@@ -56,6 +57,7 @@ export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
         <>
           {hasQuote(row) ? <QuoteBlock row={row} ownSide={ownSide} /> : null}
           {body}
+          <LinkCard text={row.renderText ?? ''} ownSide={ownSide} />
         </>
       )}
       {row.sendStatus === 'failed' && row.errorMessage ? (

@@ -6,7 +6,6 @@ import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { stableKey } from '../timeline/stable-key';
 import { emojiOnlyText } from './emoji-only';
-import { LinkCard } from './link-card';
 import { TextLines, textLinesHeight } from './text-lines';
 import type { ContentProps, ContentView } from './view';
 
@@ -37,14 +36,7 @@ function emojiHeight(text: string): number {
 function TextBody({ row, ownSide }: ContentProps) {
   const styles = useStyles();
   const emoji = emojiOnlyText(row);
-  if (emoji === null) {
-    return (
-      <>
-        <TextLines row={row} ownSide={ownSide} />
-        <LinkCard text={row.renderText ?? ''} ownSide={ownSide} />
-      </>
-    );
-  }
+  if (emoji === null) return <TextLines row={row} ownSide={ownSide} />;
   if (!splitNotoEmojiOnlyText(emoji)) return <Text style={[styles.emoji, largeText()]}>{emoji}</Text>;
   return (
     <View style={[styles.emoji, { minHeight: emojiHeight(emoji) }]}>
