@@ -6,8 +6,12 @@ import { useWideChatListWidth, useWideLayout } from '@/ui/wide-layout';
 export const ROW_PADDING = 12;
 /** Left and right together. */
 export const BUBBLE_PADDING = 24;
-/** The avatar of a group's member and the gap behind it. */
-const AVATAR_COLUMN = 56;
+/** Of a group's member. */
+export const AVATAR_SIZE = 50;
+/** With the gap behind it. */
+const AVATAR_COLUMN = AVATAR_SIZE + 6;
+/** From the row's edge to where nothing lies under its selection mark. */
+const MARK_ROOM = 28;
 const SELECTION_SHIFT = 34;
 const MOST_MEDIA_WIDTH = 360;
 
@@ -38,6 +42,10 @@ export function useVideoNoteRoom(hasAvatar: boolean): number {
   const room = useTranscriptWidth() - 4 * ROW_PADDING - (hasAvatar ? AVATAR_COLUMN : 0);
   return Math.min(room, MOST_MEDIA_WIDTH);
 }
+
+/** What is left of an avatar's width beside the selection mark, once the row has moved so far. */
+export const avatarScaleBesideMark = (shift: number) =>
+  Math.min(1, (ROW_PADDING + AVATAR_SIZE + shift - MARK_ROOM) / AVATAR_SIZE);
 
 /** How far a row can make room for its selection mark, the widest bubble included. */
 export function useSelectionShift(hasAvatar: boolean): number {

@@ -11,6 +11,7 @@ import { isBeingWritten } from '../bots/bot-draft';
 import { contentView } from '../contents';
 import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
+import { AVATAR_SIZE } from './bubble-width';
 import { MessageBubble } from './message-bubble';
 import { RowFrame } from './row-frame';
 import { hasSenderLines } from './sender-line';
@@ -68,7 +69,13 @@ function SenderAvatar({ senderId }: { senderId: string }) {
       accessibilityLabel={`Написать: ${name ?? 'участник'}`}
       onPress={() => void openSenderChat(view, senderId)}
     >
-      <Avatar size={50} name={name ?? '?'} color={getAvatarColor(senderId)} uri={uri} botBadge={isBot} />
+      <Avatar
+        size={AVATAR_SIZE}
+        name={name ?? '?'}
+        color={getAvatarColor(senderId)}
+        uri={uri}
+        botBadge={isBot}
+      />
     </BubbleButton>
   );
 }

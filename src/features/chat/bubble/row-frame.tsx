@@ -6,7 +6,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
 import { authorLabel } from '../text/reply-quote';
 import { ROW_PADDING } from './bubble-width';
-import { SelectionMark, SelectionShift } from './selection-mark';
+import { AvatarBesideMark, SelectionMark, SelectionShift } from './selection-mark';
 import { useRowPresses } from './use-row-presses';
 
 interface RowFrameProps {
@@ -34,7 +34,7 @@ export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
     >
       <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>
         <View style={[styles.line, ownSide ? styles.own : styles.other]}>
-          {avatar}
+          {avatar ? <AvatarBesideMark active={selecting}>{avatar}</AvatarBesideMark> : null}
           {children}
         </View>
       </SelectionShift>

@@ -5,7 +5,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { isInvitation } from '../actions/open-menu';
 import { useChatState } from '../contract';
-import { useSelectionShift } from './bubble-width';
+import { avatarScaleBesideMark, useSelectionShift } from './bubble-width';
 
 const SHIFT_MS = 220;
 
@@ -32,15 +32,8 @@ export function SelectionMark({ row }: { row: MessageRow }) {
   );
 }
 
-interface SelectionShiftProps {
-  active: boolean;
-  withAvatar: boolean;
-  children: ReactNode;
-}
-
-/** Other people's messages make room for the mark; own ones have it already. */
-export function SelectionShift({ active, withAvatar, children }: SelectionShiftProps) {
-  const shift = useSelectionShift(withAvatar);
+/** From 0 to 1 while messages are being picked, and back. */
+function useSlide(active: boolean) {
   const [progress] = useState(() => new Animated.Value(active ? 1 : 0));
   const lastActive = useRef(active);
   useEffect(() => {
@@ -55,10 +48,32 @@ export function SelectionShift({ active, withAvatar, children }: SelectionShiftP
     slide.start();
     return () => slide.stop();
   }, [active, progress]);
+  return progress;
+}
+
+interface SelectionShiftProps {
+  active: boolean;
+  withAvatar: boolean;
+  children: ReactNode;
+}
+
+/** Other people's messages make room for the mark; own ones have it already. */
+export function SelectionShift({ active, withAvatar, children }: SelectionShiftProps) {
+  const shift = useSelectionShift(withAvatar);
+  const progress = useSlide(active);
   return (
     <Animated.View style={{ transform: [{ translateX: Animated.multiply(progress, shift) }] }}>
       {children}
     </Animated.View>
+  );
+}
+
+/** Where a wide bubble leaves no room for the shift, the avatar gives way to the mark. */
+export function AvatarBesideMark({ active, children }: { active: boolean; children: ReactNode }) {
+  const least = avatarScaleBesideMark(useSelectionShift(true));
+  const scale = useSlide(active).interpolate({ inputRange: [0, 1], outputRange: [1, least] });
+  return (
+    <Animated.View style={{ transformOrigin: 'right', transform: [{ scale }] }}>{children}</Animated.View>
   );
 }
 
