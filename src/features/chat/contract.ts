@@ -148,6 +148,8 @@ export interface MessageMenuTarget {
 }
 
 export interface TimelineHandle {
+  /** The messages of the open topic, or of the whole chat. Newest first. */
+  rows: MessageRow[];
   /** Loads the history around the message when it is not there yet. */
   scrollToMessage(messageId: string): Promise<boolean>;
   scrollToNewest(options?: { animated?: boolean }): void;

@@ -68,6 +68,13 @@ test('the pictures of a chat stand in the order of their messages, each with its
   expect(setReaction).toHaveBeenCalledWith('chat', 'm2', '🔥', 'c');
 });
 
+test('a viewer leafs through the open topic only', () => {
+  const inTopic = message('m1', ['a'], { threadId: 'food' });
+  const view = openChat([message('m2', ['b']), inTopic]);
+  view.timeline = { rows: [inTopic] } as ChatView['timeline'];
+  expect(chatGallery(view).attachments.map(({ attachmentId }) => attachmentId)).toEqual(['a']);
+});
+
 test('a reaction made in an open viewer can be taken back there, also after a new picture has come', () => {
   const view = openChat([message('m1', ['a'])]);
   const { attachments, actionsByAttachment } = chatGallery(view);

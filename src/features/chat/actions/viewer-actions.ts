@@ -64,9 +64,9 @@ function picturesOf(view: ChatView, row: MessageRow) {
 export const loadedRows = ({ chatId }: ChatView): MessageRow[] =>
   useMessageStore.getState().byConversation[chatId]?.rows ?? [];
 
-/** All pictures of the loaded history, in the order in which they were sent. */
+/** All pictures of the loaded history that is on show, in the order in which they were sent. */
 export function chatGallery(view: ChatView): ImageGallery {
-  const pictures = loadedRows(view)
+  const pictures = (view.timeline?.rows ?? loadedRows(view))
     .toReversed()
     .flatMap((row) => picturesOf(view, row));
   return {

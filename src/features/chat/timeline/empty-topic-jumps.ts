@@ -29,6 +29,7 @@ export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps)
   useMatchJumps(jump);
   useEffect(() => {
     view.timeline = {
+      rows: [],
       scrollToMessage: jump,
       scrollToNewest: nothing,
       readAgain: nothing,

@@ -189,6 +189,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   };
   useEffect(() => {
     view.timeline = {
+      rows,
       scrollToMessage: jump,
       scrollToNewest: ({ animated = true } = {}) => void goToEnd(animated),
       readAgain: () => {
