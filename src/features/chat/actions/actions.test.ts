@@ -4,7 +4,7 @@ import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/att
 import { appendQuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
-import { getClipboard } from '@/platform/clipboard';
+import * as clipboard from '@/platform/clipboard';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import { useTranscriptionStore } from '@/store/transcription-store';
@@ -153,8 +153,18 @@ test('several messages are copied in their order, each with its time and author'
     message({ messageId: 'b', sequence: '10', createdAt, isOwn: true, renderText: '[b]Да[/b]' }),
     message({ messageId: 'a', sequence: '9', createdAt, senderId: 'anna', renderText: 'Идём?' }),
   ]);
-  expect(await getClipboard()).toBe('[05.01, 09:07] @anna_k: Идём?\n\n[05.01, 09:07] Вы: Да');
+  expect(await clipboard.getClipboard()).toBe('[05.01, 09:07] @anna_k: Идём?\n\n[05.01, 09:07] Вы: Да');
   expect(view.store.getState().selectedIds).toBeNull();
+});
+
+test('messages stay picked when they could not be copied', async () => {
+  vi.spyOn(clipboard, 'setClipboard').mockRejectedValueOnce(new Error('not allowed'));
+  const view = openChat([], { selectedIds: new Set(['own']) });
+  await copySelection(view, [own]);
+  expect(view.store.getState()).toMatchObject({
+    selectedIds: new Set(['own']),
+    errorLine: 'Не удалось скопировать',
+  });
 });
 
 test('of a voice message the text is copied that stands open under it', async () => {
@@ -170,7 +180,7 @@ test('of a voice message the text is copied that stands open under it', async ()
     open: { first: true, closed: false, failed: true, second: true },
   });
   await copySelection(openChat(), [message({ renderText: '', attachments })]);
-  expect(await getClipboard()).toBe('Иду.\n\nУже близко.');
+  expect(await clipboard.getClipboard()).toBe('Иду.\n\nУже близко.');
 });
 
 test.each([

@@ -12,12 +12,17 @@ import { closeMessageMenu } from './open-menu';
 /** What a message says, or else what its voice messages say, as far as the user has opened them as text. */
 export const wordsOf = (row: MessageRow): string => plainTextOf(row) || openTranscriptText(row.attachments);
 
-export async function copyText(view: ChatView, text: string): Promise<void> {
-  if (!text) return;
+/** False when there was nothing to copy, or it could not be copied. */
+export async function copyText(view: ChatView, text: string): Promise<boolean> {
+  if (!text) return false;
   closeMessageMenu(view);
-  await setClipboard(text).catch(() => {
+  try {
+    await setClipboard(text);
+    return true;
+  } catch {
     view.store.setState({ errorLine: 'Не удалось скопировать' });
-  });
+    return false;
+  }
 }
 
 /** By the name that finds a person, else by the one he is shown with. */
@@ -44,7 +49,5 @@ function recordOf(view: ChatView, rows: MessageRow[]): string {
 export async function copySelection(view: ChatView, rows: MessageRow[]): Promise<void> {
   const [only] = rows;
   const text = only && rows.length === 1 ? wordsOf(only) : recordOf(view, rows);
-  if (!text) return;
-  await copyText(view, text);
-  view.store.setState({ selectedIds: null });
+  if (await copyText(view, text)) view.store.setState({ selectedIds: null });
 }
