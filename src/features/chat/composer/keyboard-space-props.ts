@@ -19,6 +19,8 @@ export interface KeyboardSpaceProps {
   panelHeight: number;
   isInputFocused: boolean;
   isPanelOpen: boolean;
+  /** A menu has the keyboard's place for a moment, and gives it back. */
+  isLent?: boolean;
   /** The panel reaches up to the chat's header. */
   isExpanded: boolean;
   /** The system has put the keyboard away while the input was in use. */

@@ -39,11 +39,12 @@ export function usePanelHeight(): number {
 /** Below the composer's bar: lifts it with the keyboard, frame by frame, and holds the emoji panel. */
 export function KeyboardSpace(props: KeyboardSpaceProps) {
   const { ref, barHeight, panelHeight, isInputFocused, isPanelOpen, isExpanded, children } = props;
+  const { isLent = false } = props;
   const styles = useStyles();
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const { height: keyboardOffset } = useReanimatedKeyboardAnimation();
-  const isHeld = useSwitchToKeyboard(isPanelOpen, isInputFocused) || isPanelOpen;
+  const isHeld = useSwitchToKeyboard(isPanelOpen, isLent, isInputFocused) || isPanelOpen || isLent;
   const { isStale, trustAgain } = useReturns(props, keyboardOffset);
   useKeyboardGone(isInputFocused, props.onKeyboardGone);
 
@@ -84,14 +85,14 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   );
 }
 
-/** True from when the panel closes for the keyboard until that one stands in its place. */
-function useSwitchToKeyboard(isPanelOpen: boolean, isInputFocused: boolean): boolean {
+/** True from when the panel, or a menu, closes for the keyboard until that one stands in its place. */
+function useSwitchToKeyboard(isPanelOpen: boolean, isLent: boolean, isInputFocused: boolean): boolean {
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
-  const [wasOpen, setWasOpen] = useState(isPanelOpen);
+  const [was, setWas] = useState({ isPanelOpen, isLent });
   const [isSwitching, setSwitching] = useState(false);
-  if (wasOpen !== isPanelOpen) {
-    setWasOpen(isPanelOpen);
-    setSwitching(!isPanelOpen && isInputFocused);
+  if (was.isPanelOpen !== isPanelOpen || was.isLent !== isLent) {
+    setWas({ isPanelOpen, isLent });
+    setSwitching(!isPanelOpen && !isLent && (isInputFocused || was.isLent));
   }
   useEffect(() => {
     if (!isSwitching) return;

@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
+import { type ReactElement, useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
 import { Keyboard, Pressable, View } from 'react-native';
 import type { GlyphName } from '@/ui/glyphs';
 import { keepFocusOnPress } from '@/ui/keep-focus';
@@ -54,6 +54,9 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const space = useRef<KeyboardSpaceHandle>(null);
   const [message] = useState(() => new ComposerDocument(initialText));
   const [focused, setFocused] = useState(false);
+  /** The menu that stands in the keyboard's place. */
+  const [lentTo, setLentTo] = useState<ReactElement | null>(null);
+  const isLent = useChatState(({ sheet }) => sheet !== null && sheet === lentTo);
   const [linkFor, setLinkFor] = useState<Selection | null>(null);
   const report = useDraftAndTyping(!isEditing);
   useTextsOfLeftTopics(message, !isEditing);
@@ -121,6 +124,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     setPanelOpen(view, false);
     input.current?.blur();
     openSendLater(view, { text: message.finishedMarkup, written: message.markup });
+    if (focused || panel.isOpen) setLentTo(view.store.getState().sheet);
   };
 
   const changeFocus = (isFocused: boolean) => {
@@ -208,6 +212,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
         panelHeight={panelHeight}
         isInputFocused={focused}
         isPanelOpen={panel.isOpen}
+        isLent={isLent}
         isExpanded={panel.isExpanded}
         onKeyboardGone={() => input.current?.blur()}
         onReturn={() => panel.setExpanded(false)}

@@ -91,7 +91,7 @@ export function TimelineList({
           : { index: startIndex, viewOffset: start && 'top' in start ? start.top : 0 }
       }
       alignItemsAtEnd
-      maintainScrollAtEnd={followsEnd}
+      maintainScrollAtEnd={followsEnd && { animated: true }}
       maintainScrollAtEndThreshold={0.15}
       maintainVisibleContentPosition
       contentContainerStyle={{ paddingTop: PADDING, paddingBottom: PADDING + endRoom }}
