@@ -247,3 +247,66 @@ test('the newest message stays in view while the composer grows', async ({ brows
   for (let line = 0; line < 4; line++) await page.keyboard.press('Shift+Enter');
   await expect.poll(lowerEdge).toBe(distance);
 });
+
+for (const [screen, options] of [
+  ['wide', WIDE],
+  ['narrow', { hasTouch: true, viewport: { width: 390, height: 844 } }],
+] as const) {
+  test(`messages that are confirmed one after another move nothing on a ${screen} screen`, async ({
+    browser,
+  }) => {
+    const { page, chat } = await readerOf(browser, 30, options);
+    await chat.click();
+    await goToEnd(page);
+    let letThrough = () => {};
+    const isOpen = new Promise<void>((resolve) => (letThrough = resolve));
+    await page.route('**/messages', async (route) => {
+      await isOpen;
+      await page.waitForTimeout(150); // a slow line
+      await route.continue();
+    });
+    for (let count = 1; count <= 6; count++) {
+      await composer(page).pressSequentially(`Строка ${count}`);
+      await page.getByRole('button', { name: 'Отправить', exact: true }).click();
+    }
+    await expect(log(page).getByLabel('Отправляется')).toHaveCount(6);
+    await atRest(page);
+    const moved = log(page).evaluate(async (element) => {
+      const places = () =>
+        new Map(
+          [...element.querySelectorAll('[data-index]')].map((row) => [
+            /.+?(?=\d\d:\d\d)/.exec(row.textContent ?? '')?.[0], // the ticks are letters, too
+            row.getBoundingClientRect().top,
+          ]),
+        );
+      const before = places();
+      const found = new Set<string>();
+      while (element.querySelector('[aria-label="Отправляется"]')) {
+        for (const [text, top] of places()) {
+          if (before.get(text) !== top) found.add(`${text}: ${before.get(text)} → ${top}`);
+        }
+        await new Promise(requestAnimationFrame);
+      }
+      return [...found];
+    });
+    letThrough();
+    expect(await moved).toEqual([]);
+  });
+}
+
+test('an answer to a message far above shows its quote, which leads there', async ({ browser, baseURL }) => {
+  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const write = (texts: string[], replyToMessageId?: string) =>
+    say(baseURL, writer.username, reader.username, texts, { replyToMessageId });
+  const question = await write(['Кто возьмёт палатку?']);
+  await write(numbered(1, 300));
+  await write(['Я возьму'], question);
+  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  await signIn(page, reader.email, reader.password);
+  await chatRow(page, writer.displayName).tap();
+  await goToEnd(page);
+  await expect(log(page).getByText('Я возьму')).toBeInViewport();
+  const quote = log(page).getByRole('button', { name: /Кто возьмёт палатку/ });
+  await quote.tap();
+  await expect(log(page).getByText('Сообщение 1', { exact: true })).toBeInViewport();
+});

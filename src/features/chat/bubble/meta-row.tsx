@@ -178,8 +178,8 @@ const useStyles = makeStyles((colors) => ({
   /** As high as with the tick that will come: the chat must not jump then. */
   beforeTick: { minHeight: 15 },
   text: { fontSize: 10 },
-  clockRoom: { width: 14, height: 14 },
-  spinner: { width: 14, height: 14, transform: [{ scale: 0.6 }] },
+  clockRoom: { width: 15, height: 15 },
+  spinner: { width: 15, height: 15, transform: [{ scale: 0.6 }] },
   count: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   readers: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   readerCount: { fontSize: 11, fontWeight: '600' },
