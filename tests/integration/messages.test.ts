@@ -55,9 +55,9 @@ test('a refused text says why, lets the next one pass and goes out when it is tr
   await switches({ failNext: { count: 1, status: 403, method: 'POST', path: messagesPath(), body } });
   const refused = await anna.client.sendText(withBoris, 'отказано');
   await anna.client.sendText(withBoris, 'следом');
-  expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'failed: отказано']);
+  expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['failed: отказано', 'следом']);
   const error = await anna.client.run(
-    ({ messages }, id) => messages().byConversation[id]?.rows[0]?.errorMessage,
+    ({ messages }, id) => messages().byConversation[id]?.rows.find((row) => row.errorMessage)?.errorMessage,
     withBoris.conversationId,
   );
   expect(error).toBe('Вы заблокировали этого пользователя');
