@@ -275,7 +275,7 @@ for (const [screen, options] of [
       const places = () =>
         new Map(
           [...element.querySelectorAll('[data-index]')].map((row) => [
-            /.+?(?=\d\d:\d\d)/.exec(row.textContent ?? '')?.[0], // the ticks are letters, too
+            /Строка \d|Сообщение \d\d/.exec(row.textContent ?? '')?.[0],
             row.getBoundingClientRect().top,
           ]),
         );

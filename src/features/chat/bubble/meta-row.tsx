@@ -46,7 +46,7 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
         {row.editedAt ? 'изм. ' : ''}
         {formatClockTime(row.createdAt)}
       </Text>
-      {row.isOwn && !showsUploads ? <OnItsWay status={row.sendStatus} color={color} /> : null}
+      {row.isOwn && !showsUploads ? <OnItsWay row={row} color={color} /> : null}
       {row.isOwn && row.sendStatus === 'delivered' && views === undefined ? (
         <Receipt row={row} color={color} floating={floating} />
       ) : null}
@@ -60,10 +60,12 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
 }
 
 /** The clock says that the message is kept on this device, and on its way. */
-function OnItsWay({ status, color }: { status: MessageRow['sendStatus']; color: string }) {
+function OnItsWay({ row: { sendStatus, sequence }, color }: { row: MessageRow; color: string }) {
   const styles = useStyles();
-  if (status === 'writing') return <View style={styles.clockRoom} />;
-  if (status !== 'pending') return null;
+  // The server has it, and its tick comes with its place among the others.
+  const awaitsTick = sendStatus === 'delivered' && sequence === null;
+  if (sendStatus === 'writing' || awaitsTick) return <View style={styles.clockRoom} />;
+  if (sendStatus !== 'pending') return null;
   return (
     <ActivityIndicator size="small" color={color} style={styles.spinner} accessibilityLabel="Отправляется" />
   );
@@ -181,10 +183,11 @@ const useStyles = makeStyles((colors) => ({
   clockRoom: { width: 15, height: 15 },
   spinner: { width: 15, height: 15, transform: [{ scale: 0.6 }] },
   count: { flexDirection: 'row', alignItems: 'center', gap: 2 },
-  readers: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  // As high as the clock, also while the letters of the ticks are still being loaded.
+  readers: { minHeight: 15, flexDirection: 'row', alignItems: 'center', gap: 6 },
   readerCount: { fontSize: 11, fontWeight: '600' },
-  oneTick: { width: 15 },
-  twoTicks: { width: 20 },
+  oneTick: { width: 15, height: 15 },
+  twoTicks: { width: 20, height: 15 },
   secondTick: { position: 'absolute', left: 5 },
   retry: { color: colors.highlight, fontSize: 11, fontWeight: '700' },
 }));
