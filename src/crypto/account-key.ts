@@ -63,6 +63,13 @@ const STORE_ID = 'account';
 
 let serverKeepsNoArchives = false;
 
+let renewBackups: (key: AccountKey) => Promise<void> = async () => {};
+
+/** Seals the copies of the chat keys under a new account key: whoever made the older one may be gone with it. */
+export function setBackupRenewal(renew: typeof renewBackups) {
+  renewBackups = renew;
+}
+
 interface Memory {
   state: { value: AccountKeyState | null; at: number } | null;
   lastRequestAt: number;
@@ -169,8 +176,11 @@ async function confirmLoss(work: Work, { keyId }: AccountKeyState): Promise<Acco
   const { deviceId } = await ensureDeviceRegistered();
   const state = await lookUpState(work, true).catch(() => null);
   if (state?.keyId !== keyId) return null;
-  return state.devices.some((device) => device.holds && device.deviceId !== deviceId) ? null : state;
+  return isHeldByOthers(state, deviceId) ? null : state;
 }
+
+const isHeldByOthers = ({ devices }: AccountKeyState, deviceId: string) =>
+  devices.some((device) => device.holds && device.deviceId !== deviceId);
 
 async function askOtherDevices({ account, memory }: Work): Promise<void> {
   if (Date.now() - memory.lastRequestAt <= REQUEST_INTERVAL_MS) return;
@@ -296,7 +306,8 @@ async function archive(work: Work, key: AccountKey): Promise<void> {
     await account.put('/account-keys/archive', sealed);
   }
   memory.archived = { kid: key.kid, salt: current.kdf.salt };
-  await finishSignIn();
+  if (key.keyVersion > 1) await renewBackups(key);
+  await finishSignIn(); // an app that was closed before does all this again
 }
 
 /** The current key or an older one that this device has kept. */
@@ -317,9 +328,10 @@ export async function getAccountKeyVersion(keyVersion: number): Promise<AccountK
   return current?.keyVersion === keyVersion ? current : null;
 }
 
+/** Rejects when the server could not be asked. */
 export async function getPasswordBackupStatus(): Promise<PasswordBackupStatus> {
   const work = beginWork();
-  const current = work && (await readArchive(work).catch(() => null));
+  const current = work && (await readArchive(work));
   return { supported: current ? true : !serverKeepsNoArchives, enabled: Boolean(current?.archive) };
 }
 
@@ -334,7 +346,19 @@ export async function backUpAccountKeyNow(): Promise<boolean> {
   return isArchived(work.memory, key);
 }
 
-/** Another device of this person lacks the key. Never rejects. */
+/**
+ * True when only another device can give the key to this one: after a lost password there is no archive. Rejects when
+ * the server could not be asked.
+ */
+export async function isAccountKeyElsewhere(): Promise<boolean> {
+  const work = beginWork();
+  if (!work || (await getAccountKey())) return false;
+  const { deviceId } = await ensureDeviceRegistered();
+  const [state, archive] = await Promise.all([lookUpState(work, true), readArchive(work)]);
+  return state !== null && isHeldByOthers(state, deviceId) && archive !== null && !archive.archive;
+}
+
+/** Another device of this person lacks the key, or one that held it has gone. Never rejects. */
 export async function serviceAccountKeyRequest(): Promise<void> {
   accountMemory().state = null;
   await getAccountKey().catch((error) => log('no key to hand out', { error: String(error) }));

@@ -70,6 +70,11 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     sealKeyToDevices,
     request: beginAccountWork(),
     changePassword: authService.changePassword,
+    async resetPassword(email: string, newPassword: string) {
+      await authService.requestPasswordReset({ email });
+      await authService.verifyEmail({ email, code: await server.mailedCode(email) });
+      await authService.resetPassword({ email, newPassword });
+    },
     getConversation,
     userId,
     deviceId,
@@ -245,6 +250,38 @@ test('with the archive gone and no device left that holds it, the account gets a
   server.core.db.run('DELETE FROM account_archives');
   const fresh = await signIn(person);
   expect(await fresh.getAccountKey()).toMatchObject({ keyVersion: 2 });
+});
+
+test('after a lost phone and a forgotten password the keys are backed up again as soon as the phone is signed out', async () => {
+  const { people, chat } = await createPeople();
+  const [lost, friend] = [await signIn(people[0]), await signIn(people[1])];
+  const message = await lost.seal(chat, 'Старое');
+  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  expect(await friend.open(message)).toMatchObject({ text: 'Старое' });
+  const person = { email: people[0].email, password: 'Новый-Пароль-77' };
+  await friend.resetPassword(person.email, person.password);
+
+  const present = await signIn(person);
+  expect(await present.backUpAccountKeyNow()).toBe(false);
+  expect(await present.isAccountKeyElsewhere()).toBe(true);
+  await friend.serviceKeyRequest(chat);
+  await vi.waitFor(async () => {
+    await present.onE2eUpdated(chat);
+    expect(await present.open(message)).toMatchObject({ text: 'Старое' });
+  });
+
+  await present.revokeDeviceSession(lost.deviceId);
+  await present.serviceAccountKeyRequest();
+  expect(await present.isAccountKeyElsewhere()).toBe(false);
+  const key = await present.getAccountKey();
+  await vi.waitUntil(() =>
+    server.core.db.one('SELECT 1 FROM chat_key_backups WHERE accountKeyId = ?', key?.kid ?? ''),
+  );
+
+  const next = await signIn(person);
+  expect(await next.open(message)).toMatchObject({ text: 'Старое' });
+  server.core.switches.failNext = { count: 1, status: 503, method: 'GET', path: '/account-keys/archive' };
+  await expect(next.getPasswordBackupStatus()).rejects.toThrow();
 });
 
 test('an archived key that is replaced by a newer one stays on the device', async () => {

@@ -5,6 +5,7 @@ import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEvent } from '@/session/server-events';
 import { listChatsWith } from '@/storage/conversations';
+import { setBackupRenewal } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import {
@@ -15,7 +16,7 @@ import {
   type MemberDevice,
   rememberKeyedChat,
 } from './e2e-state';
-import { queueChatKeyBackup, restoreChatKeyFromBackup } from './key-backup';
+import { listOtherBackups, queueChatKeyBackup, restoreChatKeyFromBackup, uploadBackups } from './key-backup';
 import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
 import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
@@ -144,6 +145,14 @@ async function readKey(
   if (key) queueChatKeyBackup({ conversationId, slot, ...key });
   return key;
 }
+
+setBackupRenewal(async ({ kid }) => {
+  const account = beginAccountWork();
+  for (const { conversationId, keyVersion, slot } of await listOtherBackups(kid)) {
+    await readKey(account, conversationId, keyVersion, slot);
+  }
+  await uploadBackups();
+});
 
 async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key);

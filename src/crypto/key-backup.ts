@@ -199,6 +199,17 @@ async function loadIndex(account: AccountWork): Promise<Map<string, BackupItem>>
   return entries;
 }
 
+/** What is sealed under another account key than this. */
+export async function listOtherBackups(accountKeyId: string) {
+  const own = accountBackup();
+  own.seen.clear(); // they were offered under that one
+  const index = await readIndex(own, beginAccountWork(), 0);
+  return [...(index?.values() ?? [])].filter((item) => item.accountKeyId !== accountKeyId);
+}
+
+/** Without the usual delay. Never rejects. */
+export const uploadBackups = () => upload(accountBackup());
+
 /** Null when there is no copy that opens. Never rejects. */
 export async function restoreChatKeyFromBackup(
   conversationId: string,

@@ -1,8 +1,21 @@
 import { writeFile } from 'node:fs/promises';
-import { chromium, expect } from '@playwright/test';
-import { mailedCode, newPerson } from './control.ts';
-import { signIn } from './people.ts';
+import { chromium, expect, type Page } from '@playwright/test';
+import { act, mailedCode, newPerson } from './control.ts';
+import { chatRow, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+
+/** From the sign-in screen, which follows again. */
+async function replacePassword(page: Page, email: string, password: string) {
+  await page.getByRole('link', { name: 'Забыли пароль?' }).click();
+  await page.getByPlaceholder('Ваш email').fill(email);
+  await page.getByRole('button', { name: 'Отправить код' }).click();
+  await expect(page.getByLabel('Код из письма')).toBeFocused();
+  await page.keyboard.type(await mailedCode(test.info().project.use.baseURL, email));
+  await page.getByPlaceholder('Новый пароль').fill(password);
+  await page.getByPlaceholder('Повторите пароль').fill(password);
+  await page.getByRole('button', { name: 'Сохранить пароль' }).click();
+  await expect(page.getByRole('link', { name: 'Забыли пароль?' })).toBeVisible();
+}
 
 test('after signing out a forgotten password is replaced', async ({ page, baseURL }) => {
   const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });
@@ -12,14 +25,7 @@ test('after signing out a forgotten password is replaced', async ({ page, baseUR
   await page.getByRole('button', { name: 'Выход' }).click();
   await expect(page.getByText('С возвращением, Анна!')).toBeVisible();
 
-  await page.getByRole('link', { name: 'Забыли пароль?' }).click();
-  await page.getByPlaceholder('Ваш email').fill(anna.email);
-  await page.getByRole('button', { name: 'Отправить код' }).click();
-  await expect(page.getByLabel('Код из письма')).toBeFocused();
-  await page.keyboard.type(await mailedCode(baseURL, anna.email));
-  await page.getByPlaceholder('Новый пароль').fill('another-secret');
-  await page.getByPlaceholder('Повторите пароль').fill('another-secret');
-  await page.getByRole('button', { name: 'Сохранить пароль' }).click();
+  await replacePassword(page, anna.email, 'another-secret');
 
   await page.getByPlaceholder('Email или телефон').fill(anna.email);
   await page.getByPlaceholder('Пароль').fill(anna.password);
@@ -30,6 +36,48 @@ test('after signing out a forgotten password is replaced', async ({ page, baseUR
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
   await page.goto('/login');
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
+});
+
+test('who has lost phone and password is told where his keys are, and his next device reads all by itself', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, friends } = await openFriends(browser);
+  const { email, username } = friends.marina;
+  await send(igor, 'Код от дачи 52');
+  await expect(marina.getByText('Код от дачи 52').last()).toBeVisible();
+  await marina.close(); // she has lost it
+
+  const present = await browser.newPage(WIDE);
+  await present.goto('/login');
+  await replacePassword(present, email, 'another-secret');
+  await signIn(present, email, 'another-secret');
+  await expect(present.getByText('Нет ключей шифрования')).toBeVisible({ timeout: 15_000 });
+  await present.getByRole('button', { name: 'Устройства', exact: true }).click();
+  await present.getByRole('button', { name: /^Завершить сеанс/ }).click();
+  await expect(present.getByText('Других активных сеансов нет.')).toBeVisible();
+  await present.goto('/profile/security');
+  await expect(present.getByText('Включена')).toBeVisible();
+  await present.goto('/chats');
+  await chatRow(present, 'Игорь Соколов').click();
+  await expect(present.getByText('Код от дачи 52').last()).toBeVisible();
+  const { current } = await act<{ current: { archive: { keyId: string } } }>(
+    baseURL,
+    username,
+    'GET',
+    '/account-keys/archive',
+  );
+  const backups = () =>
+    act<{ items: { accountKeyId: string }[] }>(baseURL, username, 'GET', '/account-keys/chat-keys');
+  await expect
+    .poll(async () => (await backups()).items)
+    .toContainEqual(expect.objectContaining({ accountKeyId: current.archive.keyId }));
+  await Promise.all([igor.close(), present.close()]);
+
+  const next = await browser.newPage({ hasTouch: true });
+  await signIn(next, email, 'another-secret');
+  await chatRow(next, 'Игорь Соколов').tap();
+  await expect(next.getByText('Код от дачи 52').last()).toBeVisible();
 });
 
 test('a code on the screen signs a second device in, until the first one ends that', async ({

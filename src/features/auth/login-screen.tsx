@@ -19,6 +19,7 @@ import {
 } from './form-pieces';
 import { openInfoPage } from './info-pages';
 import { checkLoginForm } from './login-rules';
+import { tellMissingKeys } from './missing-keys';
 import { QrLoginPanel } from './qr-login-panel';
 import { startAfresh } from './start-afresh';
 
@@ -47,6 +48,7 @@ export function LoginScreen() {
       await useAuthStore.getState().login(form.email.trim(), form.password);
       Keyboard.dismiss();
       startAfresh('/chats');
+      void tellMissingKeys();
     } catch (error) {
       setBanner(getAuthErrorMessage(error, 'login'));
       setBusy(false);

@@ -1,10 +1,13 @@
-import { useEffect, useState } from 'react';
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import {
   backUpAccountKeyNow,
   getPasswordBackupStatus,
+  isAccountKeyElsewhere,
   type PasswordBackupStatus,
 } from '@/crypto/account-key';
+import { tellKeysAreElsewhere } from '@/features/auth/missing-keys';
 import { appAlert } from '@/store/alert-store';
 import { Card } from '@/ui/cards';
 import { SectionLabel } from '@/ui/section-label';
@@ -17,18 +20,22 @@ export function KeyBackupSection() {
   const [asking, setAsking] = useState(false);
   const [busy, setBusy] = useState(false);
 
-  const readStatus = () => getPasswordBackupStatus().then(setStatus, () => {});
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
-  useEffect(() => {
-    void readStatus();
-  }, []);
+  const readStatus = useCallback(() => getPasswordBackupStatus().then(setStatus, () => {}), []);
+  // Whoever comes back from the devices may have his keys now.
+  useFocusEffect(
+    useCallback(() => {
+      void readStatus();
+    }, [readStatus]),
+  );
 
   const backUp = async () => {
     setAsking(false);
     setBusy(true);
     const done = await backUpAccountKeyNow().catch(() => false);
+    const areElsewhere = !done && (await isAccountKeyElsewhere().catch(() => false));
     setBusy(false);
-    if (!done) {
+    if (areElsewhere) tellKeysAreElsewhere('Ключей шифрования здесь ещё нет');
+    else if (!done) {
       appAlert('Не получилось', 'Ключи шифрования на этом устройстве ещё не готовы. Попробуйте чуть позже.');
     }
     await readStatus();

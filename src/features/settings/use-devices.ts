@@ -6,6 +6,7 @@ import {
   revokeDeviceSession,
   revokeOtherDeviceSessions,
 } from '@/api/auth-service';
+import { serviceAccountKeyRequest } from '@/crypto/account-key';
 import { getRevokeLockedMessage } from '@/features/auth/account-errors';
 
 const ERROR_SHOWN_MS = 6000;
@@ -51,6 +52,7 @@ export function useDevices() {
     setRevokingId(id);
     try {
       await revokeDeviceSession(id);
+      void serviceAccountKeyRequest(); // if that was the last one with the keys, this one makes new ones
       setSessions((list) => list?.filter((session) => session.id !== id) ?? null);
     } catch (failure) {
       setError(getRevokeLockedMessage(failure) ?? 'Не удалось завершить сеанс — проверьте соединение');
@@ -63,6 +65,7 @@ export function useDevices() {
     setEndingOthers(true);
     try {
       await revokeOtherDeviceSessions();
+      void serviceAccountKeyRequest();
       await load();
     } catch (failure) {
       setError(getRevokeLockedMessage(failure) ?? 'Не удалось завершить сеансы — проверьте соединение');
