@@ -1,7 +1,10 @@
 import { expect, jest, test } from '@jest/globals';
 import { requireNativeModule } from 'expo';
+// biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
+import { PermissionsAndroid } from 'react-native';
 import { setRoute, startCallAudioSession, stopCallAudioSession } from '@/features/calls/call-audio';
 import { startRecorder } from '@/platform/audio-recorder';
+import { capture } from '@/platform/webrtc';
 
 /** As the package does on a phone: it knows no device until it is told to follow the usual way. */
 const mockPhone = { devices: [] as string[], chosen: '' };
@@ -42,4 +45,12 @@ test('a call reaches its headset, and no recording throws it onto the loudspeake
   stopCallAudioSession();
   await record();
   expect(setMode).toHaveBeenCalled();
+});
+
+test('whoever calls is asked for his wireless headsets, too', async () => {
+  const ask = jest.spyOn(PermissionsAndroid, 'requestMultiple');
+  ask.mockResolvedValue({} as Awaited<ReturnType<typeof PermissionsAndroid.requestMultiple>>);
+  expect(await capture({ audio: true })).toEqual({ refused: 'microphone' });
+  const { RECORD_AUDIO, BLUETOOTH_CONNECT } = PermissionsAndroid.PERMISSIONS;
+  expect(ask).toHaveBeenCalledWith([RECORD_AUDIO, BLUETOOTH_CONNECT]);
 });
