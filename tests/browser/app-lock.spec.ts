@@ -117,10 +117,10 @@ const setVisible = (page: Page, state: 'visible' | 'hidden') =>
   }, state);
 
 /** Long enough for the lock, as far as the tab can tell. */
-const stayAway = (page: Page) =>
-  page.evaluate(() => {
-    (window as unknown as WatchedPage).ahead += 200_000;
-  });
+const stayAway = (page: Page, minutes = 4) =>
+  page.evaluate((ms) => {
+    (window as unknown as WatchedPage).ahead += ms;
+  }, minutes * 60_000);
 
 const told = (page: Page) =>
   page.evaluate(() => {
@@ -150,13 +150,21 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
   await expect.poll(() => told(other)).toEqual({ badge: 2, notifications: 1 });
 
   const tabs = [page, other];
-  const leaveBoth = async () => {
-    for (const tab of tabs) await setVisible(tab, 'hidden');
-    for (const tab of tabs) await stayAway(tab);
-    await setVisible(page, 'visible');
-    for (const tab of tabs) await expect(tab.getByText('Здравствуйте, Анна Белова!')).toBeVisible();
-  };
   const lockScreen = (tab: Page) => tab.getByText('Здравствуйте, Анна Белова!');
+  const leaveBothFor = async (minutes: number) => {
+    for (const tab of tabs) await setVisible(tab, 'hidden');
+    for (const tab of tabs) await stayAway(tab, minutes);
+    await setVisible(page, 'visible');
+  };
+  const leaveBoth = async () => {
+    await leaveBothFor(4);
+    for (const tab of tabs) await expect(lockScreen(tab)).toBeVisible();
+  };
+
+  await leaveBothFor(1);
+  await page.waitForTimeout(500); // a lock would come at once
+  for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
+  await setVisible(other, 'visible');
 
   await leaveBoth();
   await typePin(page, '1234');

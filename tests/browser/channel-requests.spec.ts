@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { newPerson } from './control.ts';
+import { act, newPerson } from './control.ts';
 import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
@@ -7,9 +7,10 @@ test('a channel that takes requests: its link, opened signed out, leads to the r
   browser,
   baseURL,
 }) => {
-  const [anna, vera] = await Promise.all([
+  const [anna, vera, oleg] = await Promise.all([
     newPerson(baseURL, { displayName: 'Анна Белова' }),
     newPerson(baseURL, { displayName: 'Вера Седова' }),
+    newPerson(baseURL, { displayName: 'Олег Чужой' }),
   ]);
   const [owner, guest] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch: true })]);
   await signIn(owner, anna.email, anna.password);
@@ -28,6 +29,15 @@ test('a channel that takes requests: its link, opened signed out, leads to the r
   const chatId = new URL(owner.url()).searchParams.get('chatId');
   await owner.goto(`/channel/join-requests?chatId=${chatId}`);
   await expect(owner.getByText('Новых заявок нет')).toBeVisible();
+
+  const token = new URL(link!).searchParams.get('token');
+  await act(baseURL, oleg.username, 'POST', `/group-invite-links/${token}/accept`);
+  await expect(owner.getByText(/Олег Чужой/)).toBeVisible();
+  await owner.getByRole('button', { name: 'Отклонить', exact: true }).click();
+  await expect(owner.getByText('Новых заявок нет')).toBeVisible();
+  type Chats = { conversations: { id: string }[] };
+  const { conversations } = await act<Chats>(baseURL, oleg.username, 'GET', '/conversations');
+  expect(conversations.map(({ id }) => id)).not.toContain(chatId);
 
   await guest.goto(link!);
   await guest.getByRole('button', { name: 'Войти', exact: true }).tap();

@@ -162,6 +162,32 @@ test('an edit that waits for its file leaves newer words alone', async () => {
   expect(text).toBe('Смета на июнь');
 });
 
+test('a download that was cancelled stays so, although more of it was on its way', async () => {
+  await sendFile('unwanted.pdf', 20_000_000);
+  await switches({ stream: false, delayMs: 150 });
+  const { conversationId } = people.withAnna;
+  const outcome = await people.boris.client.run(
+    async ({ messages, transfers, fileCache, waitUntil }, chatId) => {
+      const attachment = await waitUntil(() =>
+        messages()
+          .byConversation[chatId]?.rows.flatMap((row) => row.attachments)
+          .find((file) => file.name === 'unwanted.pdf'),
+      );
+      const { startDownload, cancelTransfer } = transfers.getState();
+      const transfer = () => transfers.getState().transfers[attachment.attachmentId];
+      startDownload({ attachment, conversationId: chatId });
+      await waitUntil(() => transfer()?.completedBytes);
+      cancelTransfer(attachment.attachmentId);
+      const { completedBytes } = transfer()!;
+      await new Promise((resolve) => setTimeout(resolve, 2000));
+      const isThere = (await fileCache.getFinalAttachmentPathIfCached(attachment)) !== null;
+      return { status: transfer()?.status, more: transfer()!.completedBytes! - completedBytes!, isThere };
+    },
+    conversationId,
+  );
+  expect(outcome).toEqual({ status: 'cancelled', more: 0, isThere: false });
+});
+
 test('a file whose message is taken back leaves nothing on the device', async () => {
   const { anna, withBoris } = people;
   await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/attachments' } });

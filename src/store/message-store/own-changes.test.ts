@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { runExclusive } from '@/storage/db-queues';
-import { upsertMessages } from '@/storage/messages';
+import { getMessageById, upsertMessages } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '.';
@@ -29,4 +29,21 @@ test('an edit that did not reach the server never follows a later one that did',
   answers[1]!(Response.json({}));
   expect(await Promise.all([first, second])).toEqual([{ ok: true }, { ok: true }]);
   expect(await listPendingOperations()).toEqual([]);
+});
+
+test('a message that the server refuses to delete is back, and the selection says so', async () => {
+  signInSomebodyNew();
+  await upsertMessages([1, 2, 3].map((sequence) => message(sequence, { cryptoFormat: 'STUB_V1' })));
+  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) =>
+    method === 'DELETE' && address.includes('message-2')
+      ? Response.json({}, { status: 403 })
+      : Response.json({}),
+  );
+  const own = (messageId: string) => ({ messageId, isOwn: true });
+  const { deleteMessagesAction } = useMessageStore.getState();
+  expect(await deleteMessagesAction('chat', [own('message-1'), own('message-2')])).toMatchObject({
+    ok: false,
+  });
+  const deleted = async (id: string) => Boolean((await getMessageById(id))?.deletedAt);
+  expect([await deleted('message-1'), await deleted('message-2')]).toEqual([true, false]);
 });

@@ -6,6 +6,7 @@ import { setOnlineForTest } from '@/platform/network.node';
 import { connections, devices, FakeStream, FakeTrack } from '@/platform/webrtc.node';
 import { tellServerEvent } from '@/session/server-events';
 import { useAppAlertStore } from '@/store/alert-store';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
 import { setFinishedCallListener } from '../finished-call';
 import * as engine from './call-engine';
@@ -153,6 +154,15 @@ test('nobody is called without a network, nor while a call goes on', async () =>
     expect(call()).toMatchObject({ phase: 'active', conversationId: 'chat', minimized: false });
   }
   expect(takeSent()).toEqual([]);
+});
+
+test('what plays stops as soon as it rings', () => {
+  useAudioPlaybackStore.getState().startSession({
+    ...{ attachmentId: 'song', uri: 'file:///song', title: 'Песня', subtitle: '', artworkUrl: null },
+    isVoice: false,
+  });
+  ring();
+  expect(useAudioPlaybackStore.getState().session).toBeNull();
 });
 
 test('a call that rings here is answered, by a call back from the same chat, too', async () => {

@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { openPage } from '../../../../tests/helpers/page';
+import { type SpaceActions, useSpaceActions } from './use-space-actions';
+
+const ways = vi.hoisted(() => ({ openChatScreen: vi.fn(), openOrDraftDirectChat: vi.fn() }));
+vi.mock('@/features/navigation/open-chat', () => ways);
+
+const { show } = openPage();
+let actions: SpaceActions;
+
+function Page() {
+  actions = useSpaceActions('second');
+  return null;
+}
+
+test('who is in two spaces opens the notices of the one on show', async () => {
+  const notices = (spaceId: string) => ({ type: 'system', spaceId, conversationId: `notices of ${spaceId}` });
+  useConversationListStore.setState({ conversations: ['first', 'second'].map(notices) as never });
+  show(createElement(Page));
+  await act(() => actions.openNotices());
+  expect(ways.openChatScreen).toHaveBeenCalledExactlyOnceWith('notices of second');
+});
