@@ -73,3 +73,17 @@ test('a download that a reload of a private window breaks off is whole in the en
     expect(await readFile(await (await saving).path(), 'utf8')).toBe(text);
   }).toPass();
 });
+
+test('a private window asks before it goes with a file that has not left yet', async ({ browser }) => {
+  const { igor } = await openPrivately(browser);
+  await igor.context().route(/\/storage\//, () => {}); // no answer
+  const isOnItsWay = igor.waitForRequest(/\/storage\//);
+  await pickFiles(igor, { 'план.txt': 'План' });
+  await sendFiles(igor);
+  await isOnItsWay;
+  const asking = igor.waitForEvent('dialog');
+  await igor.evaluate(() => void setTimeout(() => location.reload()));
+  const question = await asking;
+  expect(question.type()).toBe('beforeunload');
+  await question.dismiss();
+});
