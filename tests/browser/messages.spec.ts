@@ -128,9 +128,10 @@ test('a refused message waits for another try, as a draft or as it is', async ({
 test('a message that is taken back on its way goes for both, even when it arrives', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   const deleted = igor.waitForRequest((request) => request.method() === 'DELETE');
+  const takenBack = Promise.withResolvers<void>();
   await igor.route(/\/messages$/, async (route) => {
     const answer = await route.fetch();
-    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await takenBack.promise;
     await route.fulfill({ response: answer });
   });
   // Its echo would tell of the arrival before the answer does.
@@ -139,6 +140,7 @@ test('a message that is taken back on its way goes for both, even when it arrive
   await chatRow(igor, 'Марина Ветрова').click();
   await type(igor, 'Поторопился');
   await choose(igor, 'Поторопился', 'Отменить');
+  takenBack.resolve();
   await deleted;
   await expect(message(igor, 'Поторопился')).toHaveCount(0);
   await expect(message(marina, 'Поторопился')).toHaveCount(0);

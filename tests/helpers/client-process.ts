@@ -6,6 +6,7 @@ import * as conversationsApi from '@/api/conversations-api';
 import * as messagesApi from '@/api/messages-api';
 import { setDecoyMode } from '@/core/this-account';
 import * as fileCache from '@/messaging/attachments/cache';
+import { runInboxSync } from '@/messaging/inbox-sync';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
 import * as storedFiles from '@/platform/stored-files.node';
@@ -47,7 +48,13 @@ const app: AppAccess = {
   fileCache,
   unsentFiles: { takeBackFiles },
   messageStore,
-  messageSteps: { handleIncomingNew, handleIncomingEdited, handleIncomingDeleted, syncMessageChanges },
+  messageSteps: {
+    runInboxSync,
+    handleIncomingNew,
+    handleIncomingEdited,
+    handleIncomingDeleted,
+    syncMessageChanges,
+  },
   session: () => useAuthStore.getState(),
   list: () => useConversationListStore.getState(),
   messages: () => messageStore.useMessageStore.getState(),

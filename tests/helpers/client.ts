@@ -17,7 +17,8 @@ export interface AppAccess {
       typeof import('@/store/message-store/incoming-changes'),
       'handleIncomingDeleted' | 'handleIncomingEdited'
     > &
-    Pick<typeof import('@/store/message-store/change-feed'), 'syncMessageChanges'>;
+    Pick<typeof import('@/store/message-store/change-feed'), 'syncMessageChanges'> &
+    Pick<typeof import('@/messaging/inbox-sync'), 'runInboxSync'>;
   reader: { isLooking: boolean };
   setDecoyMode: typeof import('@/core/this-account').setDecoyMode;
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;

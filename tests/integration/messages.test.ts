@@ -183,11 +183,19 @@ test('an open chat goes on after its history was cleared on another device', asy
   expect((await shownTexts(boris.client, withAnna)).at(-1)).toBe('с чистого листа');
 });
 
-// Another try, since what came last may still be on its way into the store.
-test('a chat that is opened and synchronised again keeps every row object', { retry: 3 }, async () => {
+test('a chat that is opened and synchronised again keeps every row object', async () => {
   const { boris, withAnna } = people;
-  const changed = await boris.client.run(async ({ messages, messageSteps }, chat) => {
+  const changed = await boris.client.run(async (app, chat) => {
+    const { conversationsApi, list, messages, messageSteps, waitUntil } = app;
     const rows = () => messages().byConversation[chat.conversationId]!.rows;
+    // While its last message counts as unread, on the server or here, a chat opens anew at that.
+    await waitUntil(
+      async () => (await conversationsApi.getConversation(chat.conversationId)).unreadCount === 0,
+    );
+    await messageSteps.runInboxSync('foreground');
+    await waitUntil(() =>
+      list().conversations.some((one) => one.conversationId === chat.conversationId && !one.unreadCount),
+    );
     const before = new Set(rows());
     await messages().resyncActiveConversation(chat);
     await messages().openConversation(chat);
