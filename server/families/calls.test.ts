@@ -203,12 +203,13 @@ test('a device that renews its line misses nothing, and one that comes late stil
   await expect.poll(() => server.core.events.connections.size).toBe(1);
   for (const { received } of [anna, boris]) received.length = 0;
   const { callId: next } = await invite(annasLine);
-  expect(anna.received).toEqual([]);
+  const rings = () => anna.received.filter(({ event }) => event === 'call.ringing'); // the list of chats may still change
+  expect(rings()).toEqual([]);
   for (const _line of [1, 2]) {
     await boris.connect();
     expect((await boris.event('call.incoming')).call.id).toBe(next);
   }
-  expect(anna.received.filter(({ event }) => event === 'call.ringing')).toHaveLength(1);
+  expect(rings()).toHaveLength(1);
 });
 
 test('a device that loses its line while it rings hears afterwards that the call is over', async () => {
