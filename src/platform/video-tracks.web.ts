@@ -7,5 +7,5 @@ interface BrowserPlayer extends VideoPlayer {
 /** Of a video whose pictures a browser does not know it plays the sound alone, and calls that no error. */
 export const lacksPicture = (player: VideoPlayer): boolean =>
   [...(player as BrowserPlayer)._mountedVideos].some(
-    ({ readyState, videoWidth }) => readyState >= HTMLMediaElement.HAVE_METADATA && videoWidth === 0,
+    ({ readyState, videoWidth }) => readyState > 0 && videoWidth === 0,
   );

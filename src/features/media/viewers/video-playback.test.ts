@@ -2,10 +2,13 @@ import type { VideoPlayer } from 'expo-video';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createVideoPlayback, playedFraction, shownTime, type VideoPlayback } from './video-playback';
 
+vi.mock('@/platform/video-tracks', () => import('@/platform/video-tracks.web'));
+
 function makePlayer(duration: number) {
   const listeners = new Map<string, (event: object) => void>();
   const player = {
     duration,
+    _mountedVideos: new Set([{ readyState: 4, videoWidth: 640 }]),
     currentTime: 0,
     play: vi.fn(),
     pause: vi.fn(),
@@ -78,4 +81,14 @@ test('a stream that broke off is followed by the file from the same place', () =
   follow(playback, file);
   playback.start();
   expect([file.player.currentTime, file.player.play.mock.calls.length]).toEqual([25, 1]);
+});
+
+test('a video of which the browser plays the sound alone counts as one that it cannot play', () => {
+  const onError = vi.fn();
+  follow(createVideoPlayback(60), made, onError);
+  made.tell('statusChange', { status: 'readyToPlay' });
+  expect(onError).not.toHaveBeenCalled();
+  made.player._mountedVideos = new Set([{ readyState: 4, videoWidth: 0 }]);
+  made.tell('statusChange', { status: 'readyToPlay' });
+  expect(onError).toHaveBeenCalledOnce();
 });
