@@ -8,7 +8,7 @@ import { usePhoneMenuStore } from '@/store/phone-menu-store';
 import { fetchedLater } from '@/ui/fetched-later';
 
 const ReportSheet = fetchedLater(() =>
-  import('@/features/people/report-sheet').then((file) => file.ReportSheet),
+  import('@/features/chat-actions/report-sheet').then((file) => file.ReportSheet),
 );
 const PhoneContextMenuHost = fetchedLater(() =>
   import('@/features/chat/text/phone-menu').then((file) => file.PhoneContextMenuHost),

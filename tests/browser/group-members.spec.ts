@@ -1,4 +1,5 @@
 import { expect } from '@playwright/test';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { act, say } from './control.ts';
 import { chatRow, composer, newFriends, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
@@ -72,4 +73,41 @@ test('an archived group has its members and its mute, and what is new stands in 
   await page.getByRole('menuitem', { name: 'Выключить уведомления' }).tap();
   await page.getByRole('button', { name: 'Звук', exact: true }).tap();
   await expect(page.getByRole('menuitem', { name: 'Включить уведомления' })).toBeVisible();
+});
+
+test('the owner of a group reads the same refusal wherever he leaves it; members leave, and he deletes it', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, friends } = await openFriends(browser);
+  const group = { memberIds: [friends.marina.userId] };
+  await act(baseURL, friends.igor.username, 'POST', '/conversations/group', group);
+  const refusal = igor.getByText(/^Сначала назначьте администратора — он станет/);
+  const agree = () => igor.getByRole('button', { name: 'Выйти', exact: true }).click();
+  await chatRow(igor, 'Группа').click();
+  await igor.getByRole('button', { name: 'Меню чата' }).click();
+  await igor.getByRole('menuitem', { name: 'Выйти из группы' }).click();
+  await agree();
+  await expect(refusal).toBeVisible();
+  await igor.getByRole('button', { name: 'ОК', exact: true }).click();
+  await igor
+    .getByRole('button', { name: /Группа.*2 участника/ })
+    .last()
+    .click();
+  await igor.getByRole('button', { name: 'Выход', exact: true }).click();
+  await agree();
+  await expect(refusal).toBeVisible();
+
+  await marina.goto(`/space/groups?spaceId=${LEGACY_SPACE_ID}`);
+  const leave = marina.getByRole('button', { name: 'Покинуть', exact: true });
+  await leave.tap();
+  await expect(marina.getByText('Покинуть группу?')).toBeVisible();
+  await leave.last().tap();
+  await expect(leave).toHaveCount(0);
+
+  await igor.getByRole('button', { name: 'Ещё', exact: true }).click();
+  await igor.getByRole('menuitem', { name: 'Удалить группу' }).click();
+  await igor.getByRole('button', { name: 'Удалить', exact: true }).click();
+  await expect(chatRow(igor, 'Группа')).toHaveCount(0);
+  await expect(igor.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
 });

@@ -9,6 +9,7 @@ import { useAppAlertStore } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useWidePaneStore } from '@/store/layout-store';
 import { confirmDeleteDirect, leaveOrDeleteGroup, toggleContact } from './chat-actions';
 
 vi.mock('expo-router', () => ({ router: {} }));
@@ -57,6 +58,7 @@ const chat = (fields: Partial<LocalConversationRecord>) =>
 
 const FAILED = 'Не удалось выполнить действие';
 const CLEARED = 'POST /conversations/c/clear-history';
+const LEFT = 'DELETE /conversations/c/members/me';
 
 test.each([
   ['a person', { participantUsername: 'anna_k' }, 'Также удалить для anna_k', false, [CLEARED, 'hidden']],
@@ -100,11 +102,25 @@ test('a chat that the server keeps stays in the list, and the user is told', asy
 });
 
 test.each([
-  ['MEMBER', ['DELETE /conversations/c/members/me', 'synced']],
+  ['MEMBER', [LEFT, 'synced']],
   ['OWNER', [CLEARED, 'hidden']],
 ] as const)('what deleting a group means for a %s', async (myRole, expected) => {
   await leaveOrDeleteGroup(chat({ type: 'group', myRole }));
   expect(steps).toEqual(expected);
+});
+
+test('a group closes beside the list as soon as it is left, and says why it is not', async () => {
+  const group = chat({ type: 'group', myRole: 'MEMBER' });
+  useWidePaneStore.getState().select('c');
+  status = 400;
+  await leaveOrDeleteGroup(group);
+  expect(alerts()).toMatchObject([
+    { title: FAILED, message: expect.stringMatching(/^Сначала назначьте администратора/) },
+  ]);
+  expect(useWidePaneStore.getState().chatId).toBe('c');
+  status = 200;
+  await leaveOrDeleteGroup(group);
+  expect(useWidePaneStore.getState().chatId).toBeNull();
 });
 
 test('a contact that could not be added is told', async () => {

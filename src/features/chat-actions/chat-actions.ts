@@ -3,7 +3,6 @@ import {
   clearConversationHistory,
   deleteConversationForAll,
   markConversationReactionsSeen,
-  removeConversationMember,
 } from '@/api/conversations-api';
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { blockUser, confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
@@ -11,13 +10,13 @@ import { confirmRemoveContact } from '@/features/people/remove-contact';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
-import { useAuthStore } from '@/store/auth-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { markConversationReadLocalFirst, unreadReactionMessageIds } from '@/store/message-store';
 import { toast } from '@/store/toast';
+import { exitFailure, leaveGroup } from './exits';
 
 /** What can be done with a chat, from the lists and partly from its own menu. */
 
@@ -32,11 +31,15 @@ export type DirectChat = Pick<
 const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
 
 /** Runs an action that the user waits for, and tells when it failed. */
-export async function orTell(action: Promise<unknown>, text = TRY_AGAIN): Promise<void> {
+export async function orTell(
+  action: Promise<unknown>,
+  text: string | ((reason: unknown) => string) = TRY_AGAIN,
+): Promise<void> {
   try {
     await action;
   } catch (error) {
-    if (!(error instanceof LateAnswerError)) appAlert('Не удалось выполнить действие', text);
+    if (error instanceof LateAnswerError) return;
+    appAlert('Не удалось выполнить действие', typeof text === 'function' ? text(error) : text);
   }
 }
 
@@ -75,16 +78,15 @@ export async function clearHistory({ conversationId }: Pick<Chat, 'conversationI
 
 export const leavesGroup = ({ type, myRole }: Chat): boolean => type === 'group' && myRole !== 'OWNER';
 
-export async function leaveOrDeleteGroup(chat: Chat): Promise<void> {
-  const ownId = useAuthStore.getState().user?.id;
-  const list = useConversationListStore.getState();
-  if (leavesGroup(chat) && ownId) {
-    await removeConversationMember(chat.conversationId, ownId);
-    void list.syncFromServer();
-    return;
-  }
-  await clearHistory(chat);
-  await list.hideConversation(chat.conversationId);
+/** A failure is told, not thrown. */
+export function leaveOrDeleteGroup(chat: Chat): Promise<void> {
+  const group = { id: chat.conversationId, isChannel: chat.isChannel };
+  if (leavesGroup(chat)) return orTell(leaveGroup(group), (reason) => exitFailure(reason, group, 'leave'));
+  const remove = async () => {
+    await clearHistory(chat);
+    await useConversationListStore.getState().hideConversation(chat.conversationId);
+  };
+  return orTell(remove());
 }
 
 export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {

@@ -185,6 +185,6 @@ function askToDelete(menu: ChatRowMenu, chat: LocalConversationRecord) {
     confirmLabel: 'Удалить',
     destructive: true,
     dismissOnBackdrop: true,
-    onConfirm: () => void orTell(leaveOrDeleteGroup(chat)),
+    onConfirm: () => void leaveOrDeleteGroup(chat),
   });
 }

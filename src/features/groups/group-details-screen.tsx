@@ -2,6 +2,8 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
+import { useExits } from '@/features/chat-actions/use-exits';
 import { handleLabel, ShareQr } from '@/features/people/qr/share-qr';
 import { SharedMediaScroll } from '@/features/shared-media/shared-media-scroll';
 import { contextOfRecord } from '@/messaging/chat-context';
@@ -23,9 +25,9 @@ import { MemberDialogs, type MemberTarget } from './details/member-dialogs';
 import { MemberList } from './details/member-list';
 import { isManager } from './details/member-list-rules';
 import { type Group, useGroup } from './details/use-group';
-import { useLeaving } from './details/use-leaving';
 import { type MemberActions, useMemberActions } from './details/use-member-actions';
 import { channelLink } from './forms/channel-names';
+import { askBeforeDeleting, askBeforeLeaving } from './leaving-questions';
 
 /** Of a channel. */
 type ListKind = 'admins' | 'subscribers';
@@ -134,11 +136,18 @@ function Page({
   onShowQr,
 }: PeopleProps & Pick<GroupPageProps, 'frame' | 'onShowQr'>) {
   const styles = useStyles();
+  const router = useRouter();
   const { bottom } = useSafeAreaInsets();
   const [menu, setMenu] = useState<GroupMenu | null>(null);
   const [wantedMembers, setWantedMembers] = useState(FIRST_MEMBERS);
   const shownMembers = useDeferredValue(wantedMembers, MEMBERS_IN_VIEW);
-  const leaving = useLeaving(detail, actions.setError);
+  const exits = useExits<ConversationDetail>({
+    leave: { ask: askBeforeLeaving, go: leaveGroup },
+    remove: { ask: askBeforeDeleting, go: deleteGroup },
+    failure: exitFailure,
+    tell: actions.setError,
+    onOut: () => router.dismissTo('/chats'),
+  });
   const listed = useConversationListStore(({ conversations }) =>
     conversations.find(({ conversationId }) => conversationId === detail.id),
   );
@@ -183,7 +192,7 @@ function Page({
               detail={detail}
               muted={silence.muted ?? false}
               error={actions.error}
-              onLeave={leaving.confirmLeave}
+              onLeave={() => exits.confirmLeave(detail)}
               frame={frame}
               onOpenMenu={(kind, topOffset) => setMenu({ kind, topOffset })}
               onShowQr={onShowQr}
@@ -200,11 +209,11 @@ function Page({
           setMenu={setMenu}
           detail={detail}
           silence={silence}
-          leaving={leaving}
+          exits={exits}
           onChanged={group.changeDetail}
         />
       ) : null}
-      {leaving.isBusy ? (
+      {exits.leavingId || exits.deletingId ? (
         <View style={styles.busy}>
           <ActivityIndicator color="#FFFFFF" />
         </View>

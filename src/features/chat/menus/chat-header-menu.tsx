@@ -13,7 +13,7 @@ import { isWithPerson, placeCall } from '../actions/place-call';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { openChatSearch } from '../search/open-search';
 import { useTopicMenuItems } from '../threads/use-topic-menu-items';
-import { askToArchive, askToClear, askToDeleteGroup, askToHide, askToLeave } from './chat-actions';
+import { askToArchive, askToClear, askToDeleteGroup, askToHide, askToLeave } from './chat-questions';
 
 interface ChatHeaderMenuProps {
   detail: ConversationDetail;

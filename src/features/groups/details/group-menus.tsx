@@ -9,7 +9,6 @@ import type { ConversationDetail, NotificationSchedule } from '@/model/types/cha
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { isManager } from './member-list-rules';
-import type { useLeaving } from './use-leaving';
 
 export interface GroupMenu {
   kind: 'more' | 'notifications' | 'auto-delete';
@@ -25,12 +24,12 @@ interface GroupMenusProps {
   setMenu(menu: GroupMenu | null): void;
   detail: ConversationDetail;
   silence: Silence;
-  leaving: ReturnType<typeof useLeaving>;
+  exits: Record<'confirmLeave' | 'confirmDelete', (detail: ConversationDetail) => void>;
   onChanged(change: Partial<ConversationDetail>): void;
 }
 
 /** The menus of a group's page, each of which leads to the next. */
-export function GroupMenus({ menu, setMenu, detail, silence, leaving, onChanged }: GroupMenusProps) {
+export function GroupMenus({ menu, setMenu, detail, silence, exits, onChanged }: GroupMenusProps) {
   const router = useRouter();
   const { id, isChannel, myRole } = detail;
   const params = { chatId: id };
@@ -99,13 +98,13 @@ export function GroupMenus({ menu, setMenu, detail, silence, leaving, onChanged 
       icon: 'log-out',
       label: isChannel ? 'Выйти из канала' : 'Покинуть группу',
       destructive: true,
-      onPress: leaving.confirmLeave,
+      onPress: () => exits.confirmLeave(detail),
     },
     myRole === 'OWNER' && {
       icon: 'trash-2',
       label: isChannel ? 'Удалить канал' : 'Удалить группу',
       destructive: true,
-      onPress: leaving.confirmDelete,
+      onPress: () => exits.confirmDelete(detail),
     },
   ];
   return <ActionMenu items={items} topOffset={topOffset} transparentBackdrop onClose={close} />;

@@ -1,11 +1,12 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useRef, useState } from 'react';
-import { getConversationErrorMessage } from '@/api/conversation-errors';
-import { deleteGroupConversation, listOpenGroups, removeConversationMember } from '@/api/conversations-api';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { listOpenGroups } from '@/api/conversations-api';
+import { forThisAccount } from '@/core/this-account';
+import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
+import { useExits } from '@/features/chat-actions/use-exits';
 import { type OpenGroup, toOpenGroup } from '@/features/groups/joining/open-groups';
 import type { LocalConversationRecord } from '@/storage/types';
-import { appAlert, askBefore } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { listSpaceGroups, type SpaceGroup } from './group-rows';
@@ -57,49 +58,26 @@ export function useSpaceGroups(spaceId: string, isChannel: boolean) {
 }
 
 /** The ways out of the groups of a list: for oneself, or for everybody. */
-export function useGroupExits(reload: () => Promise<void>) {
-  const [leavingId, setLeavingId] = useState<string | null>(null);
-  const [deletingId, setDeletingId] = useState<string | null>(null);
-
-  const takeOffList = async () => {
-    await useConversationListStore.getState().syncFromServer({ full: true });
-    await reload();
-  };
-  const leave = async ({ id }: SpaceGroup) => {
-    const userId = ownUserId();
-    if (!userId || leavingId) return;
-    setLeavingId(id);
-    try {
-      await removeConversationMember(id, userId);
-      await takeOffList();
-    } catch (error) {
-      appAlert('Ошибка', getConversationErrorMessage(error, 'removeMember'));
-    }
-    setLeavingId(null);
-  };
-  const remove = async ({ id, isChannel }: SpaceGroup) => {
-    if (deletingId) return;
-    setDeletingId(id);
-    try {
-      await deleteGroupConversation(id);
-      await takeOffList();
-    } catch {
-      appAlert('Ошибка', isChannel ? 'Не удалось удалить канал' : 'Не удалось удалить группу');
-    }
-    setDeletingId(null);
-  };
-
-  return {
-    leavingId,
-    deletingId,
-    confirmLeave: (group: SpaceGroup) =>
-      askBefore('Покинуть группу?', `Вы выйдете из группы «${group.title}».`, 'Покинуть', () => leave(group)),
-    confirmDelete: (group: SpaceGroup) =>
-      askBefore(
-        'Удалить группу?',
-        `Группа «${group.title}» и вся её история сообщений будут удалены безвозвратно для всех участников.`,
-        'Удалить',
-        () => remove(group),
-      ),
-  };
-}
+export const useGroupExits = (reload: () => Promise<void>) =>
+  useExits<SpaceGroup>({
+    leave: {
+      ask: ({ title }, leave) =>
+        askBefore('Покинуть группу?', `Вы выйдете из группы «${title}».`, 'Покинуть', leave),
+      go: leaveGroup,
+    },
+    remove: {
+      ask: ({ title }, remove) =>
+        askBefore(
+          'Удалить группу?',
+          `Группа «${title}» и вся её история сообщений будут удалены безвозвратно для всех участников.`,
+          'Удалить',
+          remove,
+        ),
+      go: deleteGroup,
+    },
+    failure: exitFailure,
+    async onOut() {
+      await useConversationListStore.getState().syncFromServer({ full: true });
+      await reload();
+    },
+  });

@@ -43,13 +43,10 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
   const router = useRouter();
   const moreButton = useRef<ComponentRef<typeof View>>(null);
   const [menu, setMenu] = useState<OpenSpaceMenu | null>(null);
-  const exits = useSpaceExits({ tell: actions.setError, onLeft: useGoBackFromHere() });
+  const exits = useSpaceExits({ tell: actions.setError, onOut: useGoBackFromHere() });
   const subtitle = useMemberCountLine(members);
   const params = { spaceId: space.id };
-  const leave = () => {
-    actions.setError(null);
-    exits.confirmLeave(space, name);
-  };
+  const leave = () => exits.confirmLeave({ ...space, name });
   return (
     <>
       <ScrollView contentContainerStyle={[styles.content, { paddingBottom: bottom + 16 }]}>

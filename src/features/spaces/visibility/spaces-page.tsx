@@ -82,14 +82,14 @@ export function SpacesPage() {
         icon="log-out"
         label="Выйти из пространства"
         isBusy={exits.leavingId === space.id}
-        onPress={() => exits.confirmLeave(space, labelFor(space))}
+        onPress={() => exits.confirmLeave({ ...space, name: labelFor(space) })}
       />
       {space.myRole === 'OWNER' ? (
         <ExitButton
           icon="trash-2"
           label="Удалить пространство"
           isBusy={exits.deletingId === space.id}
-          onPress={() => exits.confirmDelete(space, labelFor(space))}
+          onPress={() => exits.confirmDelete({ ...space, name: labelFor(space) })}
         />
       ) : null}
     </SpaceRow>

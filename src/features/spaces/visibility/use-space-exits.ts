@@ -1,71 +1,61 @@
-import { useState } from 'react';
 import { deleteSpace, removeSpaceMember } from '@/api/spaces-api';
-import { ownUserId } from '@/core/this-account';
+import { forThisAccount, LateAnswerError, ownUserId } from '@/core/this-account';
+import { useExits } from '@/features/chat-actions/use-exits';
 import type { Space } from '@/model/types/spaces';
-import { appAlert, askBefore } from '@/store/alert-store';
+import { askBefore } from '@/store/alert-store';
 import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 
+type NamedSpace = Space & { name: string };
+
 interface SpaceExitsOptions {
-  /** Says that an exit has failed. */
-  tell?(text: string): void;
+  tell?(failure: string | null): void;
   /** Leads away from the page of the space. */
-  onLeft?(): void;
+  onOut?(): void;
 }
 
-const alertFailure = (text: string) => appAlert('Ошибка', text);
+const takeOffDevice = () => void applySpaceVisibilityLocally().catch(() => {}); // the next sync does it
+
+async function leaveSpace({ id }: Space) {
+  const userId = ownUserId();
+  if (!userId) throw new LateAnswerError(); // signed out since the question
+  await forThisAccount(removeSpaceMember(id, userId));
+  takeOffDevice();
+}
+
+async function deleteWholeSpace({ id }: Space) {
+  await forThisAccount(deleteSpace(id));
+  takeOffDevice();
+}
+
+function spaceExitFailure(_reason: unknown, { myRole }: Space, way: 'leave' | 'delete'): string {
+  if (way === 'delete') return 'Не удалось удалить пространство';
+  const advice = ' — сначала назначьте администратора, он станет новым владельцем';
+  return `Не удалось выйти из пространства${myRole === 'OWNER' ? advice : ''}`;
+}
+
+const askToLeave = ({ name, myRole }: NamedSpace, leave: () => unknown) =>
+  askBefore(
+    `Выйти из пространства «${name}»?`,
+    myRole === 'OWNER'
+      ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
+      : 'Вы потеряете доступ к его чатам и группам.',
+    'Выйти',
+    leave,
+  );
+
+const askToDelete = ({ name }: NamedSpace, remove: () => unknown) =>
+  askBefore(
+    `Удалить пространство «${name}»?`,
+    'Все чаты и группы этого пространства будут удалены безвозвратно для всех участников. Участник, для которого это было единственное пространство, будет удалён из приложения.',
+    'Удалить',
+    remove,
+  );
 
 /** The ways out of a space: for oneself, or for everybody. */
-export function useSpaceExits({ tell = alertFailure, onLeft }: SpaceExitsOptions = {}) {
-  const [leavingId, setLeavingId] = useState<string | null>(null);
-  const [deletingId, setDeletingId] = useState<string | null>(null);
-
-  const takeOffDevice = () => applySpaceVisibilityLocally().catch(() => {}); // the next sync does it
-
-  async function leave({ id, myRole }: Space) {
-    const userId = ownUserId();
-    if (!userId || leavingId) return;
-    setLeavingId(id);
-    try {
-      await removeSpaceMember(id, userId);
-      void takeOffDevice();
-      onLeft?.();
-    } catch {
-      const advice = ' — сначала назначьте администратора, он станет новым владельцем';
-      tell(`Не удалось выйти из пространства${myRole === 'OWNER' ? advice : ''}`);
-    }
-    setLeavingId(null);
-  }
-
-  async function remove({ id }: Space) {
-    if (deletingId) return;
-    setDeletingId(id);
-    try {
-      await deleteSpace(id);
-      void takeOffDevice();
-    } catch {
-      tell('Не удалось удалить пространство');
-    }
-    setDeletingId(null);
-  }
-
-  return {
-    leavingId,
-    deletingId,
-    confirmLeave: (space: Space, name: string) =>
-      askBefore(
-        `Выйти из пространства «${name}»?`,
-        space.myRole === 'OWNER'
-          ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
-          : 'Вы потеряете доступ к его чатам и группам.',
-        'Выйти',
-        () => leave(space),
-      ),
-    confirmDelete: (space: Space, name: string) =>
-      askBefore(
-        `Удалить пространство «${name}»?`,
-        'Все чаты и группы этого пространства будут удалены безвозвратно для всех участников. Участник, для которого это было единственное пространство, будет удалён из приложения.',
-        'Удалить',
-        () => remove(space),
-      ),
-  };
-}
+export const useSpaceExits = (options?: SpaceExitsOptions) =>
+  useExits<NamedSpace>({
+    leave: { ask: askToLeave, go: leaveSpace },
+    remove: { ask: askToDelete, go: deleteWholeSpace },
+    failure: spaceExitFailure,
+    ...options,
+  });

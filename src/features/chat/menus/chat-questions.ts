@@ -1,6 +1,6 @@
-import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
-import { forThisAccount, LateAnswerError, ownUserId } from '@/core/this-account';
+import { LateAnswerError } from '@/core/this-account';
 import { clearHistory, orTell } from '@/features/chat-actions/chat-actions';
+import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
 import { askBeforeDeleting, askBeforeLeaving } from '@/features/groups/leaving-questions';
 import type { ConversationDetail } from '@/model/types/chats';
 import { appAlert, askBefore } from '@/store/alert-store';
@@ -59,30 +59,21 @@ export function askToClear(view: ChatView) {
 }
 
 export function askToLeave(view: ChatView, detail: ConversationDetail) {
-  const userId = ownUserId();
-  if (!userId) return;
   const leave = async () => {
-    await forThisAccount(removeConversationMember(view.chatId, userId));
-    closeLeftChat(view);
+    await leaveGroup(detail);
+    returnToList(view);
   };
-  askBeforeLeaving(detail, () => orTell(leave()));
+  askBeforeLeaving(detail, () => orTell(leave(), (reason) => exitFailure(reason, detail, 'leave')));
 }
 
 export function askToDeleteGroup(view: ChatView, detail: ConversationDetail) {
   const remove = async () => {
     try {
-      await forThisAccount(deleteGroupConversation(view.chatId));
+      await deleteGroup(detail);
+      returnToList(view);
     } catch (error) {
-      if (error instanceof LateAnswerError) return;
-      toast(`Не удалось удалить ${detail.isChannel ? 'канал' : 'группу'}`);
-      return;
+      if (!(error instanceof LateAnswerError)) toast(exitFailure(error, detail, 'delete'));
     }
-    closeLeftChat(view);
   };
   askBeforeDeleting(detail, remove);
-}
-
-function closeLeftChat(view: ChatView) {
-  returnToList(view);
-  void useConversationListStore.getState().syncFromServer();
 }

@@ -2,6 +2,12 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { REPORT_REASONS, type ReportReason, sendReport } from '@/api/blocks-api';
+import {
+  closeReportSheet,
+  type ReportRequest,
+  type ReportSubject,
+  useReportStore,
+} from '@/features/people/report-store';
 import { appAlert } from '@/store/alert-store';
 import { toast } from '@/store/toast';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
@@ -11,7 +17,6 @@ import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { applyReportConsequence } from './report-consequence';
-import { closeReportSheet, type ReportRequest, type ReportSubject, useReportStore } from './report-store';
 
 const MIN_LENGTH = 5;
 const MAX_LENGTH = 1000;

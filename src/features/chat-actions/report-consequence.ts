@@ -1,8 +1,7 @@
-import { removeConversationMember } from '@/api/conversations-api';
-import { closeLeftChat } from '@/features/navigation/close-left-chat';
-import { useAuthStore } from '@/store/auth-store';
+import { router } from 'expo-router';
+import type { ReportRequest } from '@/features/people/report-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
-import type { ReportRequest } from './report-store';
+import { leaveGroup } from './exits';
 
 /**
  * After a report the reporter hears no more from whom or what he reported. Answers what to tell him; the report
@@ -10,16 +9,15 @@ import type { ReportRequest } from './report-store';
  */
 export async function applyReportConsequence({ subject, target }: ReportRequest): Promise<string> {
   const { targetUserId, conversationId } = target;
-  const ownId = useAuthStore.getState().user?.id;
   try {
     if ((subject === 'user' || subject === 'bot') && targetUserId) {
       const { ids, block } = useBlockedUsersStore.getState();
       if (!ids.has(targetUserId)) await block({ id: targetUserId });
       return `Жалоба отправлена, ${subject === 'bot' ? 'бот' : 'пользователь'} заблокирован`;
     }
-    if ((subject === 'group' || subject === 'channel') && conversationId && ownId) {
-      await removeConversationMember(conversationId, ownId);
-      closeLeftChat(conversationId);
+    if ((subject === 'group' || subject === 'channel') && conversationId) {
+      await leaveGroup({ id: conversationId });
+      router.dismissTo('/chats');
       return `Жалоба отправлена, вы вышли из ${subject === 'group' ? 'группы' : 'канала'}`;
     }
   } catch {

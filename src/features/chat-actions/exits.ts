@@ -1,0 +1,38 @@
+import { getConversationErrorMessage } from '@/api/conversation-errors';
+import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
+import { forThisAccount, LateAnswerError, ownUserId } from '@/core/this-account';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useWidePaneStore } from '@/store/layout-store';
+
+/** A group or channel. */
+export interface GroupRef {
+  id: string;
+  isChannel?: boolean | null;
+}
+
+/** For oneself. Whoever calls it leads away from the screens of the group. */
+export async function leaveGroup({ id }: GroupRef): Promise<void> {
+  const userId = ownUserId();
+  if (!userId) throw new LateAnswerError(); // signed out since the question
+  await forThisAccount(removeConversationMember(id, userId));
+  takeAway(id);
+}
+
+/** For everybody. */
+export async function deleteGroup({ id }: GroupRef): Promise<void> {
+  await forThisAccount(deleteGroupConversation(id));
+  takeAway(id);
+}
+
+/** No list and no pane goes on showing it. */
+function takeAway(id: string) {
+  const pane = useWidePaneStore.getState();
+  if (pane.chatId === id) pane.clear();
+  void useConversationListStore.getState().syncFromServer();
+}
+
+/** What every screen says when it did not work. */
+export function exitFailure(reason: unknown, { isChannel }: GroupRef, way: 'leave' | 'delete'): string {
+  if (way === 'leave') return getConversationErrorMessage(reason, 'removeMember');
+  return isChannel ? 'Не удалось удалить канал' : 'Не удалось удалить группу';
+}
