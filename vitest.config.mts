@@ -15,5 +15,7 @@ export default defineConfig({
     hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     setupFiles: ['tests/helpers/patience.ts'],
+    // The form that the web app has, too, which Node itself cannot read.
+    server: { deps: { inline: [/react-native-web\/dist\/(?!cjs)/] } },
   },
 });

@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { Pressable, TextInput } from 'react-native';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
+
+vi.mock('react-native', () => import('react-native-web/dist/index.js' as string));
+
+const { show } = openPage();
+
+/** Whether the page was kept from doing what the key means to it, as scrolling. */
+function press(key: string): boolean {
+  const [isKept] = ['keydown', 'keyup'].map((type) => {
+    const event = new KeyboardEvent(type, { key, bubbles: true, cancelable: true });
+    act(() => void document.activeElement!.dispatchEvent(event));
+    return event.defaultPrevented;
+  });
+  return isKept!;
+}
+
+test.each([
+  ['checkbox', true],
+  ['menuitem', true],
+  ['option', true],
+  ['radio', true],
+  ['switch', true],
+  ['tab', true],
+  ['link', false],
+  ['article', false],
+] as const)('the space bar presses a %s: %s', (role, hears) => {
+  const onPress = vi.fn();
+  show(createElement(Pressable, { role, onPress }));
+  act(() => document.querySelector<HTMLElement>('[tabindex]')!.focus());
+  expect(press(' ')).toBe(hears);
+  expect(onPress).toHaveBeenCalledTimes(hears ? 1 : 0);
+});
+
+test.each([
+  ['computers', true],
+  ['phones', false],
+])('on %s Enter leaves the focus in a one-line field: %s', async (_device, matches) => {
+  vi.stubGlobal('matchMedia', () => ({ matches }));
+  vi.useFakeTimers();
+  const onSubmitEditing = vi.fn();
+  show(createElement(TextInput, { onSubmitEditing }));
+  const field = document.querySelector('input')!;
+  act(() => field.focus());
+  press('Enter');
+  act(() => vi.runAllTimers());
+  expect(onSubmitEditing).toHaveBeenCalledOnce();
+  expect(document.activeElement === field).toBe(matches);
+  vi.useRealTimers();
+});
