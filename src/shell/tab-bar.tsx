@@ -95,7 +95,7 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
         };
         return (
           <Pressable
-            key={route.key}
+            key={route.name} // the other changes with the first visit, and the focus would be lost
             style={styles.tab}
             accessibilityRole="tab"
             aria-selected={focused}
@@ -142,7 +142,7 @@ const useStyles = makeStyles((colors) => ({
     borderTopRightRadius: 20,
     backgroundColor: colors.tabBarBackgroundTranslucent,
   },
-  tab: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2 },
+  tab: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, outlineOffset: -2 },
   badge: {
     position: 'absolute',
     top: -5,

@@ -69,7 +69,7 @@ export function ScrollAwayHeaderArea({
   const styles = useStyles();
   return (
     <View style={styles.area}>
-      {children}
+      {/* First, though it lies above the list: so it is reached by keyboard, and read. */}
       <Animated.View
         style={[styles.band, ground ? { backgroundColor: ground } : null, header.bandStyle]}
         onLayout={header.onBandLayout}
@@ -77,6 +77,7 @@ export function ScrollAwayHeaderArea({
         <View onLayout={header.onSearchLayout}>{search}</View>
         {sticky}
       </Animated.View>
+      {children}
     </View>
   );
 }
@@ -86,6 +87,7 @@ const useStyles = makeStyles((colors) => ({
   band: {
     ...StyleSheet.absoluteFill,
     bottom: 'auto',
+    zIndex: 1,
     paddingBottom: 8,
     backgroundColor: colors.surface,
   },
