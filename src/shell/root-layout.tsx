@@ -13,6 +13,7 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { fetchedLater } from '@/ui/fetched-later';
+import { useKeptFocus } from '@/ui/lost-focus';
 import { useDefaultOrientationPolicy } from '@/ui/orientation';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -47,6 +48,7 @@ function AppRootLayout() {
   const { colors, isDark } = useTheme();
   useStartupSteps();
   useDefaultOrientationPolicy();
+  useKeptFocus();
   useEffect(() => {
     setBackgroundColorAsync(colors.background).catch(() => {});
   }, [colors.background]);

@@ -1,4 +1,5 @@
-import type { ComponentType } from 'react';
+import { type ComponentRef, type ComponentType, useRef } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { AccountScreen } from '@/features/auth/account-screen';
 import { SecretariesScreen } from '@/features/bots/secretaries-screen';
 import { ParentalScreen } from '@/features/privacy/parental/parental-screen';
@@ -9,6 +10,7 @@ import { DevicesScreen } from '@/features/settings/devices-screen';
 import { NotificationsScreen } from '@/features/settings/notifications/notifications-screen';
 import { StorageScreen } from '@/features/settings/storage/storage-screen';
 import { SpacesScreen } from '@/features/spaces/spaces-screen';
+import { useLayerFocus } from '@/ui/back-press';
 import { WidePageContext, type WidePageId } from '@/ui/wide-layout';
 
 const SCREENS: Record<WidePageId, ComponentType> = {
@@ -27,9 +29,15 @@ const SCREENS: Record<WidePageId, ComponentType> = {
 /** The screen of a settings route, in the right pane beside the profile tab. */
 export function WideSettingsPage({ page }: { page: WidePageId }) {
   const Screen = SCREENS[page];
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  useLayerFocus(layer);
   return (
     <WidePageContext value={true}>
-      <Screen />
+      <View ref={layer} style={styles.page} tabIndex={-1}>
+        <Screen />
+      </View>
     </WidePageContext>
   );
 }
+
+const styles = StyleSheet.create({ page: { flex: 1, outlineWidth: 0 } });

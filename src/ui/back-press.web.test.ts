@@ -105,6 +105,19 @@ test('the arrows go round a menu but for its fields, and the focus comes back wh
   await act(() => expect.poll(focused).toBe('opener'));
 });
 
+test('a question that opens from a menu leaves the focus where the menu was opened', async () => {
+  const layerOf = (name: string) => createElement(Menu, { key: name, byArrows: true });
+  show(opener);
+  act(() => document.getElementById('opener')!.focus());
+  show(opener, layerOf('menu'));
+  press('ArrowDown');
+  show(opener, layerOf('question'));
+  press('ArrowDown');
+  expect(focused()).toBe('first');
+  show(opener);
+  await act(() => expect.poll(focused).toBe('opener'));
+});
+
 test('Tab does not leave a viewer, whose arrows are its own', () => {
   show(opener, createElement(Menu, { key: 'viewer', byArrows: false }));
   press('Tab', true);

@@ -72,17 +72,29 @@ export function useBackHaptics() {}
 
 export const useEscapeKey = useBackPress;
 
+/** Where a layer that is just closing gives the focus back to. What opens from it, as a question does, will do the same. */
+let givenBack: Element | null = null;
+
 export function useLayerFocus(layer: LayerRef, openerId?: string) {
   useEffect(() => {
-    const before = document.activeElement;
+    const before = givenBack ?? document.activeElement;
     const element = layer.current as unknown as HTMLElement | null;
     if (!element?.contains(before)) element?.focus({ preventScroll: true }); // or a field of its own has it
+    const findOpener = () => {
+      const isThere = before?.isConnected && before !== document.body && !element?.contains(before);
+      return isThere ? before : openerId ? document.getElementById(openerId) : null;
+    };
+    /** Whoever took it meanwhile keeps it. */
+    const isFree = () => {
+      const active = document.activeElement;
+      return active === document.body || element?.contains(active);
+    };
     return () => {
-      // Later, because what has the focus may still be leaving the page. Whoever took it meanwhile keeps it.
+      if (isFree()) givenBack ??= findOpener();
+      // Later, because what has the focus may still be leaving the page.
       setTimeout(() => {
-        const active = document.activeElement;
-        if (active !== document.body && !element?.contains(active)) return;
-        const opener = before?.isConnected ? before : openerId && document.getElementById(openerId);
+        givenBack = null;
+        const opener = isFree() && findOpener();
         if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
       });
     };
@@ -98,6 +110,10 @@ const canHaveFocus = (element: HTMLElement) =>
   !element.matches(':disabled') &&
   !element.closest('[inert]') &&
   (!element.checkVisibility || element.checkVisibility()); // some browsers do without
+
+/** What Tab reaches, in its order. */
+export const focusStops = (within: Element) =>
+  [...within.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(canHaveFocus);
 
 /** From a stop, or from an element that is none, as the layer itself is at first. May be one beyond either end. */
 function nextStop(stops: HTMLElement[], from: Element, step: 1 | -1): number {
@@ -117,7 +133,7 @@ export function useLayerKeys(layer: LayerRef, byArrows: boolean) {
       const step = isTab ? (event.shiftKey ? -1 : 1) : STEPS[event.key];
       if (!element || !step || event.defaultPrevented) return;
       if (!isTab && (!byArrows || (event.target as Element).matches(FIELDS))) return;
-      const stops = [...element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(canHaveFocus);
+      const stops = focusStops(element);
       const next = nextStop(stops, document.activeElement!, step);
       if (isTab && stops[next]) return; // the browser knows the way
       event.preventDefault();

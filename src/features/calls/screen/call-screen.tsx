@@ -6,6 +6,7 @@ import { Keyboard, StyleSheet, Text, useWindowDimensions, View } from 'react-nat
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import { useLayerFocus } from '@/ui/back-press';
+import { useFocusHeir } from '@/ui/lost-focus';
 import { setMinimized } from '../call-service';
 import { AudioMenu } from './audio-menu';
 import { CallBadges } from './call-badges';
@@ -39,6 +40,10 @@ export function CallScreen(props: CallScreenProps) {
 function Layers({ isInPip, returns }: CallScreenProps) {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer); // not into a button: whoever is typing would answer or decline
+  useFocusHeir(layer, () => {
+    layer.current?.focus(); // «Завершить» comes after «Ответить»
+    return true;
+  });
   useEffect(() => Keyboard.dismiss(), []); // it would cover the buttons
   const isVideo = useCallStore(isVideoLayout);
   const hasMenu = useCallStore((state) => state.audioMenuOpen);

@@ -61,7 +61,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const report = useDraftAndTyping(!isEditing);
   useTextsOfLeftTopics(message, !isEditing);
   const voice = useVoice();
-  const { cancelRecording } = voice;
+  const { store: recording, cancelRecording } = voice;
   const isRecording = useIsRecording(voice);
   const mayAttach = useChatState(takesFiles) && !isEditing;
   const hasPanel = useChatState(({ detail }) => detail?.type !== 'system') && !isEditing;
@@ -87,6 +87,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     view.composer = {
       focus: () => input.current?.focus(),
       blur: () => input.current?.blur(),
+      isCovered: () => recording.getState().isRecording,
       restoreText: (markup) => message.restore(markup),
       addLine: (text) => message.addLine(text),
       takeText: (markup) => message.take(markup),
@@ -95,7 +96,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     return () => {
       view.composer = null;
     };
-  }, [view, message, cancelRecording]);
+  }, [view, message, recording, cancelRecording]);
   useEffect(() => {
     // Beside the list a chat is chosen to write in it; on a phone the keyboard would cover it.
     if (isEditing || (view.embedded && isMouseDevice())) input.current?.focus();
@@ -183,6 +184,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
               ref={input}
               document={message}
               placeholder={placeholder}
+              isCovered={isRecording}
               onFocusChange={changeFocus}
               onFormat={format}
               onSubmit={() => send()}

@@ -13,6 +13,8 @@ export interface RichTextInputHandle {
 export interface RichTextInputProps {
   document: ComposerDocument;
   placeholder: string;
+  /** Something stands in its place: the keyboard passes over it. */
+  isCovered?: boolean;
   onFocusChange(focused: boolean): void;
   /** A key or a menu of the system asked for a style. */
   onFormat(action: FormatAction): void;

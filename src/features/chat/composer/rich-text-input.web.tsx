@@ -16,6 +16,7 @@ import './rich-text-input.css';
 export function RichTextInput({
   document: message,
   placeholder,
+  isCovered,
   onFocusChange,
   onFormat,
   onSubmit,
@@ -193,7 +194,8 @@ export function RichTextInput({
       aria-multiline="true"
       aria-label={placeholder}
       data-placeholder={placeholder}
-      tabIndex={0}
+      tabIndex={isCovered ? -1 : 0}
+      aria-hidden={isCovered}
       style={
         {
           minHeight: INPUT_MIN_HEIGHT,

@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { useFocusHeir } from '@/ui/lost-focus.web';
 import { useIsShown } from '@/ui/use-is-shown';
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
@@ -236,6 +237,14 @@ export function TimelineList({
     lastEndRoom.current = endRoom;
   }, [endRoom]);
 
+  // A message that was only scrolled away leaves its keys to the list.
+  useFocusHeir(scroller, (lost) => {
+    const cell = lost.closest<HTMLElement>('[data-entry]');
+    const isThere = cell !== null && entries.some(({ key }) => key === cell.dataset.entry);
+    if (isThere) scroller.current?.focus({ preventScroll: true });
+    return isThere;
+  });
+
   useImperativeHandle(ref, () => ({
     scrollToEnd: ({ animated = false } = {}) => {
       const { toEnd = 0, height = 0 } = last.current ?? {};
@@ -277,6 +286,7 @@ export function TimelineList({
               <div
                 key={item.key}
                 data-index={item.index}
+                data-entry={entry.key}
                 ref={list.measureElement}
                 style={{ ...CELL, transform: `translateY(${item.start}px)` }}
               >

@@ -9,10 +9,12 @@ import { useMessageStore } from '@/store/message-store';
 import { setPhoneMenuBlurTarget } from '@/store/phone-menu-store';
 import { useLayerFocus } from '@/ui/back-press';
 import { ConnectionBanner } from '@/ui/connection-banner';
+import { useFocusHeir } from '@/ui/lost-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import type { ChatOrigin } from '../actions/leave-chat';
+import { focusComposer } from '../actions/reply-edit';
 import { BottomSlot } from '../bars/bottom-slot';
 import { useNoComposer } from '../bars/floating-composer';
 import { PinnedBanner } from '../bars/pinned-banner';
@@ -102,6 +104,11 @@ function ShownChat({
   useViewerRenewal();
   const { ref: layer, isOver } = useFileDrop((files) => void pasteFiles(view, files));
   useLayerFocus(layer, `chat-row-${chatId}`);
+  useFocusHeir(layer, () => {
+    if (!view.composer || view.composer.isCovered()) return false;
+    focusComposer(view);
+    return true;
+  });
   useEffect(() => {
     setPhoneMenuBlurTarget(layer);
     return () => setPhoneMenuBlurTarget(null);

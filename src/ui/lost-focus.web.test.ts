@@ -1,0 +1,79 @@
+// @vitest-environment jsdom
+import { act, type ComponentRef, createElement, type ReactNode, useRef } from 'react';
+import { Pressable, TextInput, View } from 'react-native';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
+import { useFocusHeir, useKeptFocus } from './lost-focus.web';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('./pointer.web', () => ({ isMouseDevice: () => true }));
+
+const { show } = openPage();
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function Page({ children }: { children: ReactNode }) {
+  useKeptFocus();
+  return children;
+}
+
+/** The field at its end takes what gets lost inside. */
+function Chat({ children }: { children?: ReactNode }) {
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  const field = useRef<ComponentRef<typeof TextInput>>(null);
+  useFocusHeir(layer, () => {
+    field.current?.focus();
+    return true;
+  });
+  return createElement(
+    View,
+    { ref: layer },
+    children,
+    createElement(TextInput, { ref: field, id: 'composer' }),
+  );
+}
+
+const button = (id: string) => createElement(Pressable, { key: id, id, role: 'button' });
+const row = (id: string) => createElement(View, { key: id }, button(id), button(`${id} menu`));
+const list = (...ids: string[]) => createElement(View, { key: ids[0] }, ids.map(row));
+const page = (...nodes: ReactNode[]) => createElement(Page, null, ...nodes);
+const dialog = (...nodes: ReactNode[]) =>
+  createElement(View, { key: 'dialog', id: 'dialog', tabIndex: -1, 'aria-modal': true }, ...nodes);
+const chat = (...nodes: ReactNode[]) => createElement(Chat, { key: 'chat' }, ...nodes);
+
+test.each([
+  ['a row', page(list('a', 'b', 'c')), 'b menu', page(list('a', 'c')), 'c'],
+  ['the last row', page(button('add'), list('a', 'b')), 'b', page(button('add'), list('a')), 'add'],
+  ['a page above', page(list('add', 'b'), list('c')), 'c', page(list('add', 'b')), 'add'],
+  [
+    'a message',
+    page(button('other'), chat(list('a', 'b'))),
+    'a menu',
+    page(button('other'), chat(list('b'))),
+    'composer',
+  ],
+  [
+    'a message below a dialog',
+    page(chat(list('a', 'b'))),
+    'a',
+    page(chat(list('b')), dialog(button('yes'))),
+    'dialog',
+  ],
+  ['a button of a dialog', page(chat(), dialog(list('a', 'b'))), 'a', page(chat(), dialog(list('b'))), 'b'],
+])('the focus does not fall out of the page with %s', async (_what, before, focused, after, heir) => {
+  show(before);
+  for (const id of ['add', focused]) act(() => document.getElementById(id)?.focus());
+  show(after);
+  await act(() => vi.runAllTimersAsync());
+  expect(document.activeElement?.id).toBe(heir);
+});
+
+test('who left a button himself is not brought back when it vanishes', async () => {
+  show(page(list('a', 'b')));
+  act(() => document.getElementById('a')!.focus());
+  act(() => document.getElementById('a')!.blur());
+  await act(() => vi.runAllTimersAsync());
+  show(page(list('b')));
+  await act(() => vi.runAllTimersAsync());
+  expect(document.activeElement).toBe(document.body);
+});

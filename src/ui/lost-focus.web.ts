@@ -1,0 +1,92 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { focusStops } from './back-press.web';
+import { isMouseDevice } from './pointer.web';
+
+/** Who closes or opens something moves the focus himself, and comes first. */
+const GRACE_MS = 100;
+/** How many places are remembered to which the focus may go back. */
+const TRAIL = 8;
+
+const heirs = new WeakMap<Node, (lost: HTMLElement) => boolean>();
+
+export function useFocusHeir(layer: RefObject<unknown>, take: (lost: HTMLElement) => boolean) {
+  const handle = useEffectEvent(take);
+  useEffect(() => {
+    const element = layer.current as HTMLElement | null;
+    if (!element) return;
+    heirs.set(element, (lost) => handle(lost));
+    return () => void heirs.delete(element);
+  }, [layer]);
+}
+
+/** Where something was: in what is left of the page, after which of the elements there. */
+interface Gap {
+  parent: Element;
+  after: Node | null;
+}
+
+function gapOf(lost: Node, records: MutationRecord[]): Gap | null {
+  const record = records.findLast(({ removedNodes }) =>
+    [...removedNodes].some((node) => node.contains(lost)),
+  );
+  if (!record) return null;
+  const { target, previousSibling } = record;
+  if (!target.isConnected) return gapOf(target, records);
+  return { parent: target as Element, after: previousSibling?.isConnected ? previousSibling : null };
+}
+
+function stopAfter({ parent, after }: Gap): HTMLElement | undefined {
+  const isBehind = (stop: Node) =>
+    !after?.contains(stop) &&
+    (!after || after.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING);
+  return focusStops(parent).find(isBehind);
+}
+
+const focus = (element: HTMLElement | null | undefined) => element?.focus({ preventScroll: true });
+
+function passOn(lost: HTMLElement, gap: Gap, trail: HTMLElement[], isByKeys: boolean) {
+  if (document.activeElement !== document.body) return;
+  const window = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')].at(-1);
+  if (window && !window.contains(gap.parent)) return focus(window);
+  const scope = window ?? document.body;
+  for (let place: Element | null = gap.parent; place && scope.contains(place); place = place.parentElement) {
+    if (heirs.get(place)?.(lost)) return;
+  }
+  if (!isByKeys) return focus(window);
+  const stops = focusStops(scope);
+  focus(stopAfter(gap) ?? trail.findLast((element) => stops.includes(element)) ?? window);
+}
+
+export function useKeptFocus() {
+  useEffect(() => {
+    if (!isMouseDevice()) return; // a field would bring up the keyboard of a phone
+    let trail: HTMLElement[] = [];
+    let held: HTMLElement | null = null;
+    let isByKeys = false;
+    const take = ({ target }: FocusEvent) => {
+      held = target as HTMLElement;
+      isByKeys = held.matches(':focus-visible');
+      trail = [...trail.filter((element) => element !== held && element.isConnected), held].slice(-TRAIL);
+    };
+    // Some browsers say so also of what is just being removed.
+    const leave = ({ target }: FocusEvent) =>
+      queueMicrotask(() => {
+        if (held === target && held?.isConnected) held = null;
+      });
+    const observer = new MutationObserver((records) => {
+      const lost = held;
+      if (!lost || lost.isConnected) return;
+      held = null;
+      const gap = gapOf(lost, records);
+      if (gap) setTimeout(() => passOn(lost, gap, trail, isByKeys), GRACE_MS);
+    });
+    observer.observe(document.body, { childList: true, subtree: true });
+    document.addEventListener('focusin', take);
+    document.addEventListener('focusout', leave);
+    return () => {
+      observer.disconnect();
+      document.removeEventListener('focusin', take);
+      document.removeEventListener('focusout', leave);
+    };
+  }, []);
+}
