@@ -4,7 +4,11 @@ import { makeStyles } from '@/ui/theme/make-styles';
 /** Above the card it names. */
 export function SectionLabel({ accent, children }: { accent?: boolean; children: string }) {
   const styles = useStyles();
-  return <Text style={[styles.label, accent && styles.accent]}>{children}</Text>;
+  return (
+    <Text style={[styles.label, accent && styles.accent]} accessibilityRole="header">
+      {children}
+    </Text>
+  );
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -48,6 +48,8 @@ interface TileMarks {
 
 interface AttachmentImageProps extends TileSize, TileMarks {
   attachment: MessageAttachment;
+  /** Of an album, from 1 on. */
+  number?: number;
   /** Asked for when the viewer opens. */
   gallery(): ImageGallery;
   radius?: number;
@@ -61,7 +63,7 @@ export function AttachmentImage(props: AttachmentImageProps) {
   return <ImageTile key={props.attachment.attachmentId} {...props} />;
 }
 
-function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentImageProps) {
+function ImageTile({ attachment, number, gallery, radius = 12, ...props }: AttachmentImageProps) {
   const isGif = attachment.mime === 'image/gif';
   const file = useAttachmentFile(attachment);
   const allowed = useAutoDownloadAllowed(isGif ? 'gif' : 'photo');
@@ -74,6 +76,7 @@ function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentIma
     const index = attachments.findIndex(({ attachmentId }) => attachmentId === attachment.attachmentId);
     useImageViewerStore.getState().open(attachments, Math.max(0, index), actionsByAttachment);
   };
+  const which = number ? ` ${number}` : '';
   const act = file.uri ? open : waitsForTap && file.download;
   return (
     <View style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}>
@@ -92,7 +95,7 @@ function ImageTile({ attachment, gallery, radius = 12, ...props }: AttachmentIma
         </Animated.View>
       ) : null}
       <PressLayer
-        label={file.uri ? 'Фото' : waitsForTap ? 'Скачать фото' : 'Фото загружается'}
+        label={file.uri ? `Фото${which}` : waitsForTap ? `Скачать фото${which}` : `Фото${which} загружается`}
         onPress={props.selectionMode ? props.onToggleSelect : act || undefined}
         onLongPress={props.onLongPress}
       />

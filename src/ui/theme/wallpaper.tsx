@@ -125,6 +125,7 @@ export function PatternWallpaper({ id, look, scale, size }: PatternWallpaperProp
   const [measured, setMeasured] = useState<WallpaperSize | undefined>(size);
   return (
     <View
+      aria-hidden
       style={styles.layer}
       onLayout={({ nativeEvent: { layout } }) => {
         if (layout.width !== measured?.width || layout.height !== measured?.height) {

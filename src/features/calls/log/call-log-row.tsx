@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { memo } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import {
   formatCallDuration,
   formatCallNoticeText,
@@ -11,14 +11,13 @@ import { getAvatarColor } from '@/model/people';
 import type { LocalCallRecord } from '@/model/types/calls';
 import { Avatar } from '@/ui/avatar';
 import { hapticLongPress } from '@/ui/haptics';
-import { rightClick } from '@/ui/pointer';
-import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { endPressWithoutClick } from '@/ui/without-click';
 import { callColor, MISSED_CALL_COLOR } from '../call-color';
 import { type CallLogEntry, callPersonName, formatLogTime } from './call-log';
-import { CallMediaButton } from './call-media-button';
+import { CallRow } from './call-row';
+
+const HEIGHT = { paddingVertical: 9 };
 
 interface CallLogRowProps {
   entry: CallLogEntry;
@@ -31,24 +30,23 @@ interface CallLogRowProps {
 /** Pass handlers that stay the same. */
 export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLongPress }: CallLogRowProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { call, repeatCount } = entry;
   const { isOutgoing, media, durationSeconds } = call;
   const outcome = toldCallOutcome(call.outcome, durationSeconds);
   const name = callPersonName(call, alias);
   const color = callColor(outcome, isOutgoing);
   return (
-    <Pressable
-      style={pressFill(styles.row, colors.fillSubtle)}
-      accessibilityRole="button"
-      accessibilityHint="Позвонить"
+    <CallRow
+      gap={12}
+      height={HEIGHT}
+      buttons={[{ media, name, onPress: () => onPress(call) }]}
       onPress={() => onPress(call)}
       onLongPress={({ nativeEvent }) => {
         endPressWithoutClick(); // the menu has an entry under the finger
         hapticLongPress();
         onLongPress(call, nativeEvent.pageY);
       }}
-      {...rightClick(({ pageY }) => onLongPress(call, pageY))}
+      onRightClick={({ pageY }) => onLongPress(call, pageY)}
     >
       <Avatar size={48} name={name} color={getAvatarColor(call.peerUserId)} uri={call.peerAvatarUrl} />
       <View style={styles.texts}>
@@ -72,13 +70,11 @@ export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLo
           </Text>
         </View>
       </View>
-      <CallMediaButton media={media} name={name} onPress={() => onPress(call)} />
-    </Pressable>
+    </CallRow>
   );
 });
 
 const useStyles = makeStyles((colors) => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 9 },
   texts: { flex: 1, minWidth: 0, gap: 3 },
   name: { color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '600' },
   missed: { color: MISSED_CALL_COLOR },

@@ -5,7 +5,9 @@ import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-interface CallMediaButtonProps {
+export const MEDIA_BUTTON_SIZE = 40;
+
+export interface CallMediaButtonProps {
   media: CallMedia;
   /** Of whom it calls. */
   name: string;
@@ -30,5 +32,11 @@ export function CallMediaButton({ media, name, onPress }: CallMediaButtonProps) 
 }
 
 const useStyles = makeStyles(() => ({
-  button: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center', borderRadius: 20 },
+  button: {
+    width: MEDIA_BUTTON_SIZE,
+    height: MEDIA_BUTTON_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: MEDIA_BUTTON_SIZE / 2,
+  },
 }));

@@ -1,13 +1,13 @@
 import { memo } from 'react';
-import { Pressable, Text } from 'react-native';
+import { Text } from 'react-native';
 import { formatContactLabel, getAvatarColor, resolveAvatarUri, resolveContactName } from '@/model/people';
 import type { CallMedia } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
 import { Avatar } from '@/ui/avatar';
-import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
-import { CallMediaButton } from '../log/call-media-button';
+import { CallRow } from '../log/call-row';
+
+const HEIGHT = { minHeight: 60, paddingVertical: 8 };
 
 interface PersonRowProps {
   contact: Contact;
@@ -17,14 +17,16 @@ interface PersonRowProps {
 /** Somebody to call. Pass a handler that stays the same. */
 export const PersonRow = memo(function PersonRow({ contact, onCall }: PersonRowProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const name = resolveContactName(contact, contact.displayAlias);
   const onAudio = () => onCall(contact, 'AUDIO');
   return (
-    <Pressable
-      style={pressFill(styles.row, colors.fillSubtle)}
-      accessibilityRole="button"
-      accessibilityHint="Позвонить"
+    <CallRow
+      gap={4}
+      height={HEIGHT}
+      buttons={[
+        { media: 'AUDIO', name, onPress: onAudio },
+        { media: 'VIDEO', name, onPress: () => onCall(contact, 'VIDEO') },
+      ]}
       onPress={onAudio}
     >
       <Avatar
@@ -36,21 +38,11 @@ export const PersonRow = memo(function PersonRow({ contact, onCall }: PersonRowP
       <Text style={styles.name} numberOfLines={1}>
         {formatContactLabel(contact, contact.displayAlias)}
       </Text>
-      <CallMediaButton media="AUDIO" name={name} onPress={onAudio} />
-      <CallMediaButton media="VIDEO" name={name} onPress={() => onCall(contact, 'VIDEO')} />
-    </Pressable>
+    </CallRow>
   );
 });
 
 const useStyles = makeStyles((colors) => ({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 4,
-    minHeight: 60,
-    paddingHorizontal: 16,
-    paddingVertical: 8,
-  },
   name: {
     flex: 1,
     minWidth: 0,

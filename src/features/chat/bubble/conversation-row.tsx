@@ -47,12 +47,11 @@ function MessageLine({ row }: { row: MessageRow }) {
   return (
     <SwipeToReply row={row}>
       <RowFrame row={row} ownSide={ownSide} avatar={senderId ? <SenderAvatar senderId={senderId} /> : null}>
-        {ownSide ? <SideActions row={row} /> : null}
         <View style={styles.bubble}>
           <MessageBubble row={row} ownSide={ownSide} senderId={senderId} />
           <BelowBubble row={row} hasAvatar={senderId !== null} />
         </View>
-        {ownSide ? null : <SideActions row={row} />}
+        <SideActions row={row} />
       </RowFrame>
     </SwipeToReply>
   );

@@ -104,6 +104,9 @@ function Receipt({ row, color, floating }: ReceiptProps) {
   return (
     <BubbleButton
       {...hitArea(6)}
+      // A state, not a button: the menu of the message has a button of its own.
+      accessibilityRole="image"
+      tabIndex={-1}
       accessibilityLabel={receiptLabel(receipt)}
       onPress={({ nativeEvent }) => openMessageMenu(view, row, nativeEvent)}
     >

@@ -51,6 +51,6 @@ const useStyles = makeStyles(() => ({
     paddingHorizontal: ROW_PADDING,
     marginVertical: 4,
   },
-  own: { justifyContent: 'flex-end' },
+  own: { flexDirection: 'row-reverse' }, // what it says is read before its buttons
   other: { justifyContent: 'flex-start' },
 }));

@@ -120,7 +120,14 @@ function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[];
       {buildMosaic(images.length, width).map(({ start, count, widths, height }) => (
         <View key={start} style={styles.mosaicRow}>
           {images.slice(start, start + count).map((file, index) => (
-            <File key={keyOf(file)} {...props} file={file} tileWidth={widths[index]} tileHeight={height} />
+            <File
+              key={keyOf(file)}
+              {...props}
+              file={file}
+              number={start + index + 1}
+              tileWidth={widths[index]}
+              tileHeight={height}
+            />
           ))}
         </View>
       ))}
@@ -137,6 +144,8 @@ function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[];
 interface FileProps extends ContentProps {
   file: AnyFile;
   maxWidth?: number;
+  /** In a mosaic, from 1 on. */
+  number?: number;
   /** Of a tile in a mosaic. */
   tileWidth?: number;
   tileHeight?: number;

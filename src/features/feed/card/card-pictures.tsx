@@ -28,6 +28,7 @@ export function CardPictures({ pictures, width }: { pictures: MessageAttachment[
         <AttachmentImage
           key={picture.attachmentId}
           attachment={picture}
+          number={index + 1}
           size={size}
           gallery={gallery}
           overlayCount={index === ROW_TILES - 1 && more > 0 ? more : undefined}

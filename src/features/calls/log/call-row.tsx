@@ -1,0 +1,56 @@
+import type { ReactNode } from 'react';
+import { Pressable, type PressableProps, View, type ViewProps } from 'react-native';
+import { type PointerPlace, rightClick } from '@/ui/pointer';
+import { pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { CallMediaButton, type CallMediaButtonProps, MEDIA_BUTTON_SIZE } from './call-media-button';
+
+const EDGE = 16;
+
+interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
+  /** Between all that stands in the row. */
+  gap: number;
+  height: { minHeight?: number; paddingVertical: number };
+  onRightClick?(place: PointerPlace): void;
+  /** At the end of the row. */
+  buttons: CallMediaButtonProps[];
+  children: ReactNode;
+}
+
+/** Calls somebody wherever it is pressed. Its buttons lie over it: one inside another is none to a browser. */
+export function CallRow({ gap, height, onRightClick, buttons, children, ...presses }: CallRowProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const paddingRight = EDGE + buttons.length * (MEDIA_BUTTON_SIZE + gap);
+  return (
+    <View {...(rightClick(onRightClick) as ViewProps)}>
+      <Pressable
+        {...presses}
+        style={pressFill([styles.row, height, { gap, paddingRight }], colors.fillSubtle)}
+        accessibilityRole="button"
+        accessibilityHint="Позвонить"
+      >
+        {children}
+      </Pressable>
+      <View style={[styles.buttons, { gap }]}>
+        {buttons.map((button) => (
+          <CallMediaButton key={button.media} {...button} />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  row: { flexDirection: 'row', alignItems: 'center', paddingLeft: EDGE },
+  buttons: {
+    position: 'absolute',
+    top: 0,
+    right: EDGE,
+    bottom: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    pointerEvents: 'box-none',
+  },
+}));
