@@ -6,9 +6,13 @@ interface PressState {
   hovered?: boolean;
 }
 
+/** What fills a card, a menu or a list would have its ring cut off outside. */
+const RING_INSIDE = { outlineOffset: -2 };
+
 /** The style of a pressable that takes a fill under a finger or a pointer. */
 export function pressFill(style: StyleProp<ViewStyle>, fill: string) {
   return (state: PressState): StyleProp<ViewStyle> => [
+    RING_INSIDE,
     style,
     state.pressed || state.hovered ? { backgroundColor: fill } : null,
   ];

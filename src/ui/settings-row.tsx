@@ -125,6 +125,7 @@ const useStyles = makeStyles((colors) => ({
     minHeight: 60,
     paddingHorizontal: 16,
     paddingVertical: 10,
+    outlineOffset: -2, // the card would cut off what lies outside
   },
   withIcon: { gap: 14, paddingHorizontal: 14 },
   disabled: { opacity: 0.5 },

@@ -348,7 +348,7 @@ function Badges({ chat }: { chat: LocalConversationRecord }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 14, outlineOffset: -2 },
   highlighted: { backgroundColor: colors.fillSubtle },
   texts: { flex: 1, minWidth: 0 },
   topLine: { flexDirection: 'row', alignItems: 'center', gap: 4 },

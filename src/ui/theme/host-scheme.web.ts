@@ -4,10 +4,14 @@ import { getPalette, getScheme, paletteFor } from './use-theme';
 
 /**
  * What the browser draws itself: scroll bars and form controls, the ground behind the page, its own bar on phones, the
- * ring around what the keyboard has reached.
+ * ring around what the keyboard has reached. Where it draws everything in a few colours of its own, what is chosen has
+ * one of them.
  */
 const RULES = `
 :where(:focus-visible) { outline: 2px solid var(--accent); outline-offset: 2px; }
+@media (forced-colors: active) {
+  [aria-selected=true], [aria-current=true] { background-color: SelectedItem !important; }
+}
 input:-webkit-autofill { transition: background-color 1000000s; }
 `;
 
