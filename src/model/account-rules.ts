@@ -3,6 +3,12 @@ import { isValidPersonName, ruDateToIso } from './profile-rules';
 export const NAME_MAX = 64;
 const PASSWORD_MIN = 8;
 
+/** Of the codes that are mailed. */
+export const CODE_LENGTH = 6;
+
+/** What was typed or pasted may have spaces, and words around it. */
+export const codeIn = (text: string): string => text.replace(/\D/g, '').slice(0, CODE_LENGTH);
+
 /** Each rule gives the text of what is wrong first, or null. */
 export const checkPassword = (password: string): string | null =>
   password.length < PASSWORD_MIN ? 'Минимум 8 символов' : null;

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { Children, type ReactNode, useState } from 'react';
 import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
 import { useAutoGrowInput } from './auto-grow-input';
 import { IconButton } from './icon-button';
@@ -6,17 +6,27 @@ import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
 export interface CardProps {
+  /** What is not to be drawn is null here, not a row that draws nothing. */
   children: ReactNode;
+  /** Each child is a row, with a line between it and the next one. */
+  divided?: boolean;
   invalid?: boolean;
   /** What stands in it was proved, a phone number for one. */
   confirmed?: boolean;
 }
 
 /** A rounded box around the rows of a form or a settings page. */
-export function Card({ children, invalid, confirmed }: CardProps) {
+export function Card({ children, divided, invalid, confirmed }: CardProps) {
   const styles = useStyles();
   return (
-    <View style={[styles.card, invalid && styles.invalid, confirmed && styles.confirmed]}>{children}</View>
+    <View style={[styles.card, invalid && styles.invalid, confirmed && styles.confirmed]}>
+      {divided
+        ? Children.toArray(children).flatMap((row, index) =>
+            // biome-ignore lint/suspicious/noArrayIndexKey: a divider has nothing but its place
+            index > 0 ? [<CardDivider key={index} />, row] : [row],
+          )
+        : children}
+    </View>
   );
 }
 

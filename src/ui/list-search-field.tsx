@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
-import { type ComponentRef, type ReactNode, type Ref, useRef, useState } from 'react';
-import { Platform, TextInput, View } from 'react-native';
+import { type ComponentRef, type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { Platform, type StyleProp, TextInput, View, type ViewStyle } from 'react-native';
 import { IconButton } from './icon-button';
 import { isMouseDevice } from './pointer';
 import { makeStyles } from './theme/make-styles';
@@ -17,10 +17,17 @@ interface ListSearchFieldProps {
   leading?: ReactNode;
   /** Within the field, in place of the magnifier. */
   icon?: ReactNode;
-  /** Within the field, after the text: a way to clear it, or a sign that something is going on. */
+  /** Within the field, after the text. */
   trailing?: ReactNode;
+  /** While there is a text, a button that clears it stands in that place. */
+  onClear?: () => void;
   /** Stands out from a ground in the background's colour. */
   raised?: boolean;
+  /** For a small card, which gives it its place by `style`. */
+  low?: boolean;
+  style?: StyleProp<ViewStyle>;
+  /** Read aloud in place of the placeholder. */
+  label?: string;
   /** "none" keeps the keyboard of the device away: the screen has keys of its own. */
   inputMode?: 'none';
   onFocus?: () => void;
@@ -45,7 +52,11 @@ export function ListSearchField(props: ListSearchFieldProps) {
     leading,
     icon,
     trailing,
+    onClear,
     raised,
+    low,
+    style,
+    label = placeholder,
     inputMode,
     onFocus,
     onBlur,
@@ -53,20 +64,34 @@ export function ListSearchField(props: ListSearchFieldProps) {
   } = props;
   const styles = useStyles();
   const { colors } = useTheme();
-  const [compact] = useState(isMouseDevice);
+  const field = useRef<TextField>(null);
+  useImperativeHandle(ref, () => field.current!);
+  const [hasMouse] = useState(isMouseDevice);
+  const compact = hasMouse && !low;
+  const clear = () => {
+    onClear?.();
+    if (hasMouse) field.current?.focus(); // the button goes with the text
+  };
   return (
-    <View style={[styles.row, compact && styles.compactRow]}>
+    <View style={[low ? styles.lowRow : styles.row, compact && styles.compactRow, style]}>
       {leading}
-      <View style={[styles.pill, compact && styles.compactPill, raised && styles.raisedPill]}>
-        {icon ?? <Feather name="search" size={16} color={colors.textSecondary} />}
+      <View
+        style={[
+          styles.pill,
+          compact && styles.compactPill,
+          low && styles.lowPill,
+          raised && styles.raisedPill,
+        ]}
+      >
+        {icon ?? <Feather name="search" size={low ? 15 : 16} color={colors.textSecondary} />}
         <TextInput
-          ref={ref}
-          style={[styles.input, compact && styles.compactInput]}
+          ref={field}
+          style={[styles.input, compact && styles.compactInput, low && styles.lowInput]}
           value={value}
           onChangeText={onChangeText}
           placeholder={placeholder}
           placeholderTextColor={colors.textSecondary}
-          accessibilityLabel={placeholder}
+          accessibilityLabel={label}
           autoCapitalize="none"
           autoCorrect={false}
           inputMode={inputMode}
@@ -75,7 +100,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
           onBlur={onBlur}
           onSubmitEditing={onSubmit}
         />
-        {trailing}
+        {value && onClear ? <ClearSearchButton onPress={clear} /> : trailing}
       </View>
     </View>
   );
@@ -105,6 +130,7 @@ const useStyles = makeStyles((colors) => ({
     paddingBottom: 2,
   },
   compactRow: { paddingTop: 6 },
+  lowRow: { flexDirection: 'row', marginHorizontal: 16 },
   pill: {
     flex: 1,
     flexDirection: 'row',
@@ -117,6 +143,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.searchField,
   },
   compactPill: { borderRadius: 18 },
+  lowPill: { paddingHorizontal: 12, borderWidth: 0 },
   raisedPill: { backgroundColor: colors.surfaceElevated },
   input: {
     flex: 1,
@@ -127,4 +154,5 @@ const useStyles = makeStyles((colors) => ({
     outlineWidth: 0,
   },
   compactInput: { paddingVertical: 5, fontSize: 14 },
+  lowInput: { paddingVertical: 8, fontSize: 14 },
 }));

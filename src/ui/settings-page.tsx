@@ -1,8 +1,8 @@
-import { Children, type ComponentRef, type ReactNode, type Ref } from 'react';
+import type { ComponentRef, ReactNode, Ref } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from './bottom-sheet';
-import { Card, CardDivider } from './cards';
+import { Card } from './cards';
 import { KeyboardRoom } from './keyboard-room';
 import { PhoneScreenHeader } from './screen-header';
 import { SectionLabel } from './section-label';
@@ -43,7 +43,7 @@ interface SettingsSectionProps {
   accentLabel?: boolean;
   /** Below the card. */
   hint?: string;
-  /** Rows. What is not to be drawn is null here, not a row that draws nothing. */
+  /** Rows. */
   children: ReactNode;
 }
 
@@ -52,12 +52,7 @@ export function SettingsSection({ label, accentLabel, hint, children }: Settings
   return (
     <View>
       {label ? <SectionLabel accent={accentLabel}>{label}</SectionLabel> : null}
-      <Card>
-        {Children.toArray(children).flatMap((row, index) =>
-          // biome-ignore lint/suspicious/noArrayIndexKey: a divider has nothing but its place
-          index > 0 ? [<CardDivider key={index} />, row] : [row],
-        )}
-      </Card>
+      <Card divided>{children}</Card>
       {hint ? <Text style={styles.hint}>{hint}</Text> : null}
     </View>
   );

@@ -1,10 +1,40 @@
-import { expect } from '@playwright/test';
-import { DEMO_PASSWORD } from './address.ts';
+import { expect, type Locator, type Page } from '@playwright/test';
+import { BROWSER, DEMO_PASSWORD } from './address.ts';
 import { newPerson, say } from './control.ts';
-import { chatRow, composer, signIn, WIDE } from './people.ts';
+import { chatRow, composer, newFriends, signIn, WIDE } from './people.ts';
+import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
-test.use(WIDE);
+test.use({
+  ...WIDE,
+  actionTimeout: 5000,
+  launchOptions: {
+    executablePath: BROWSER,
+    args: [
+      '--no-sandbox',
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
+      '--allow-loopback-in-peer-connection', // two windows of a machine without a network
+    ],
+  },
+});
+
+/** Goes there by one key, from where the focus is. Who has lost his place would need more presses. */
+async function reach(place: Locator, key = 'Tab', most = 12) {
+  const isThere = () => place.evaluate((element) => element === document.activeElement);
+  for (let presses = 0; presses < most && !(await isThere()); presses++)
+    await place.page().keyboard.press(key);
+  await expect(place).toBeFocused({ timeout: 1 });
+}
+
+async function press(place: Locator, key: 'Enter' | 'Space', by?: string, most?: number) {
+  await reach(place, by, most);
+  await place.page().keyboard.press(key);
+}
+
+const button = (inside: Page | Locator, name: string | RegExp) =>
+  inside.getByRole('button', { name, exact: true });
+const ownMessage = (page: Page) => page.getByRole('article', { name: /^Вы,/ }).last();
 
 test('Enter leads through the sign-in', async ({ page }) => {
   await page.goto('/login');
@@ -43,4 +73,131 @@ test('a chosen chat can be written in at once, and Escape leads back to its row,
   await page.keyboard.press('Escape');
   await expect(composer(page)).toHaveCount(0);
   await expect(chat).toBeFocused();
+});
+
+test('without a mouse one finds a chat, answers, edits and deletes, and never loses his place', async ({
+  page,
+  baseURL,
+}) => {
+  const { igor } = await newFriends(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await reach(page.getByPlaceholder('Поиск чатов'));
+  await page.keyboard.type('Марина');
+  await press(chatRow(page, 'Марина Ветрова').first(), 'Enter');
+  await expect(composer(page)).toBeFocused();
+
+  await press(button(page.getByRole('log'), 'Ответить').last(), 'Space', 'Shift+Tab');
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.type('Хорошо');
+  await page.keyboard.press('Enter');
+  const message = ownMessage(page);
+  await expect(message).toContainText('Хорошо');
+  await expect(composer(page)).toBeFocused();
+
+  const menu = button(message, 'Меню сообщения');
+  const choose = async (name: string) => {
+    await press(menu, 'Enter', 'Shift+Tab');
+    await press(page.getByRole('menuitem', { name }), 'Space', 'ArrowDown');
+  };
+  await choose('Изменить');
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.type('!');
+  await page.keyboard.press('Enter');
+  await expect(message).toContainText('Хорошо!');
+  await expect(composer(page)).toBeFocused();
+
+  await choose('Удалить');
+  await expect(page.getByRole('dialog')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(menu).toBeFocused();
+  await choose('Удалить');
+  await press(button(page.getByRole('dialog'), 'Удалить'), 'Space');
+  await expect(page.getByText('Хорошо!')).toHaveCount(0);
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(chatRow(page, 'Марина Ветрова')).toBeFocused();
+});
+
+test('without a mouse one sends a file and a voice message, and looks through an album', async ({
+  page,
+  baseURL,
+}) => {
+  const { igor } = await newFriends(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await press(chatRow(page, 'Марина Ветрова'), 'Enter');
+  await expect(composer(page)).toBeFocused();
+
+  await press(button(page, 'Прикрепить'), 'Space');
+  const choosing = page.waitForEvent('filechooser');
+  await press(button(page, /Внутреннее хранилище/), 'Enter', 'Tab', 30);
+  await (await choosing).setFiles({ name: 'Список.txt', mimeType: 'text/plain', buffer: Buffer.from('Чай') });
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(ownMessage(page)).toContainText('Список.txt');
+
+  await press(button(page, 'Записать голосовое сообщение'), 'Space');
+  const send = button(page, 'Отправить');
+  await expect(send).toBeFocused();
+  await expect(page.getByText('0:01', { exact: true })).toBeVisible();
+  await page.keyboard.press('Space');
+  await expect(button(ownMessage(page), 'Слушать голосовое сообщение')).toBeVisible();
+  await expect(composer(page)).toBeFocused();
+
+  await dropPhotos(composer(page), 2);
+  await press(send, 'Space');
+  const second = button(ownMessage(page), 'Фото 2');
+  await press(second, 'Enter', 'Shift+Tab');
+  const viewer = page.getByRole('dialog', { name: 'Просмотр фото' });
+  await expect(viewer.getByText('2 / 2')).toBeVisible();
+  await page.keyboard.press('ArrowLeft');
+  await expect(viewer.getByText('1 / 2')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(second).toBeFocused();
+});
+
+test('without a mouse one makes a group, and changes a setting', async ({ page, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await press(button(page, 'Меню'), 'Space');
+  await press(page.getByRole('menuitem', { name: 'Создать группу' }), 'Space', 'ArrowDown');
+  await press(page.getByPlaceholder('Название группы'), 'Enter');
+  await page.keyboard.type('Поход');
+  const people = page.getByPlaceholder(/Найти участников/);
+  await reach(people);
+  await page.keyboard.type(marina.username);
+  await press(button(page, /Марина Ветрова/).last(), 'Space');
+  await expect(people).toHaveValue('');
+  await press(button(page, 'Создать группу'), 'Space');
+  await expect(composer(page)).toBeFocused();
+
+  for (const name of ['Контакты', 'Профиль']) {
+    const tab = page.getByRole('tab', { name });
+    await press(tab, 'Space', 'Shift+Tab', 30);
+    await expect(tab).toHaveAttribute('aria-selected', 'true');
+    await expect(tab).toBeFocused();
+  }
+  const appearance = button(page, /^Интерфейс/);
+  await press(appearance, 'Enter', 'Shift+Tab', 20);
+  const dark = page.getByRole('radio', { name: 'Тёмная' });
+  await press(dark, 'Space');
+  await expect(dark).toBeChecked();
+});
+
+test('without a mouse one takes a call, and is back in the chat after it', async ({ browser, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const [desk, other] = await Promise.all([browser.newPage(WIDE), browser.newPage(WIDE)]);
+  await Promise.all([signIn(desk, igor.email, igor.password), signIn(other, marina.email, marina.password)]);
+  await chatRow(desk, 'Марина Ветрова').click();
+  await chatRow(other, 'Игорь Соколов').click();
+  await expect(other.getByText('В сети')).toBeVisible();
+  await button(other, 'Позвонить').click();
+
+  const call = desk.getByRole('dialog', { name: 'Звонок' });
+  await press(button(call, 'Ответить'), 'Space');
+  const end = button(call, 'Завершить');
+  await expect(end).toBeVisible();
+  await expect(end).not.toBeFocused();
+  await press(end, 'Space');
+  await expect(call).toHaveCount(0);
+  await expect(composer(desk)).toBeFocused();
 });

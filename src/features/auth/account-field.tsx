@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
+import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 
 interface AccountSectionProps {
@@ -23,16 +24,8 @@ export function AccountSection({ label, required, right, error, children }: Acco
         {right}
       </View>
       {children}
-      {error ? <FieldError>{error}</FieldError> : null}
+      <ErrorLine ofField text={error} />
     </View>
-  );
-}
-
-export function FieldError({ children }: { children: string }) {
-  return (
-    <Text style={useStyles().error} accessibilityRole="alert">
-      {children}
-    </Text>
   );
 }
 
@@ -51,7 +44,6 @@ const useStyles = makeStyles((colors) => ({
   labelRow: { flexDirection: 'row', justifyContent: 'space-between', marginBottom: 8, marginHorizontal: 4 },
   label: { color: colors.textSecondary, fontSize: 13, fontWeight: '600' },
   required: { color: colors.danger },
-  error: { marginTop: 6, marginLeft: 4, color: colors.danger, fontSize: 13 },
   hint: { marginTop: 6, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   good: { color: colors.online },
   bad: { color: colors.danger },

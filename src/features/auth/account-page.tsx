@@ -13,7 +13,8 @@ import { settings } from '@/settings';
 import { useAuthStore } from '@/store/auth-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { Card, CardTextInput } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { KeyboardRoom } from '@/ui/keyboard-room';
 import { PillTab, PillTabsGroup } from '@/ui/pill-tabs';
@@ -21,7 +22,7 @@ import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useCopy } from '@/ui/use-copy';
-import { AccountSection, FieldError, FieldHint } from './account-field';
+import { AccountSection, FieldHint } from './account-field';
 import { DeleteAccountSection } from './delete-account-section';
 import { EmailSection } from './email-section';
 import { PhoneSection } from './phone-section';
@@ -150,20 +151,19 @@ function NameSection({ user, form }: { user: SessionUser; form: Form }) {
   const general = getDisplayName(user).split(' ')[0];
   return (
     <AccountSection label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'} required={missing}>
-      <Card invalid={missing}>
+      <Card divided invalid={missing}>
         <CardTextInput
           placeholder={(form.space && general) || 'Имя'}
           value={form.texts.firstName}
           onChangeText={(text) => form.change('firstName', stripInvalidPersonNameChars(text))}
         />
-        <CardDivider />
         <CardTextInput
           placeholder="Фамилия"
           value={form.texts.lastName}
           onChangeText={(text) => form.change('lastName', stripInvalidPersonNameChars(text))}
         />
       </Card>
-      {form.errors.name ? <FieldError>{form.errors.name}</FieldError> : null}
+      <ErrorLine ofField text={form.errors.name} />
       {form.space ? (
         <FieldHint>
           Отдельное имя только для этого пространства. Логин и остальные настройки профиля не меняются.
@@ -189,7 +189,7 @@ function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
           onChangeText={(text) => form.change('username', text)}
         />
       </Card>
-      {form.errors.username ? <FieldError>{form.errors.username}</FieldError> : null}
+      <ErrorLine ofField text={form.errors.username} />
       <Pressable accessibilityRole="button" style={styles.copyRow} onPress={copy}>
         <Feather name="link" size={15} color={colors.accent} />
         <Text style={styles.copyText} numberOfLines={1}>

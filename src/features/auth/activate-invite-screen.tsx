@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { authService } from '@/api/auth-service';
+import { CODE_LENGTH } from '@/model/account-rules';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AuthPage } from './auth-page';
 import { useBegunRegistration } from './begun-registration';
-import { CODE_LENGTH } from './code-input';
 import { EmailCodeStep } from './email-code-step';
 import { AuthScreenHeader } from './form-pieces';
 import { RegistrationForm } from './registration-form';

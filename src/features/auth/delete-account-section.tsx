@@ -2,14 +2,15 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { confirmAccountDeletion, requestAccountDeletion } from '@/api/users-api';
+import { CODE_LENGTH, codeIn } from '@/model/account-rules';
 import { ApiError } from '@/session/api-client';
 import { askBefore } from '@/store/alert-store';
+import { ErrorLine } from '@/ui/error-line';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
 import { AccountSection } from './account-field';
-import { CODE_LENGTH } from './code-input';
 import { signOut } from './confirm-sign-out';
 
 export function DeleteAccountSection() {
@@ -81,14 +82,14 @@ function CodeDialog({ onClose }: { onClose(): void }) {
       <TextInput
         style={styles.code}
         value={code}
-        onChangeText={(text) => setCode(text.replace(/[^0-9]/g, '').slice(0, CODE_LENGTH))}
+        onChangeText={(text) => setCode(codeIn(text))}
         placeholder="000000"
         placeholderTextColor={colors.textSecondary}
         accessibilityLabel="Код подтверждения"
         keyboardType="number-pad"
         autoFocus
       />
-      {error ? <Text style={styles.error}>{error}</Text> : null}
+      <ErrorLine text={error} style={styles.error} />
       <View style={styles.buttons}>
         <Pressable accessibilityRole="button" disabled={isBusy} style={styles.cancel} onPress={onClose}>
           <Text style={styles.cancelText}>Отмена</Text>
@@ -134,7 +135,7 @@ const useStyles = makeStyles((colors) => ({
     letterSpacing: 10,
     textAlign: 'center',
   },
-  error: { marginTop: 8, color: colors.danger, fontSize: 13, textAlign: 'center' },
+  error: { marginTop: 8, fontSize: 13, lineHeight: 18, textAlign: 'center' },
   buttons: { flexDirection: 'row', gap: 10, marginTop: 16 },
   cancel: {
     flex: 1,

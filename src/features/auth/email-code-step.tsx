@@ -3,12 +3,13 @@ import { useCanGoBack, useRouter } from 'expo-router';
 import { type ComponentRef, type ReactNode, useRef, useState } from 'react';
 import { ActivityIndicator, Keyboard, Pressable, Text, View } from 'react-native';
 import { authService } from '@/api/auth-service';
+import { CODE_LENGTH } from '@/model/account-rules';
 import { isEmailAddress } from '@/model/profile-rules';
 import { toast } from '@/store/toast';
+import { CodeField } from '@/ui/code-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
-import { CODE_LENGTH, CodeInput } from './code-input';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthTextField } from './form-pieces';
 import { useCountdown } from './use-countdown';
 
@@ -46,7 +47,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   const [secondsLeft, startCountdown] = useCountdown();
   const valid = isEmailAddress(email.trim());
   const latestEmail = useRef(email);
-  const codeField = useRef<ComponentRef<typeof CodeInput>>(null);
+  const codeField = useRef<ComponentRef<typeof CodeField>>(null);
 
   const changeEmail = (text: string) => {
     latestEmail.current = text;
@@ -132,7 +133,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
       {sent ? (
         <View style={styles.codeBlock}>
           <Text style={styles.label}>Код из письма</Text>
-          <CodeInput ref={codeField} code={code} onChange={changeCode} onSubmit={() => void verify(code)} />
+          <CodeField ref={codeField} code={code} onChange={changeCode} onSubmit={() => void verify(code)} />
           {props.checksAtOnce ? null : (
             <AuthButton
               label="Подтвердить"

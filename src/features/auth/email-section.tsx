@@ -1,15 +1,16 @@
 import { useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { authService } from '@/api/auth-service';
+import { CODE_LENGTH, codeIn } from '@/model/account-rules';
 import { useAuthStore } from '@/store/auth-store';
 import { toast } from '@/store/toast';
 import { Card, CardTextInput } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
-import { AccountSection, FieldError, FieldHint } from './account-field';
-import { CODE_LENGTH } from './code-input';
+import { AccountSection, FieldHint } from './account-field';
 import { useCountdown } from './use-countdown';
 
 const COOLDOWN_S = 60;
@@ -42,7 +43,7 @@ export function EmailSection({ email }: { email: string }) {
               />
             </Card>
           ) : null}
-          {change.error ? <FieldError>{change.error}</FieldError> : null}
+          <ErrorLine ofField text={change.error} />
           <ChangeActions change={change} />
           <FieldHint>
             Код придёт на новый адрес. На текущий мы отправим уведомление о смене почты. Если письма нет во
@@ -164,7 +165,7 @@ function useEmailChange(email: string) {
   };
 
   const editCode = (text: string) => {
-    const digits = text.replace(/[^0-9]/g, '').slice(0, CODE_LENGTH);
+    const digits = codeIn(text);
     setCode(digits);
     if (digits.length === CODE_LENGTH) void confirm(digits);
   };

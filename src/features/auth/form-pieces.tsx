@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, type ComponentRef, type ReactNode, type Ref, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, type TextInputProps, View } from 'react-native';
+import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
 import { leadsToNextField } from '@/ui/next-field';
@@ -97,7 +98,7 @@ export function AuthTextField({
           rightAccessory
         )}
       </View>
-      {error ? <Text style={styles.fieldError}>{error}</Text> : null}
+      <ErrorLine text={error} style={styles.fieldError} />
       {divider ? <View style={styles.divider} /> : null}
     </View>
   );
@@ -173,7 +174,7 @@ const useStyles = makeStyles((colors) => ({
     fontSize: 16,
     outlineWidth: 0, // the underline shows the focus
   },
-  fieldError: { paddingHorizontal: 16, paddingBottom: 8, color: colors.danger, fontSize: 12 },
+  fieldError: { paddingHorizontal: 16, paddingBottom: 8, fontSize: 12, lineHeight: 16 },
   divider: { height: 1, marginLeft: 16, backgroundColor: colors.border },
   button: {
     alignItems: 'center',

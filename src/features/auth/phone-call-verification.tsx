@@ -1,5 +1,6 @@
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { openUrl } from '@/platform/links';
+import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -20,7 +21,7 @@ export function PhoneCallVerification(options: PhoneCallOptions) {
       : 'Подтвердить';
   return (
     <View style={styles.control}>
-      {phoneCall.error ? <Text style={styles.error}>{phoneCall.error}</Text> : null}
+      <ErrorLine text={phoneCall.error} style={styles.error} />
       <Pressable
         accessibilityRole="button"
         disabled={!phoneCall.canRequest}
@@ -101,7 +102,7 @@ function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType
 const useStyles = makeStyles((colors) => ({
   verified: { color: colors.online, fontSize: 14, fontWeight: '600', textAlign: 'center' },
   control: { gap: 8 },
-  error: { color: colors.danger, fontSize: 13, lineHeight: 18, textAlign: 'center' },
+  error: { fontSize: 13, lineHeight: 18, textAlign: 'center' },
   request: {
     alignItems: 'center',
     justifyContent: 'center',

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useMemo, useState } from 'react';
-import { ActivityIndicator, FlatList, Text, View } from 'react-native';
+import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { resolveContactName } from '@/model/people';
@@ -17,6 +17,7 @@ import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
+import { Waiting } from '@/ui/waiting';
 import { knownPeople, matchingPeople } from './picker-people';
 
 interface MiniAppUserPickerProps {
@@ -131,7 +132,7 @@ function People({ request, onDone }: PeopleProps) {
 
 function Nobody({ isSearching, hasQuery }: { isSearching: boolean; hasQuery: boolean }) {
   const styles = useStyles();
-  if (isSearching) return <ActivityIndicator style={styles.waiting} />;
+  if (isSearching) return <Waiting style={styles.waiting} />;
   return (
     <Text style={styles.nobody}>
       {hasQuery ? 'Никого не нашли' : 'Найдите людей через поиск по имени или @нику'}

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isDecoyMode } from '@/core/this-account';
 import type { ContactCard } from '@/model/contents/contact';
@@ -12,6 +12,7 @@ import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
+import { Waiting } from '@/ui/waiting';
 import { type ContactPickerMode, contactRows } from './card-contacts';
 import { profileContactCard } from './contact-card';
 import { phoneBookErrorAlert, pickPhoneBookContact } from './phone-book';
@@ -26,7 +27,6 @@ interface ContactPickerSheetProps {
 
 export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPickerSheetProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const [query, setQuery] = useState('');
   const contacts = useContactsStore((state) => state.contacts);
@@ -53,7 +53,7 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
         }
         ListEmptyComponent={
           isLoading ? (
-            <ActivityIndicator style={styles.wheel} color={colors.accent} />
+            <Waiting style={styles.wheel} />
           ) : (
             <Text style={styles.empty}>{emptyText(mode, query)}</Text>
           )

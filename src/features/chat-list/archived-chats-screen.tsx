@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { ActivityIndicator, type FlatList, View } from 'react-native';
+import { type FlatList, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ChatRowMenuLayer } from '@/features/chat-actions/chat-row-menu';
@@ -10,16 +10,11 @@ import { listArchivedChats, useConversationListStore } from '@/store/conversatio
 import { ActionMenu } from '@/ui/action-menu';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ListNotice } from '@/ui/list-notice';
-import {
-  ClearSearchButton,
-  ListSearchField,
-  SEARCHED_LIST,
-  useSearchFieldFocus,
-} from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST, useSearchFieldFocus } from '@/ui/list-search-field';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { ChatListItem, rowPlaces } from './chat-row';
 import { Separator } from './space-chat-list';
 import { useFolder } from './use-folder';
@@ -34,7 +29,6 @@ const refreshArchive = () => useConversationListStore.getState().refreshArchived
 
 export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const version = useConversationListStore((state) => state.archivedUnreadBySpace);
   const folder = useFolder({
     embedded,
@@ -69,7 +63,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
       {folder.failed ? (
         <ListNotice>Не удалось загрузить архив</ListNotice>
       ) : !folder.chats ? (
-        <ActivityIndicator style={styles.loading} color={colors.accent} />
+        <Waiting style={styles.loading} />
       ) : folder.chats.length === 0 ? (
         <ListNotice>Архив пуст</ListNotice>
       ) : (
@@ -81,7 +75,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
               value={query}
               onChangeText={setQuery}
               placeholder="Поиск в архиве"
-              trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+              onClear={() => setQuery('')}
             />
           }
         >

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
-import { ActivityIndicator, View } from 'react-native';
+import { View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { chatName } from '@/messaging/chat-texts';
@@ -12,7 +12,7 @@ import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { ListNotice } from '@/ui/list-notice';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { type ListFolder, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ChatListItem, rowPlaces, SEPARATOR_HEIGHT } from './chat-row';
 import { DiscoverPlace } from './discover/discover-place';
@@ -98,10 +98,9 @@ export function Separator() {
 
 function EmptyList() {
   const styles = useStyles();
-  const { colors } = useTheme();
   const hasChats = useConversationListStore((state) => state.conversations.length > 0);
   const isComplete = useConversationListStore((state) => state.isComplete);
-  if (!hasChats && !isComplete) return <ActivityIndicator style={styles.waiting} color={colors.accent} />;
+  if (!hasChats && !isComplete) return <Waiting style={styles.waiting} />;
   return (
     <ListNotice>
       {hasChats

@@ -1,12 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { useSharedValue, withTiming } from 'react-native-reanimated';
 import { Button } from '@/ui/button';
-import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { Card, CardTextInput } from '@/ui/cards';
 import { Chip } from '@/ui/chip';
 import { IconButton } from '@/ui/icon-button';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField } from '@/ui/list-search-field';
+import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import { PillStrip } from '@/ui/pill-strip';
 import {
   PillTab,
@@ -17,7 +17,6 @@ import {
   usePillTabsContainerStyle,
 } from '@/ui/pill-tabs';
 import { ReorderableRow } from '@/ui/reorderable-row';
-import { SwipePages } from '@/ui/swipe-pages';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
@@ -29,11 +28,9 @@ export function CardSamples() {
   const [about, setAbout] = useState('Птицы, ветер и длинные дороги.');
   return (
     <>
-      <Card>
+      <Card divided>
         <CardTextInput value={name} onChangeText={setName} placeholder="Имя" />
-        <CardDivider />
         <CardTextInput value={password} onChangeText={setPassword} placeholder="Пароль" secureTextEntry />
-        <CardDivider />
         <CardTextInput value={about} onChangeText={setAbout} placeholder="О себе" multiline maxLength={500} />
       </Card>
       <Card invalid>
@@ -42,12 +39,7 @@ export function CardSamples() {
       <Card confirmed>
         <CardTextInput value="+7 900 000-00-00" onChangeText={() => {}} placeholder="Телефон" />
       </Card>
-      <ListSearchField
-        value={name}
-        onChangeText={setName}
-        placeholder="Поиск"
-        trailing={name ? <ClearSearchButton onPress={() => setName('')} /> : null}
-      />
+      <ListSearchField value={name} onChangeText={setName} placeholder="Поиск" onClear={() => setName('')} />
     </>
   );
 }
@@ -141,37 +133,29 @@ export function PillSamples() {
   );
 }
 
-/** The highlight follows a position, as it does under pages that are swiped. */
+const PAGES = SPACES.slice(0, 4);
+
+/** The highlight follows the pages that are swiped. */
 export function PageSamples() {
   const styles = useStyles();
-  const [page, setPage] = useState(0);
+  const [page, setPage] = useState(PAGES[0]!);
   const [width, setWidth] = useState(0);
-  const position = useSharedValue(0);
-  const open = (index: number) => {
-    setPage(index);
-    position.set(withTiming(index));
-  };
+  const carousel = useCarousel({ order: PAGES, activeId: page, onChoose: setPage, width, focused: true });
   return (
     <View onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
-      <PillStrip position={position}>
-        {SPACES.slice(0, 4).map((label, index) => (
+      <PillStrip position={carousel.position}>
+        {PAGES.map((label, index) => (
           <PillTab
             key={label}
             index={index}
             label={label}
-            active={page === index}
-            onPress={() => open(index)}
+            active={page === label}
+            onPress={() => setPage(label)}
           />
         ))}
       </PillStrip>
       <View style={styles.pages}>
-        <SwipePages
-          index={page}
-          count={4}
-          width={width}
-          onChange={open}
-          renderPage={(index) => <Text style={styles.note}>{SPACES[index]}</Text>}
-        />
+        <PageCarousel carousel={carousel} renderPage={(id) => <Text style={styles.note}>{id}</Text>} />
       </View>
     </View>
   );
@@ -189,7 +173,7 @@ export function WheelSamples() {
   const [minute, setMinute] = useState(5);
   const [unit, setUnit] = useState(1);
   return (
-    <Card>
+    <Card divided>
       <View style={styles.wheels}>
         <WheelPicker
           options={HOURS}
@@ -209,7 +193,6 @@ export function WheelSamples() {
         />
         <WheelPicker options={UNITS} value={unit} onChange={setUnit} accessibilityLabel="Единица" />
       </View>
-      <CardDivider />
       <Text style={styles.note} testID="wheel-values">{`${hour}:${minute}, ${UNITS[unit]?.label}`}</Text>
     </Card>
   );

@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, ScrollView, Text, useWindowDimensions, View } from 'react-native';
+import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { fetchPack, stickerFileUrl } from '@/api/stickers-api';
 import type { StickerPack } from '@/model/types/stickers';
@@ -11,7 +11,7 @@ import { DETAIL_POPUP_MAX_WIDTH, DetailPopupFrame } from '@/ui/detail-popup-fram
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { shareStickerPack } from './pack-links';
 import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
@@ -31,7 +31,6 @@ export function StickerPackScreen() {
 
 function PackById({ packId }: { packId: string }) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { pack, isMissing } = usePack(packId);
   return (
     <DetailPopupFrame>
@@ -56,7 +55,7 @@ function PackById({ packId }: { packId: string }) {
         ) : isMissing ? (
           <Text style={styles.note}>Набор не найден или ссылка устарела</Text>
         ) : (
-          <ActivityIndicator style={styles.loading} color={colors.accent} />
+          <Waiting style={styles.loading} />
         )}
         <BottomNavScrim />
       </View>

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getAvatarColor } from '@/model/people';
 import { useFeedStore, useMutedSources } from '@/store/feed-store';
@@ -10,7 +10,7 @@ import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { type MutedFeedSourceRow, mutedRow } from './screens/muted-rows';
 
@@ -51,7 +51,6 @@ export function FeedMutedScreen() {
 function Source({ source }: { source: MutedFeedSourceRow }) {
   const { id, name, uri, isBot, isChannel, known } = source;
   const styles = useStyles();
-  const { colors } = useTheme();
   return (
     <View style={styles.row}>
       {known ? (
@@ -64,7 +63,7 @@ function Source({ source }: { source: MutedFeedSourceRow }) {
           botBadge={isBot}
         />
       ) : (
-        <ActivityIndicator style={styles.unknown} color={colors.accent} />
+        <Waiting style={styles.unknown} />
       )}
       <View style={styles.texts}>
         <Text style={styles.name} numberOfLines={1}>

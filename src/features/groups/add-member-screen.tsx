@@ -1,6 +1,6 @@
 import { Stack } from 'expo-router';
 import { useState } from 'react';
-import { ActivityIndicator, SectionList, Text, View } from 'react-native';
+import { SectionList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { pluralWord } from '@/model/plural';
@@ -10,9 +10,11 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { ErrorLine } from '@/ui/error-line';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
+import { Waiting } from '@/ui/waiting';
 import { InviteLabel, LinkInstead } from './joining/adding-parts';
 import { botCandidates, memberCandidates } from './joining/member-candidates';
 import { useNewMembers } from './joining/use-new-members';
@@ -28,7 +30,7 @@ export function AddMemberScreen() {
     <DetailPopupFrame title={title}>
       <Stack.Screen options={{ title }} />
       <View style={styles.screen}>
-        {adding.group ? <Candidates adding={adding} /> : <ActivityIndicator style={styles.waiting} />}
+        {adding.group ? <Candidates adding={adding} /> : <Waiting style={styles.waiting} />}
         <LinkInstead adding={adding} where="в группы" />
       </View>
     </DetailPopupFrame>
@@ -97,11 +99,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
                   : 'Найти по email или username'
             }
           />
-          {adding.error ? (
-            <Text style={styles.error} accessibilityRole="alert">
-              {adding.error}
-            </Text>
-          ) : null}
+          <ErrorLine text={adding.error} style={styles.error} />
           {offersPeople && known.length > 0 ? (
             <Button
               label={`Пригласить всех (${known.length})`}
@@ -114,7 +112,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
       }
       ListEmptyComponent={
         search.status === 'loading' ? (
-          <ActivityIndicator style={styles.waiting} />
+          <Waiting style={styles.waiting} />
         ) : (
           <Text style={styles.empty}>{emptyText}</Text>
         )
@@ -146,7 +144,7 @@ function askToAdd(count: number, add: () => void) {
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 40 },
-  error: { paddingHorizontal: 16, paddingTop: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  error: { paddingHorizontal: 16, paddingTop: 8 },
   all: { marginHorizontal: 16, marginVertical: 8 },
   heading: {
     paddingHorizontal: 16,

@@ -2,10 +2,11 @@ import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { type ComponentProps, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import { AccountSection, FieldError } from '@/features/auth/account-field';
+import { AccountSection } from '@/features/auth/account-field';
 import { shareLink } from '@/features/people/share-link';
 import { Button } from '@/ui/button';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
@@ -13,6 +14,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { useCopy } from '@/ui/use-copy';
+import { Waiting } from '@/ui/waiting';
 import { ChannelNameField } from './forms/channel-name-field';
 import { channelLink, withoutScheme } from './forms/channel-names';
 import { FormScreen } from './forms/form-screen';
@@ -62,9 +64,9 @@ export function ChannelAccessScreen() {
           </Card>
         </>
       ) : access.error ? (
-        <FieldError>{access.error}</FieldError>
+        <ErrorLine ofField text={access.error} />
       ) : (
-        <ActivityIndicator color={colors.accent} style={styles.waiting} />
+        <Waiting style={styles.waiting} />
       )}
     </FormScreen>
   );
@@ -91,21 +93,19 @@ function KindSection({ access: { channel, link, isSaving, change } }: { access: 
   };
   return (
     <AccountSection label="Тип канала">
-      <Card>
+      <Card divided>
         <TypeOption
           selected={!isPublic}
           title="Приватный"
           subtitle="Канал доступен только по ссылке"
           onPress={() => choose(false)}
         />
-        <CardDivider />
         <TypeOption
           selected={isPublic}
           title="Публичный"
           subtitle="Канал можно найти в поиске"
           onPress={() => choose(true)}
         />
-        <CardDivider />
         <View style={styles.linkBox}>
           <Text style={styles.link} numberOfLines={1}>
             {link ?? (isPublic ? 'Придумайте ник — появится ссылка' : 'Загружаем ссылку…')}

@@ -13,10 +13,12 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { ErrorLine } from '@/ui/error-line';
 import type { Measured } from '@/ui/measure-below';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { BotsSection } from './bots-section';
 import { GroupHead, isLeader } from './details/group-head';
@@ -86,7 +88,7 @@ export function GroupDetailsScreen() {
             onShowQr={(link) => setQr({ link, label: group.title })}
           />
         ) : (
-          <ActivityIndicator style={styles.waiting} />
+          <Waiting style={styles.waiting} />
         )}
         <BottomNavScrim />
         {qr ? <ShareQr {...qr} onClose={() => setQr(null)} /> : null}
@@ -245,7 +247,7 @@ function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
 
 function MissingPeople({ error }: { error: string | null }) {
   const styles = useStyles();
-  return error ? <Text style={styles.error}>{error}</Text> : <ActivityIndicator style={styles.waiting} />;
+  return <Waiting failure={error} style={styles.waiting} />;
 }
 
 /** Only for those who lead the channel. */
@@ -266,7 +268,7 @@ function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps 
         if (isNearEnd && shown < people.length) setShown(shown + MORE_MEMBERS);
       }}
     >
-      {actions.error ? <Text style={styles.error}>{actions.error}</Text> : null}
+      <ErrorLine text={actions.error} style={styles.error} />
       <MemberList
         detail={detail}
         members={people.slice(0, shown)}
@@ -281,7 +283,7 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 40 },
   failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
-  error: { padding: 16, color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  error: { padding: 16, textAlign: 'center' },
   busy: {
     position: 'absolute',
     top: 0,

@@ -3,9 +3,9 @@ import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { changeGroup, type GroupChange, getConversation } from '@/api/conversations-api';
-import { FieldError } from '@/features/auth/account-field';
 import type { ConversationDetail, TopicsLayout } from '@/model/types/chats';
 import { Card } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -92,7 +92,7 @@ export function GroupTopicsScreen() {
       ) : error ? null : (
         <ActivityIndicator />
       )}
-      {error ? <FieldError>{error}</FieldError> : null}
+      <ErrorLine ofField text={error} />
     </FormScreen>
   );
 }

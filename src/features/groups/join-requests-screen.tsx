@@ -12,12 +12,14 @@ import type { JoinRequest } from '@/model/types/chats';
 import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
 import { useContactsStore } from '@/store/contacts-store';
 import { Button } from '@/ui/button';
+import { ErrorLine } from '@/ui/error-line';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
 import { UserListItem } from '@/ui/user-row';
+import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 
 /** In place of the id of one who waits. */
@@ -95,11 +97,7 @@ export function JoinRequestsScreen() {
           ) : null
         }
       />
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <ErrorLine text={error} style={styles.error} />
       {requests ? (
         <FlatList
           data={requests}
@@ -134,7 +132,7 @@ export function JoinRequestsScreen() {
           }}
         />
       ) : (
-        <ActivityIndicator style={styles.waiting} color={colors.accent} />
+        <Waiting style={styles.waiting} />
       )}
     </View>
   );
@@ -161,7 +159,7 @@ function AnswerButton({ label, accent, onPress }: AnswerButtonProps) {
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  error: { paddingHorizontal: 16, paddingTop: 12, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  error: { paddingHorizontal: 16, paddingTop: 12 },
   list: { flexGrow: 1, width: '100%', maxWidth: 720, alignSelf: 'center', paddingTop: 8 },
   empty: { margin: 'auto', color: colors.textSecondary, fontSize: 15 },
   waiting: { marginTop: 40 },

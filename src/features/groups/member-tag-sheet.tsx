@@ -5,6 +5,7 @@ import { formatContactLabel, getAvatarColor, getDisplayName, resolveAvatarUri } 
 import type { ConversationMember } from '@/model/types/chats';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
+import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -75,11 +76,7 @@ export function MemberTagSheet<Member extends TaggedMember>(props: MemberTagShee
       <Text style={styles.hint}>
         Вы можете указать тег, который будет отображаться рядом с именем {label}.
       </Text>
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <ErrorLine text={error} style={styles.error} />
       <Button
         label={member.tag ? 'Изменить тег' : 'Назначить тег'}
         busy={isSaving}
@@ -156,5 +153,5 @@ const useStyles = makeStyles((colors) => ({
   },
   input: { flex: 1, minWidth: 0, paddingVertical: 10, color: colors.text, fontSize: 16, outlineWidth: 0 },
   hint: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
-  error: { color: colors.danger, fontSize: 13, lineHeight: 18 },
+  error: { fontSize: 13, lineHeight: 18 },
 }));

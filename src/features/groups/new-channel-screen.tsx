@@ -5,10 +5,10 @@ import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { createGroupConversation } from '@/api/conversations-api';
-import { FieldError } from '@/features/auth/account-field';
 import { hasAlnumEdges } from '@/model/profile-rules';
 import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
-import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { Card, CardTextInput } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -83,14 +83,13 @@ export function NewChannelScreen() {
       <Text style={styles.hint}>Добавьте фото, чтобы канал узнавали с первого взгляда</Text>
       <AvatarButton uri={form.avatar} disabled={form.isCreating} onPress={() => void form.pickAvatar()} />
       <View>
-        <Card invalid={breaksRule}>
+        <Card divided invalid={breaksRule}>
           <CardTextInput
             placeholder="Название канала"
             value={form.title}
             onChangeText={form.setTitle}
             maxLength={128}
           />
-          <CardDivider />
           <CardTextInput
             placeholder="Описание"
             value={form.description}
@@ -99,7 +98,7 @@ export function NewChannelScreen() {
             multiline
           />
         </Card>
-        {breaksRule ? <FieldError>{TITLE_RULE}</FieldError> : null}
+        <ErrorLine ofField text={breaksRule && TITLE_RULE} />
       </View>
       <View>
         <ChannelNameField

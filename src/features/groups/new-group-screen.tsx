@@ -4,7 +4,6 @@ import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { createGroupConversation } from '@/api/conversations-api';
-import { FieldError } from '@/features/auth/account-field';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { resolveContactName } from '@/model/people';
 import { hasAlnumEdges } from '@/model/profile-rules';
@@ -14,6 +13,7 @@ import { listNewGroup, useConversationListStore } from '@/store/conversation-lis
 import { toast } from '@/store/toast';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardTextInput } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { pressFade } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -103,7 +103,7 @@ export function NewGroupScreen() {
             </Card>
           </View>
         </View>
-        {breaksRule ? <FieldError>{TITLE_RULE}</FieldError> : null}
+        <ErrorLine ofField text={breaksRule && TITLE_RULE} />
       </View>
       <SpaceChoice {...form.space} />
       <Card>

@@ -2,11 +2,11 @@ import { useLocalSearchParams } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { createGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
-import { FieldError } from '@/features/auth/account-field';
 import { REACTION_EMOJIS } from '@/features/emoji/reactions/vocabulary';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { Card } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -116,7 +116,7 @@ export function TopicEditScreen() {
         </View>
       </Card>
       {state === 'failed' ? (
-        <FieldError>{topic ? 'Не удалось сохранить тему' : 'Не удалось создать тему'}</FieldError>
+        <ErrorLine ofField text={topic ? 'Не удалось сохранить тему' : 'Не удалось создать тему'} />
       ) : null}
     </FormScreen>
   );

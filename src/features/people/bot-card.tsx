@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { getSimilarBots } from '@/api/users-api';
 import { openPage } from '@/features/mini-app-launch/pages';
 import { pluralWord } from '@/model/plural';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';
 
 interface BotCardProps {
@@ -27,7 +27,7 @@ export function BotCard({ botId, privacyPolicyUrl }: BotCardProps) {
   }, [botId]);
   if (count === 0 && !privacyPolicyUrl) return null;
   return (
-    <Card>
+    <Card divided>
       {count > 0 ? (
         <SettingsRow
           icon="cpu"
@@ -36,7 +36,6 @@ export function BotCard({ botId, privacyPolicyUrl }: BotCardProps) {
           onPress={() => router.push({ pathname: '/profile/similar-bots', params: { botId } })}
         />
       ) : null}
-      {count > 0 && privacyPolicyUrl ? <CardDivider /> : null}
       {privacyPolicyUrl ? (
         <SettingsRow
           icon="shield"

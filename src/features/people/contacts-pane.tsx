@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { memo, type Ref } from 'react';
-import { ActivityIndicator, type FlatList, Pressable, StyleSheet, Text, View } from 'react-native';
+import { type FlatList, Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import {
   formatContactLabel,
@@ -20,6 +20,7 @@ import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import type { ContactsPaneRow } from './contact-rows';
 import { inviteContactToApp } from './invite-to-app';
 import { useOpenProfile } from './use-open-profile';
@@ -50,15 +51,13 @@ export function ContactsPane(props: ContactsPaneProps) {
       scrollEventThrottle={16}
       ItemSeparatorComponent={Separator}
       ListEmptyComponent={
-        isWaiting ? (
-          <ActivityIndicator style={styles.waiting} />
-        ) : (
-          <Text style={styles.none}>Ничего не нашли</Text>
-        )
+        isWaiting ? <Waiting style={styles.waiting} /> : <Text style={styles.none}>Ничего не нашли</Text>
       }
       renderItem={({ item }) =>
         item.kind === 'header' ? (
-          <Text style={styles.heading}>{item.label}</Text>
+          <Text style={styles.heading} accessibilityRole="header">
+            {item.label}
+          </Text>
         ) : item.kind === 'device' ? (
           <DeviceContactRow contact={item.contact} onPress={() => onAskToInvite(item.contact)} />
         ) : (

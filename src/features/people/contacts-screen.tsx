@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
-import { ActivityIndicator, type FlatList, Text, useWindowDimensions, View } from 'react-native';
+import { type FlatList, Text, useWindowDimensions, View } from 'react-native';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useContactSpacesStore } from '@/store/contact-spaces-store';
 import { useContactsStore } from '@/store/contacts-store';
@@ -7,15 +7,15 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useDeviceContactsStore } from '@/store/device-contacts-store';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 import { useSpacesStore } from '@/store/spaces-store';
-import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
+import { ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
+import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
 import { useQuestion } from '@/ui/question';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
-import { SwipePages } from '@/ui/swipe-pages';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { type ContactsPaneRow, findContacts, paneRows } from './contact-rows';
 import { ContactsPane } from './contacts-pane';
 import { inviteContactToApp } from './invite-to-app';
@@ -39,7 +39,6 @@ function useFoundContacts(query: string, putsTalksFirst: boolean) {
 
 export function ContactsScreen() {
   const styles = useStyles();
-  const { colors } = useTheme();
   const header = useScrollAwayHeader();
   const { ref: field, focusSoon } = useSearchFieldFocus();
   const list = useRef<FlatList<ContactsPaneRow>>(null);
@@ -70,7 +69,7 @@ export function ContactsScreen() {
     return (
       <View style={styles.screen}>
         <TabScreenHeader title="Контакты" />
-        <ActivityIndicator style={styles.waiting} color={colors.accent} />
+        <Waiting style={styles.waiting} />
       </View>
     );
   }
@@ -92,7 +91,7 @@ export function ContactsScreen() {
             value={query}
             onChangeText={setQuery}
             placeholder="Поиск контактов"
-            trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+            onClear={() => setQuery('')}
           />
         }
         sticky={panes.keys.length > 1 ? <PaneTabs panes={panes} /> : null}
@@ -157,22 +156,31 @@ interface PanesProps {
   children(spaceId: string | null, isShown: boolean): ReactNode;
 }
 
+/** The page of all contacts. */
+const ALL = 'all';
+
 function Panes({ panes: { keys, index, choose }, onChange, children }: PanesProps) {
   const styles = useStyles();
   const window = useWindowDimensions();
   const [width, setWidth] = useState(window.width);
+  const order = keys.map((key) => key ?? ALL);
+  const activeId = order[index] ?? ALL;
+  const carousel = useCarousel({
+    order,
+    activeId,
+    onChoose: (id) => {
+      choose(order.indexOf(id));
+      onChange();
+    },
+    width,
+    focused: true,
+  });
   if (keys.length === 1) return children(null, true);
   return (
     <View style={styles.panes} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
-      <SwipePages
-        index={index}
-        count={keys.length}
-        width={width}
-        onChange={(next) => {
-          choose(next);
-          onChange();
-        }}
-        renderPage={(page) => children(keys[page] ?? null, page === index)}
+      <PageCarousel
+        carousel={carousel}
+        renderPage={(id) => children(id === ALL ? null : id, id === activeId)}
       />
     </View>
   );

@@ -3,17 +3,19 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { AccountSection, FieldError, FieldHint } from '@/features/auth/account-field';
+import { AccountSection, FieldHint } from '@/features/auth/account-field';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { Contact } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { Card, CardTextInput } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { KeyboardRoom } from '@/ui/keyboard-room';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { useContactForm } from './use-contact-form';
 
 const NAME_RULE = 'Только буквы и цифры';
@@ -34,7 +36,7 @@ export function EditContactScreen() {
       ) : isLoaded ? (
         <Text style={styles.nobody}>Этот пользователь не в ваших контактах</Text>
       ) : (
-        <ActivityIndicator style={styles.nobody} />
+        <Waiting style={styles.nobody} />
       )}
     </View>
   );
@@ -81,7 +83,7 @@ function ContactForm({ contact }: { contact: Contact }) {
           onPress={() => void form.save()}
         />
         {form.state === 'failed' ? (
-          <FieldError>Не удалось сохранить — проверьте соединение</FieldError>
+          <ErrorLine ofField text="Не удалось сохранить — проверьте соединение" />
         ) : null}
         <Button label="Удалить контакт" look="danger" onPress={form.askToRemove} />
       </ScrollView>

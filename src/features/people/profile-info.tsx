@@ -1,9 +1,9 @@
-import { Fragment, type ReactNode, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { formatBirthday } from '@/model/people';
 import type { PublicProfile } from '@/model/types/people';
 import { settings } from '@/settings';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -25,16 +25,7 @@ export function ProfileInfo({ person, note, onCall }: ProfileInfoProps) {
     note ? <InfoRow key="note" label="Заметка" value={note} remark="видна только Вам" /> : null,
   ].filter((row) => row !== null);
   if (rows.length === 0) return null;
-  return (
-    <Card>
-      {rows.map((row, index) => (
-        <Fragment key={row.key}>
-          {index > 0 ? <CardDivider /> : null}
-          {row}
-        </Fragment>
-      ))}
-    </Card>
-  );
+  return <Card divided>{rows}</Card>;
 }
 
 interface InfoRowProps {

@@ -12,7 +12,7 @@ import { isNotificationSettingsAvailable, openFullScreenIntentSettings } from '@
 import { settings } from '@/settings';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -158,24 +158,24 @@ export function ProfileScreen() {
           ) : null}
         </View>
         <ImportantCard openPage={openPage} />
-        <Card>
+        <Card divided>
           {SETTINGS.filter((entry) => (entry === PARENTAL ? isKnown : (entry.isShown ?? true))).map(
-            ({ page, icon, color, title, subtitle }, index) => (
-              <View key={page}>
-                {index > 0 ? <CardDivider /> : null}
-                <SettingsRow
-                  chevron
-                  icon={icon}
-                  iconBackground={color}
-                  title={title}
-                  subtitle={page === 'parental' && isChild ? 'Ваши родители и ограничения' : subtitle}
-                  onPress={() => openPage(page)}
-                />
-              </View>
+            ({ page, icon, color, title, subtitle }) => (
+              <SettingsRow
+                key={page}
+                chevron
+                icon={icon}
+                iconBackground={color}
+                title={title}
+                subtitle={page === 'parental' && isChild ? 'Ваши родители и ограничения' : subtitle}
+                onPress={() => openPage(page)}
+              />
             ),
           )}
         </Card>
-        <Text style={styles.section}>Помощь</Text>
+        <Text style={styles.section} accessibilityRole="header">
+          Помощь
+        </Text>
         <HelpCard />
         <Pressable accessibilityRole="button" style={styles.signOut} onPress={confirmSignOut}>
           <Feather name="log-out" size={18} color={colors.danger} />
@@ -239,7 +239,7 @@ function HelpCard() {
     router.push({ pathname: '/profile/u/[username]', params: { username: settings.newsChannelUsername } });
   const writeToSupport = () => openUrl(`mailto:${settings.supportEmailAddress}`).catch(() => {});
   return (
-    <Card>
+    <Card divided>
       <SettingsRow
         chevron
         icon="help-circle"
@@ -249,19 +249,15 @@ function HelpCard() {
         onPress={writeToSupport}
       />
       {settings.newsChannelUsername ? (
-        <>
-          <CardDivider />
-          <SettingsRow
-            chevron
-            icon="volume-2"
-            iconBackground="#3D9BF5"
-            title="Канал Kestrup"
-            subtitle="Новости и обновления приложения"
-            onPress={openNews}
-          />
-        </>
+        <SettingsRow
+          chevron
+          icon="volume-2"
+          iconBackground="#3D9BF5"
+          title="Канал Kestrup"
+          subtitle="Новости и обновления приложения"
+          onPress={openNews}
+        />
       ) : null}
-      <CardDivider />
       <SettingsRow
         chevron
         icon="book-open"

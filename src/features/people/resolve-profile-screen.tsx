@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { NO_CONNECTION } from '@/api/conversation-errors';
 import { resolveChannelByUsername } from '@/api/conversations-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
@@ -12,8 +12,10 @@ import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
 import { ApiError } from '@/session/api-client';
 import { Button } from '@/ui/button';
+import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 
 type Failure = 'absent' | 'closed' | 'offline';
 
@@ -30,14 +32,9 @@ export function ResolveProfileByUsernameScreen() {
       {failure === 'closed' ? (
         <NoAccess username={username} />
       ) : failure === 'absent' ? (
-        <Text style={styles.error}>Пользователь или канал не найден</Text>
-      ) : failure === 'offline' ? (
-        <>
-          <Text style={styles.error}>{NO_CONNECTION}</Text>
-          <Button label="Повторить" style={styles.button} onPress={retry} />
-        </>
+        <ErrorLine text="Пользователь или канал не найден" style={styles.error} />
       ) : (
-        <ActivityIndicator />
+        <Waiting failure={failure && NO_CONNECTION} onRetry={retry} />
       )}
       {/* Who followed a link into the app has no page behind this one. */}
       {failure === 'closed' || failure === 'absent' ? (
@@ -134,7 +131,7 @@ const useStyles = makeStyles((colors) => ({
     padding: 24,
     backgroundColor: colors.background,
   },
-  error: { color: colors.danger, fontSize: 15, lineHeight: 21, textAlign: 'center' },
+  error: { fontSize: 15, lineHeight: 21, textAlign: 'center' },
   button: { alignSelf: 'center', paddingHorizontal: 32 },
   name: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
   text: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },

@@ -9,6 +9,7 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
+import { Waiting } from '@/ui/waiting';
 import { useOpenProfile } from './use-open-profile';
 
 const PAGE = 30;
@@ -70,7 +71,7 @@ export function SimilarBotsScreen() {
         onEndReachedThreshold={0.5}
         ListEmptyComponent={
           !known && !hasFailed ? (
-            <ActivityIndicator style={styles.waiting} />
+            <Waiting style={styles.waiting} />
           ) : (
             <Text style={styles.empty}>
               {hasFailed ? 'Не удалось загрузить — проверьте соединение' : 'Похожих ботов нет'}

@@ -1,6 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getUserAvatarFull } from '@/api/users-api';
 import { AudioChatsStrip } from '@/features/media/playback/audio-strips';
@@ -15,8 +15,9 @@ import { usePresenceFor } from '@/store/presence-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { BotCard } from './bot-card';
 import { ProfileActionRow } from './profile-action-row';
 import { ProfileHeader } from './profile-header';
@@ -39,7 +40,7 @@ export function UserProfileScreen() {
   return (
     <DetailPopupFrame>
       <View style={styles.screen}>
-        {isOwn ? <ActivityIndicator style={styles.waiting} /> : <Profile key={userId} userId={userId} />}
+        {isOwn ? <Waiting style={styles.waiting} /> : <Profile key={userId} userId={userId} />}
       </View>
     </DetailPopupFrame>
   );
@@ -55,7 +56,7 @@ function Profile({ userId }: { userId: string }) {
       {hasFailed ? (
         <Text style={styles.failed}>Не удалось загрузить профиль</Text>
       ) : (
-        <ActivityIndicator style={styles.waiting} />
+        <Waiting style={styles.waiting} />
       )}
     </>
   );
@@ -76,7 +77,6 @@ function useShownPerson(person: PublicProfile) {
 
 function KnownProfile({ person }: { person: PublicProfile }) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const shown = useShownPerson(person);
   const actions = useProfileActions(person, shown);
@@ -144,11 +144,7 @@ function KnownProfile({ person }: { person: PublicProfile }) {
                 onPress={actions.addContact}
               />
             ) : null}
-            {actions.error ? (
-              <Text style={[styles.error, { color: colors.danger }]} accessibilityRole="alert">
-                {actions.error}
-              </Text>
-            ) : null}
+            <ErrorLine text={actions.error} style={styles.error} />
           </View>
         }
       />
@@ -184,5 +180,5 @@ const useStyles = makeStyles((colors) => ({
   failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
   content: { gap: 14, padding: 16 },
-  error: { fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  error: { textAlign: 'center' },
 }));

@@ -2,7 +2,8 @@ import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { getAuthErrorMessage } from '@/features/auth/account-errors';
 import { useAuthStore } from '@/store/auth-store';
-import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { Card, CardTextInput } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { SectionLabel } from '@/ui/section-label';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
@@ -42,29 +43,23 @@ export function PasswordSection() {
   return (
     <View>
       <SectionLabel>Смена пароля</SectionLabel>
-      <Card invalid={Object.keys(errors).length > 0}>
-        {FIELDS.map(([name, placeholder], index) => (
-          <View key={name}>
-            {index > 0 ? <CardDivider /> : null}
-            <CardTextInput
-              value={form[name]}
-              onChangeText={(text) => setForm({ ...form, [name]: text })}
-              placeholder={placeholder}
-              autoCapitalize="none"
-              autoCorrect={false}
-              secureTextEntry
-            />
-          </View>
+      <Card divided invalid={Object.keys(errors).length > 0}>
+        {FIELDS.map(([name, placeholder]) => (
+          <CardTextInput
+            key={name}
+            value={form[name]}
+            onChangeText={(text) => setForm({ ...form, [name]: text })}
+            placeholder={placeholder}
+            autoCapitalize="none"
+            autoCorrect={false}
+            secureTextEntry
+          />
         ))}
       </Card>
-      {FIELDS.map(([name]) =>
-        errors[name] ? (
-          <Text key={name} style={styles.error}>
-            {errors[name]}
-          </Text>
-        ) : null,
-      )}
-      {serverError ? <Text style={styles.error}>{serverError}</Text> : null}
+      {FIELDS.map(([name]) => (
+        <ErrorLine key={name} text={errors[name]} ofField />
+      ))}
+      <ErrorLine text={serverError} ofField />
       {changed ? <Text style={styles.success}>Пароль изменён</Text> : null}
       <Pressable accessibilityRole="button" style={styles.button} disabled={isBusy} onPress={submit}>
         {isBusy ? (
@@ -78,7 +73,6 @@ export function PasswordSection() {
 }
 
 const useStyles = makeStyles((colors) => ({
-  error: { marginTop: 6, marginLeft: 4, color: colors.danger, fontSize: 13 },
   success: { marginTop: 6, marginLeft: 4, color: colors.online, fontSize: 13 },
   button: {
     alignItems: 'center',

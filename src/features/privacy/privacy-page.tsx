@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { Text } from 'react-native';
 import { toast } from '@/store/toast';
 import { ChoiceSheet } from '@/ui/choice-sheet';
+import { ErrorLine } from '@/ui/error-line';
 import { useQuestion } from '@/ui/question';
 import { SettingsPage } from '@/ui/settings-page';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -46,7 +46,7 @@ export function PrivacyPage() {
         )
       }
     >
-      {error ? <Text style={styles.error}>{error}</Text> : null}
+      <ErrorLine text={error} style={styles.error} />
       <AudienceSection
         label="Конфиденциальность"
         hint={
@@ -89,6 +89,6 @@ function useDeletion() {
   return { isRunning, count, question, ask };
 }
 
-const useStyles = makeStyles((colors) => ({
-  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+const useStyles = makeStyles(() => ({
+  error: { textAlign: 'center' },
 }));

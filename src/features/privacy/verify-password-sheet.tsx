@@ -3,6 +3,7 @@ import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-nativ
 import { authService } from '@/api/auth-service';
 import { ApiError } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
+import { ErrorLine } from '@/ui/error-line';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -75,7 +76,7 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
           Сначала добавьте почту на странице аккаунта: без неё пароль не проверить
         </Text>
       )}
-      {error ? <Text style={styles.error}>{error}</Text> : null}
+      <ErrorLine text={error} style={styles.error} />
       <View style={styles.buttons}>
         <Pressable accessibilityRole="button" style={styles.cancel} disabled={isBusy} onPress={cancel}>
           <Text style={styles.cancelText}>Отмена</Text>
@@ -111,7 +112,7 @@ const useStyles = makeStyles((colors) => ({
     color: colors.text,
     fontSize: 16,
   },
-  error: { marginTop: 8, color: colors.danger, fontSize: 14 },
+  error: { marginTop: 8 },
   buttons: { flexDirection: 'row', gap: 10, marginTop: 18 },
   cancel: {
     flex: 1,

@@ -1,13 +1,15 @@
 import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { ActivityIndicator, Pressable, RefreshControl, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { HAS_PULL } from '@/ui/pull';
 import { useQuestion } from '@/ui/question';
 import { PhoneScreenHeader } from '@/ui/screen-header';
+import { SettingsSection } from '@/ui/settings-page';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { DeviceRow, SkeletonDeviceRow } from './device-row';
@@ -107,9 +109,9 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: 
         <Text style={styles.connectText}>Подключить устройство</Text>
       </Pressable>
       {devices.own ? (
-        <Section title="Это устройство">
+        <SettingsSection accentLabel label="Это устройство">
           <DeviceRow device={devices.own} isThisDevice />
-        </Section>
+        </SettingsSection>
       ) : null}
       {devices.others.length > 0 ? (
         <>
@@ -126,18 +128,16 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: 
             )}
             <Text style={styles.endOthersText}>Завершить все другие сеансы</Text>
           </Pressable>
-          <Section title="Активные сеансы">
-            {devices.others.map((device, index) => (
-              <View key={device.id}>
-                {index > 0 ? <View style={styles.divider} /> : null}
-                <DeviceRow
-                  device={device}
-                  onRevoke={() => void devices.revoke(device.id)}
-                  revoking={devices.revokingId === device.id}
-                />
-              </View>
+          <SettingsSection accentLabel label="Активные сеансы">
+            {devices.others.map((device) => (
+              <DeviceRow
+                key={device.id}
+                device={device}
+                onRevoke={() => void devices.revoke(device.id)}
+                revoking={devices.revokingId === device.id}
+              />
             ))}
-          </Section>
+          </SettingsSection>
         </>
       ) : (
         <Text style={styles.hint}>Других активных сеансов нет.</Text>
@@ -150,25 +150,14 @@ function Skeleton({ error }: { error: string | null }) {
   const styles = useStyles();
   return (
     <View style={styles.column}>
-      {error ? <Text style={styles.errorLine}>{error}</Text> : null}
-      <Section title="Это устройство">
+      <ErrorLine text={error} />
+      <SettingsSection accentLabel label="Это устройство">
         <SkeletonDeviceRow />
-      </Section>
-      <Section title="Активные сеансы">
+      </SettingsSection>
+      <SettingsSection accentLabel label="Активные сеансы">
         <SkeletonDeviceRow />
-        <View style={styles.divider} />
         <SkeletonDeviceRow />
-      </Section>
-    </View>
-  );
-}
-
-function Section({ title, children }: { title: string; children: ReactNode }) {
-  const styles = useStyles();
-  return (
-    <View>
-      <Text style={styles.caption}>{title}</Text>
-      <View style={styles.card}>{children}</View>
+      </SettingsSection>
     </View>
   );
 }
@@ -198,16 +187,6 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   connectText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
-  caption: {
-    marginBottom: 8,
-    marginLeft: 4,
-    color: colors.accent,
-    fontSize: 13,
-    fontWeight: '600',
-    textTransform: 'uppercase',
-  },
-  card: { overflow: 'hidden', borderRadius: 14, backgroundColor: colors.surface },
-  divider: { height: 1, marginLeft: 60, backgroundColor: colors.border },
   endOthers: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -217,7 +196,6 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surface,
   },
   endOthersText: { color: colors.danger, fontSize: 16 },
-  errorLine: { color: colors.danger, fontSize: 14 },
   toast: {
     position: 'absolute',
     left: 16,

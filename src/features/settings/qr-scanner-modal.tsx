@@ -5,6 +5,7 @@ import { createCodeReader } from '@/features/people/qr/code-reader';
 import { QrCameraPage, QrPageButton } from '@/features/people/qr/qr-camera-page';
 import { useDeviceSignIn } from '@/features/people/qr/use-device-sign-in';
 import { parseQrLoginPayload } from '@/model/qr-login-payload';
+import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useLatest } from '@/ui/use-latest';
@@ -70,7 +71,7 @@ function PanelText({ access, sending, error }: { access: boolean; sending: boole
       <Text style={styles.text}>
         Наведите камеру на QR-код на экране входа Kestrup в браузере или на компьютере.
       </Text>
-      {error ? <Text style={styles.error}>{error}</Text> : null}
+      <ErrorLine text={error} style={styles.error} />
     </>
   );
 }
@@ -91,5 +92,5 @@ const useStyles = makeStyles((colors) => ({
   sending: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
   text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
-  error: { color: colors.danger, fontSize: 14, textAlign: 'center' },
+  error: { textAlign: 'center' },
 }));

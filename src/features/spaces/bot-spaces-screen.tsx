@@ -1,10 +1,10 @@
 import { useLocalSearchParams } from 'expo-router';
-import { Fragment, useEffect } from 'react';
+import { useEffect } from 'react';
 import { ActivityIndicator, ScrollView, Text } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { FieldError } from '@/features/auth/account-field';
 import { useGoBack } from '@/ui/back-button';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -34,29 +34,27 @@ export function BotSpacesScreen() {
   return (
     <ScrollView style={styles.screen} contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}>
       <Text style={styles.hint}>{`${isGlobal ? GLOBAL_HINT : BOUND_HINT} ${RIGHTS_HINT}`}</Text>
-      {error ? <FieldError>{error}</FieldError> : null}
+      <ErrorLine ofField text={error} />
       {rows === null ? (
         <ActivityIndicator color={colors.accent} />
       ) : rows.length === 0 ? (
         <Text style={styles.hint}>У вас нет пространств, где вы владелец или администратор.</Text>
       ) : (
-        <Card>
-          {rows.map((row, index) => (
-            <Fragment key={row.id}>
-              {index > 0 ? <CardDivider /> : null}
-              <SettingsRow
-                title={row.name}
-                subtitle={aboutSpace(row)}
-                right={
-                  <Toggle
-                    accessibilityLabel={row.name}
-                    value={row.bound}
-                    disabled={row.isLegacy || isChanging}
-                    onValueChange={(bound) => void change(row.id, bound)}
-                  />
-                }
-              />
-            </Fragment>
+        <Card divided>
+          {rows.map((row) => (
+            <SettingsRow
+              key={row.id}
+              title={row.name}
+              subtitle={aboutSpace(row)}
+              right={
+                <Toggle
+                  accessibilityLabel={row.name}
+                  value={row.bound}
+                  disabled={row.isLegacy || isChanging}
+                  onValueChange={(bound) => void change(row.id, bound)}
+                />
+              }
+            />
           ))}
         </Card>
       )}

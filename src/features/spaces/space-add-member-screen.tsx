@@ -1,6 +1,6 @@
 import { Stack } from 'expo-router';
 import { useState } from 'react';
-import { ActivityIndicator, Pressable, SectionList, Text, View } from 'react-native';
+import { Pressable, SectionList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { InviteLabel, LinkInstead } from '@/features/groups/joining/adding-parts';
 import { botCandidates, memberCandidates } from '@/features/groups/joining/member-candidates';
@@ -10,10 +10,12 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { ErrorLine } from '@/ui/error-line';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
+import { Waiting } from '@/ui/waiting';
 import { useSpaceInvites } from './joining/use-space-invites';
 import { useSuggestedBots } from './joining/use-suggested-bots';
 
@@ -34,7 +36,7 @@ export function SpaceAddMemberScreen() {
         {managed ? (
           <Candidates invites={invites} memberIds={managed.memberIds} />
         ) : (
-          <ActivityIndicator style={styles.waiting} />
+          <Waiting style={styles.waiting} />
         )}
         <LinkInstead adding={invites} where="в пространства" />
       </View>
@@ -100,11 +102,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
             onChangeText={setQuery}
             placeholder={wantsBots ? 'Найти бота по имени или username' : 'Имя, username или телефон'}
           />
-          {invites.error ? (
-            <Text style={styles.error} accessibilityRole="alert">
-              {invites.error}
-            </Text>
-          ) : null}
+          <ErrorLine text={invites.error} style={styles.error} />
           {uninvited.length > 0 ? (
             <Button
               label={`Пригласить всех (${uninvited.length})`}
@@ -117,7 +115,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
       }
       ListEmptyComponent={
         found.isLoading ? (
-          <ActivityIndicator style={styles.waiting} />
+          <Waiting style={styles.waiting} />
         ) : (
           <Text style={styles.empty}>
             {found.hasFailed
@@ -166,7 +164,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 40 },
-  error: { paddingHorizontal: 16, paddingTop: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  error: { paddingHorizontal: 16, paddingTop: 8 },
   all: { marginHorizontal: 16, marginVertical: 8 },
   empty: {
     paddingHorizontal: 32,

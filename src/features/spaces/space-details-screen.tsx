@@ -1,12 +1,13 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ComponentRef, type RefObject, useRef, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { ShareQr } from '@/features/people/qr/share-qr';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { KeyboardRoom } from '@/ui/keyboard-room';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { SpaceOverview } from './details/space-overview';
 import type { SpacePage } from './details/space-pages-store';
@@ -45,7 +46,7 @@ export function SpaceDetailsScreen() {
           ) : loadError ? (
             <Text style={styles.failed}>{loadError}</Text>
           ) : (
-            <ActivityIndicator style={styles.waiting} />
+            <Waiting style={styles.waiting} />
           )}
           <BottomNavScrim />
         </View>

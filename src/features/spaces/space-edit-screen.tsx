@@ -1,6 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { EditFormScreen } from '@/features/groups/forms/edit-form-screen';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';
 import { useSpaceForm } from './administration/use-space-form';
 
@@ -16,14 +16,13 @@ export function SpaceEditScreen() {
       namePlaceholder="Название пространства"
       descriptionPlaceholder="Описание пространства (необязательно)"
     >
-      <Card>
+      <Card divided>
         <SettingsRow
           title="Группы по умолчанию"
           subtitle="Новые участники пространства автоматически добавляются в выбранные группы"
           chevron
           onPress={() => router.push({ pathname: '/space/auto-join-groups', params })}
         />
-        <CardDivider />
         <SettingsRow
           title="Группы пространства"
           count={form.subject?.groupCount ?? 0}

@@ -1,12 +1,12 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { ActivityIndicator, FlatList, Text, View } from 'react-native';
+import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
-import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import type { SpaceGroup } from './administration/group-rows';
 import { SpaceGroupRow } from './administration/space-group-row';
 import { useGroupExits, useSpaceGroups } from './administration/use-space-groups';
@@ -30,7 +30,6 @@ const CHANNEL_TEXTS = {
 /** The groups or channels of a space: to open, join, lead, leave and make. */
 export function SpaceGroupsScreen() {
   const styles = useStyles();
-  const { colors } = useTheme();
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
   const { spaceId, kind } = useLocalSearchParams<{ spaceId: string; kind?: string }>();
@@ -50,7 +49,7 @@ export function SpaceGroupsScreen() {
             value={text}
             onChangeText={lookFor}
             placeholder={texts.search}
-            trailing={text ? <ClearSearchButton onPress={() => lookFor('')} /> : null}
+            onClear={() => lookFor('')}
           />
         </View>
         <Button
@@ -63,7 +62,7 @@ export function SpaceGroupsScreen() {
         />
       </View>
       {isLoading ? (
-        <ActivityIndicator style={styles.wheel} color={colors.accent} />
+        <Waiting style={styles.wheel} />
       ) : (
         <FlatList
           ref={list}

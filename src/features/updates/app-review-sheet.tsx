@@ -1,6 +1,7 @@
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useState } from 'react';
 import { Image, Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
+import { ErrorLine } from '@/ui/error-line';
 import appIcon from '../../../assets/icon.png';
 import { useAppReviewStore } from './app-review-store';
 import { HeaderButton } from './app-update-sheet';
@@ -88,7 +89,7 @@ function RatingForm() {
           accessibilityLabel="Отзыв"
         />
       ) : null}
-      {errorMessage ? <Text style={styles.error}>{errorMessage}</Text> : null}
+      <ErrorLine text={errorMessage} style={styles.error} />
       <LightButton
         label="Отправить"
         busy={sending}
@@ -118,5 +119,5 @@ const styles = StyleSheet.create({
     fontSize: 15,
     textAlignVertical: 'top',
   },
-  error: { color: LIGHT.danger, fontSize: 14, lineHeight: 20 },
+  error: { color: LIGHT.danger },
 });

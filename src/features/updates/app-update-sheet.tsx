@@ -5,6 +5,7 @@ import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
 import { appVersion as ownVersion } from '@/platform/device-info';
 import { openUrl } from '@/platform/links';
 import { getDesktopShell } from '@/session/desktop-shell';
+import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import appIcon from '../../../assets/icon.png';
 import { useAppUpdateStore } from './app-update-store';
@@ -76,7 +77,7 @@ function Offer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(
         ) : null}
       </View>
       {installing ? <Text style={styles.text}>Загрузка… см. панель уведомлений</Text> : null}
-      {update.errorMessage ? <Text style={styles.error}>{update.errorMessage}</Text> : null}
+      <ErrorLine text={update.errorMessage} style={styles.error} />
       <LightButton label="Обновить" busy={installing} onPress={press} />
       {updateRequired ? null : (
         <LightButton label="Не сейчас" quiet disabled={installing} onPress={onClose} />
@@ -186,6 +187,6 @@ const styles = StyleSheet.create({
   value: { color: LIGHT.text, fontSize: 15 },
   point: { flex: 1, color: LIGHT.text, fontSize: 15, lineHeight: 20 },
   symbol: { alignSelf: 'center', paddingVertical: 8 },
-  error: { color: LIGHT.danger, fontSize: 14, lineHeight: 20 },
+  error: { color: LIGHT.danger },
   footnote: { color: LIGHT.secondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },
 });

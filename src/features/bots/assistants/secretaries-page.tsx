@@ -9,6 +9,7 @@ import { useSecretariesStore } from '@/store/secretaries-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { Card } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -56,7 +57,7 @@ export function SecretariesPage() {
         </>
       }
     >
-      {hasFailed && !loaded ? <Text style={styles.error}>Не удалось загрузить настройки</Text> : null}
+      <ErrorLine text={hasFailed && !loaded && 'Не удалось загрузить настройки'} style={styles.error} />
       {loaded ? (
         <Sections onChoose={setChoice} onAddChat={() => setPicking(true)} />
       ) : (
@@ -204,6 +205,6 @@ function ChoiceMenu({ scope, title, allowInherit, onClose }: SecretaryChoice & {
 }
 
 const useStyles = makeStyles((colors) => ({
-  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  error: { textAlign: 'center' },
   noBots: { padding: 16, color: colors.text, fontSize: 15, lineHeight: 21 },
 }));

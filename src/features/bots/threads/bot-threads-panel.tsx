@@ -7,7 +7,7 @@ import type { ByThread } from '@/features/groups/topics/topic-order';
 import { formatClockTime } from '@/model/people';
 import { CountBadge } from '@/ui/count-badge';
 import { IconButton } from '@/ui/icon-button';
-import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { menuPress } from '@/ui/menu-press';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
@@ -61,7 +61,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
           value={search}
           onChangeText={setSearch}
           placeholder="Поиск по темам и сообщениям"
-          trailing={search ? <ClearSearchButton onPress={() => setSearch('')} /> : null}
+          onClear={() => setSearch('')}
         />
         <FlatList
           style={styles.list}

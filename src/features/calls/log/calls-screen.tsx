@@ -5,12 +5,14 @@ import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banner
 import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
 import { useCallsStore } from '@/store/calls-store';
 import { useContactsStore } from '@/store/contacts-store';
+import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
-import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { startDirectCall } from '../direct-call';
 import { callPersonName, findCalls, groupConsecutive } from './call-log';
 import { CallLogRow } from './call-log-row';
@@ -18,7 +20,6 @@ import { type CallMenu, CallMenuLayer } from './call-menus';
 
 export function CallsScreen() {
   const styles = useStyles();
-  const { colors } = useTheme();
   const isWaiting = useCallsStore(({ isLoaded, calls }) => !isLoaded && calls.length === 0);
   useFocusEffect(
     useCallback(() => {
@@ -31,7 +32,7 @@ export function CallsScreen() {
   return (
     <View style={styles.screen}>
       <TabScreenHeader title="Звонки" />
-      <ActivityIndicator style={styles.waiting} color={colors.accent} />
+      <Waiting style={styles.waiting} />
     </View>
   );
 }
@@ -55,15 +56,11 @@ function CallLog() {
           value={query}
           onChangeText={setQuery}
           placeholder="Поиск по звонкам"
-          trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+          onClear={() => setQuery('')}
         />
       ) : null}
       <PhoneVerificationBanner />
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <ErrorLine text={error} style={styles.error} />
       <CallList query={hasCalls ? query : ''} onPress={callBack} onLongPress={openRowMenu} />
       <NewCallButton />
       {menu ? (
@@ -168,7 +165,7 @@ const BUTTON_GAP = 16;
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.surface },
   waiting: { margin: 'auto' },
-  error: { paddingHorizontal: 16, paddingTop: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  error: { paddingHorizontal: 16, paddingTop: 8 },
   nothing: {
     margin: 'auto',
     paddingHorizontal: 32,

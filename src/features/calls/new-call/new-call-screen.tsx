@@ -12,6 +12,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { SectionHeading } from '@/ui/section-heading';
@@ -57,11 +58,7 @@ export function NewCallScreen() {
             trailing={<ModeButton icon="grid" label="Набрать номер" onPress={switchMode} />}
           />
         )}
-        {error ? (
-          <Text style={styles.error} accessibilityRole="alert">
-            {error}
-          </Text>
-        ) : null}
+        <ErrorLine text={error} style={styles.error} />
         {isDialling ? (
           <DialPane number={text} isBusy={isBusy} onChange={setText} onDial={dial} />
         ) : (
@@ -175,7 +172,7 @@ function People({ query, onCall }: PeopleProps) {
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   column: { flex: 1, width: '100%', maxWidth: 640, alignSelf: 'center' },
-  error: { paddingHorizontal: 16, paddingTop: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  error: { paddingHorizontal: 16, paddingTop: 8 },
   nobody: {
     marginVertical: 40,
     paddingHorizontal: 32,

@@ -90,7 +90,7 @@ function Card({ onHide, children }: { onHide?: () => void; children: ReactNode }
   return (
     <View style={styles.card}>
       <View style={styles.head}>
-        <Text style={styles.caption} numberOfLines={1}>
+        <Text style={styles.caption} accessibilityRole="header" numberOfLines={1}>
           Вам может быть интересно
         </Text>
         {onHide ? <Button look="link" small label="Скрыть" style={styles.hide} onPress={onHide} /> : null}

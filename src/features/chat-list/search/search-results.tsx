@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useOpenGroups } from '@/features/groups/joining/open-groups';
 import { HandleRow } from '@/features/people/handle-row';
@@ -15,10 +15,10 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { hitArea } from '@/ui/hit-area';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { ListNotice } from '@/ui/list-notice';
-import { SwipePages } from '@/ui/swipe-pages';
+import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
+import { Waiting } from '@/ui/waiting';
 import { BotAppButton } from '../bot-app-button';
 import { ChatListItem } from '../chat-row';
 import { matchMessageTexts } from './message-matches';
@@ -54,26 +54,30 @@ export interface SearchResultsProps {
   onRevealed(): void;
 }
 
+const TAB_IDS = SEARCH_TABS.map(({ id }) => id);
+
 /** Chats, people and messages that match; before anything is typed, people one may want to write to. */
 export function SearchResults(props: SearchResultsProps) {
   const { query, tab, onChooseTab, width, topInset } = props;
   const styles = useStyles();
   const sources = useSources(props);
-  const index = SEARCH_TABS.findIndex(({ id }) => id === tab);
+  const carousel = useCarousel({
+    order: TAB_IDS,
+    activeId: tab,
+    onChoose: (id) => onChooseTab(id as SearchTab),
+    width,
+    focused: true,
+  });
   return (
     // Without a text the search is open only while its field has the focus.
     <View style={[styles.surface, { paddingTop: topInset }]} {...keepFocusOnPress}>
       <SearchPillTabs tabs={SEARCH_TABS} value={tab} onChange={onChooseTab} />
-      <SwipePages
-        index={index}
-        count={SEARCH_TABS.length}
-        width={width}
-        onChange={(next) => onChooseTab(SEARCH_TABS[next]?.id ?? 'chats')}
-        renderPage={(page) => {
-          const { id } = SEARCH_TABS[page] ?? SEARCH_TABS[0];
+      <PageCarousel
+        carousel={carousel}
+        renderPage={(id) => (
           // Another text starts with short sections again.
-          return <ResultPage key={query ? 'typed' : 'empty'} {...props} tab={id} sources={sources} />;
-        }}
+          <ResultPage key={query ? 'typed' : 'empty'} {...props} tab={id as SearchTab} sources={sources} />
+        )}
       />
     </View>
   );
@@ -167,7 +171,6 @@ interface EntryProps extends SearchResultsProps {
 function Entry(props: EntryProps) {
   const { entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onOpenedName, onJoined } = props;
   const styles = useStyles();
-  const { colors } = useTheme();
   switch (entry.kind) {
     case 'header':
       return <SectionHeader entry={entry} onToggle={onToggle} />;
@@ -198,7 +201,7 @@ function Entry(props: EntryProps) {
     case 'group':
       return <OpenGroupRow group={entry.group} onJoined={onJoined} />;
     case 'loading':
-      return <ActivityIndicator style={styles.loading} color={colors.accent} />;
+      return <Waiting style={styles.loading} />;
   }
 }
 

@@ -1,7 +1,8 @@
-import { FlatList, Text, View } from 'react-native';
+import { FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
-import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { ChatListItem, rowPlaces } from '../chat-row';
 import { Separator } from '../space-chat-list';
@@ -34,11 +35,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
       : 'В этом пространстве нет чатов';
   return (
     <View style={styles.picker}>
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <ErrorLine text={error} style={styles.error} />
       {hasCandidates ? (
         // Of one piece: a row that scrolls would give its height to the list.
         <View>
@@ -46,7 +43,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
             value={query}
             onChangeText={setQuery}
             placeholder="Поиск чатов"
-            trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+            onClear={() => setQuery('')}
           />
           <SpaceSwitcherChips selectedId={spaceId} onSelect={setSpaceId} />
         </View>
@@ -73,7 +70,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
   );
 }
 
-const useStyles = makeStyles((colors) => ({
+const useStyles = makeStyles(() => ({
   picker: { flex: 1 },
-  error: { paddingHorizontal: 16, paddingTop: 10, color: colors.danger, fontSize: 14, textAlign: 'center' },
+  error: { paddingHorizontal: 16, paddingTop: 10, textAlign: 'center' },
 }));

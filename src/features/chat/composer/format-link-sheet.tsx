@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
 import { isAllowedLinkUrl } from '@/model/markup';
+import { ErrorLine } from '@/ui/error-line';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -64,9 +65,10 @@ export function FormatLinkSheet({ message, range, onClose }: FormatLinkSheetProp
         autoCorrect={false}
         autoFocus
       />
-      {error ? (
-        <Text style={styles.error}>Ссылка должна начинаться с https://, http:// или kestrup://</Text>
-      ) : null}
+      <ErrorLine
+        text={error && 'Ссылка должна начинаться с https://, http:// или kestrup://'}
+        style={styles.error}
+      />
       <View style={styles.buttons}>
         {present ? <SheetButton label="Удалить" color={colors.danger} onPress={remove} /> : null}
         <View style={styles.gap} />
@@ -99,7 +101,7 @@ const useStyles = makeStyles((colors) => ({
     fontSize: 15,
   },
   wrong: { borderColor: colors.danger },
-  error: { marginTop: 6, color: colors.danger, fontSize: 13 },
+  error: { marginTop: 6, fontSize: 13, lineHeight: 18 },
   buttons: { flexDirection: 'row', alignItems: 'center', marginTop: 14 },
   gap: { flex: 1 },
   button: { paddingHorizontal: 12, paddingVertical: 8 },

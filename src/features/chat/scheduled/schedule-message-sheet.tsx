@@ -3,6 +3,7 @@ import { ScrollView, Text, TextInput, View } from 'react-native';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
 import { Button } from '@/ui/button';
 import { Chip } from '@/ui/chip';
+import { ErrorLine } from '@/ui/error-line';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -92,11 +93,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
         />
       </View>
       {isRepeating ? <RepeatFields choice={choice} onChange={change} /> : null}
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <ErrorLine text={error} style={styles.error} />
       <Button
         busy={busy}
         label={chosen ? formatScheduleAction(moment, openedAt) : 'Выберите время в будущем'}
@@ -219,6 +216,6 @@ const useStyles = makeStyles((colors) => ({
     fontSize: 15,
     textAlign: 'center',
   },
-  error: { marginBottom: 10, color: colors.danger, fontSize: 14, lineHeight: 18, textAlign: 'center' },
+  error: { marginBottom: 10, textAlign: 'center' },
   hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 18 },
 }));

@@ -1,11 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect } from 'react';
-import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { FlatList, Pressable, Text, View } from 'react-native';
 import { formatClockTime, formatDateSeparator } from '@/model/people';
 import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
 import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { useChatState, useChatView } from '../contract';
 import { showMatch } from './open-search';
 
@@ -35,11 +36,10 @@ export function SearchResults() {
 
 function NoResults() {
   const styles = useStyles();
-  const { colors } = useTheme();
   const isSearching = useChatState(({ search }) => Boolean(search?.isSearching));
   const isEmpty = useChatState(({ search }) => !search?.query.trim());
   if (isEmpty) return null;
-  if (isSearching) return <ActivityIndicator style={styles.notice} color={colors.accent} />;
+  if (isSearching) return <Waiting style={styles.notice} />;
   return <Text style={styles.notice}>Ничего не найдено</Text>;
 }
 

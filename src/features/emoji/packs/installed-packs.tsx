@@ -1,10 +1,10 @@
 import { useRouter } from 'expo-router';
-import { Fragment, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { stickerFileUrl } from '@/api/stickers-api';
 import type { StickerPack } from '@/model/types/stickers';
 import { useStickersStore } from '@/store/stickers-store';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
 import type { GlyphName } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
@@ -46,12 +46,11 @@ export function InstalledPacks({ packs, busyId, isReordering, onMenu }: Installe
   };
   return (
     <View style={styles.card}>
-      <Card>
+      <Card divided>
         {packs.map((pack, place) => (
-          <Fragment key={pack.id}>
-            {place > 0 ? <CardDivider /> : null}
-            <PackRow pack={pack}>{controls(pack, place)}</PackRow>
-          </Fragment>
+          <PackRow key={pack.id} pack={pack}>
+            {controls(pack, place)}
+          </PackRow>
         ))}
       </Card>
     </View>

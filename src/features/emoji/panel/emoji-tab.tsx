@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Keyboard, Text, View } from 'react-native';
 import { getFrequentlyUsedEmojis, recordEmojiUsage } from '@/storage/reaction-usage';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { browsedEmojis, type EmojiEntry, emojiColumns, foundEmojis, SIDE_PAD } from './emoji-entries';
 import { EmojiList } from './emoji-list';
@@ -45,7 +45,9 @@ export function EmojiTab(props: EmojiTabProps) {
   };
   const renderEntry = (entry: EmojiEntry) =>
     'heading' in entry ? (
-      <Text style={styles.heading}>{entry.heading}</Text>
+      <Text style={styles.heading} accessibilityRole="header">
+        {entry.heading}
+      </Text>
     ) : (
       <EmojiRow
         emojis={entry.emojis}
@@ -61,7 +63,7 @@ export function EmojiTab(props: EmojiTabProps) {
         onChangeText={setQuery}
         placeholder="Поиск эмодзи"
         raised
-        trailing={query ? <ClearSearchButton onPress={() => setQuery('')} /> : null}
+        onClear={() => setQuery('')}
         onFocus={() => onSearchFocusChange?.(true)}
         onBlur={() => onSearchFocusChange?.(false)}
       />

@@ -3,7 +3,7 @@ import { ActivityIndicator, FlatList, Keyboard, type ScrollViewProps, Text, View
 import { useStore } from 'zustand';
 import type { GifResult } from '@/model/types/stickers';
 import { loadRecentGifs } from '@/store/recent-gifs';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { GifAttribution } from './gif-attribution';
 import { createGifResults } from './gif-results';
@@ -60,7 +60,7 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
         onChangeText={setText}
         placeholder="Поиск GIF"
         raised
-        trailing={text ? <ClearSearchButton onPress={() => setText('')} /> : null}
+        onClear={() => setText('')}
         onFocus={() => onSearchFocusChange(true)}
       />
       <View style={styles.list}>
@@ -71,7 +71,9 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
           keyExtractor={({ key }) => key}
           renderItem={({ item }) =>
             'label' in item ? (
-              <Text style={styles.label}>{item.label}</Text>
+              <Text style={styles.label} accessibilityRole="header">
+                {item.label}
+              </Text>
             ) : (
               <GifRowView row={item.row} onSelect={select} />
             )

@@ -138,7 +138,7 @@ function Line({ entry, grid, onClearRecent }: LineProps) {
     case 'header':
       return (
         <View style={styles.header}>
-          <Text style={styles.title} numberOfLines={1}>
+          <Text style={styles.title} accessibilityRole="header" numberOfLines={1}>
             {entry.title}
           </Text>
           {entry.clearable ? (

@@ -3,7 +3,7 @@ import { Keyboard, useWindowDimensions, View } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
 import { useStickersStore } from '@/store/stickers-store';
 import { IconButton } from '@/ui/icon-button';
-import { ClearSearchButton, ListSearchField } from '@/ui/list-search-field';
+import { ListSearchField } from '@/ui/list-search-field';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
@@ -87,13 +87,8 @@ export function StickerPicker(props: StickerPickerProps) {
             />
           ) : null
         }
-        trailing={
-          text ? (
-            <ClearSearchButton onPress={() => setText('')} />
-          ) : (
-            <StickerQuickFilters chosen={filter} onChoose={setFilter} />
-          )
-        }
+        trailing={<StickerQuickFilters chosen={filter} onChoose={setFilter} />}
+        onClear={() => setText('')}
         onFocus={() => onSearchFocusChange(true)}
       />
       <StickerList

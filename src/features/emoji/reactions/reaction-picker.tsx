@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
 import { Pressable, ScrollView, type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import Animated, {
   type AnimatedStyle,
@@ -11,11 +11,11 @@ import Animated, {
 } from 'react-native-reanimated';
 import { useFetchedValue, valueFetchedLater } from '@/ui/fetched-later';
 import { hitArea } from '@/ui/hit-area';
+import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ReactionMenuEmoji } from './menu-emoji';
 import { REACTION_ROW_HEIGHT } from './picker-measures';
-import { ReactionSearchField } from './search-field';
 import { isReactionEmoji, REACTION_EMOJIS, reactionsBeside } from './vocabulary';
 
 const CELL_SIZE = 42;
@@ -58,13 +58,25 @@ function useFound(text: string): string[] | null {
   return [...new Set(search.searchEmojis(text).map(({ emoji }) => emoji))].filter(isReactionEmoji);
 }
 
+type SearchFieldProps = Pick<ComponentProps<typeof ListSearchField>, 'value' | 'onChangeText' | 'style'>;
+
+const SearchField = (props: SearchFieldProps) => (
+  <ListSearchField
+    {...props}
+    low
+    placeholder="Поиск"
+    label="Поиск реакций"
+    onClear={() => props.onChangeText('')}
+  />
+);
+
 function WholePicker({ onSelect }: { onSelect(emoji: string): void }) {
   const styles = useStyles();
   const [text, setText] = useState('');
   const emojis = useFound(text) ?? REACTION_EMOJIS;
   return (
     <ScrollView style={styles.whole} keyboardShouldPersistTaps="always" nestedScrollEnabled>
-      <ReactionSearchField value={text} onChangeText={setText} style={styles.wholeSearch} />
+      <SearchField value={text} onChangeText={setText} style={styles.wholeSearch} />
       {emojis.length === 0 ? <NothingFound /> : null}
       <View style={styles.wrapped}>
         {emojis.map((emoji) => (
@@ -95,7 +107,7 @@ function GrowingPicker({ onSelect, topRow }: GrowingPickerProps) {
     <>
       {showExpandedContent ? (
         <Animated.View style={[styles.search, topRow.searchAnimatedStyle]}>
-          <ReactionSearchField value={text} onChangeText={setText} style={styles.searchField} />
+          <SearchField value={text} onChangeText={setText} style={styles.searchField} />
         </Animated.View>
       ) : null}
       <Animated.View style={[styles.box, showExpandedContent && topRow.expandedContentAnimatedStyle]}>

@@ -11,6 +11,7 @@ import { ownSpaceOf } from '@/model/spaces';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
 import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -70,13 +71,7 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened, ...card 
       )}
       contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom + 24 }}
       {...SEARCHED_LIST}
-      ListHeaderComponent={
-        error ? (
-          <Text style={styles.error} accessibilityLiveRegion="polite">
-            {error}
-          </Text>
-        ) : undefined
-      }
+      ListHeaderComponent={error ? <ErrorLine text={error} style={styles.error} /> : undefined}
       ListEmptyComponent={
         <ListNotice>
           {normalizeSearchQuery(query) ? 'Ваш поиск не дал результатов' : 'Введите имя, чат или контакт'}
@@ -128,14 +123,7 @@ function Row({ row, card, onOpenChat, onOpenPerson, onOpenProfile }: RowProps) {
 
 const useStyles = makeStyles((colors) => ({
   list: { flex: 1, backgroundColor: colors.background },
-  error: {
-    paddingHorizontal: 16,
-    paddingVertical: 10,
-    color: colors.danger,
-    fontSize: 14,
-    lineHeight: 19,
-    textAlign: 'center',
-  },
+  error: { paddingHorizontal: 16, paddingVertical: 10, textAlign: 'center' },
   header: {
     paddingHorizontal: 16,
     paddingTop: 16,

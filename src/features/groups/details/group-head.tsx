@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
-import { type ComponentRef, Fragment, useRef } from 'react';
-import { Text, View } from 'react-native';
+import { type ComponentRef, useRef } from 'react';
+import { View } from 'react-native';
 import { getConversationAvatarFull } from '@/api/conversations-api';
 import { buildGroupInviteLinkUrl, getGroupInviteLink, resetGroupInviteLink } from '@/api/group-invites-api';
 import { openChatScreen } from '@/features/navigation/open-chat';
@@ -9,7 +9,8 @@ import { ProfileHero } from '@/features/people/profile-hero';
 import { formatSubscriberCount } from '@/model/count-texts';
 import { getAvatarColor } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { type Measured, measureBelow } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -82,11 +83,7 @@ export function GroupHead(props: GroupHeadProps) {
           </View>
         </View>
       ) : null}
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <ErrorLine text={error} style={styles.error} />
       {isMember && isManager(detail) ? (
         isChannel ? (
           <ChannelCard detail={detail} members={group.members ?? []} />
@@ -136,14 +133,11 @@ function ChannelCard({ detail, members }: { detail: ConversationDetail; members:
     { icon: 'cpu', title: 'Добавить бота', onPress: () => open('/group/add-member', { bots: '1' }) },
   ];
   return (
-    <Card>
+    <Card divided>
       {rows
         .filter((row) => row !== false)
-        .map((row, index) => (
-          <Fragment key={row.title}>
-            {index > 0 ? <CardDivider /> : null}
-            <SettingsRow {...row} chevron />
-          </Fragment>
+        .map((row) => (
+          <SettingsRow key={row.title} {...row} chevron />
         ))}
     </Card>
   );
@@ -151,8 +145,8 @@ function ChannelCard({ detail, members }: { detail: ConversationDetail; members:
 
 export const isLeader = ({ role }: ConversationMember) => role !== 'MEMBER';
 
-const useStyles = makeStyles((colors) => ({
+const useStyles = makeStyles(() => ({
   head: { gap: 14, paddingHorizontal: 16, paddingTop: 20, paddingBottom: 14 },
   actions: { flexDirection: 'row', justifyContent: 'center', gap: 14 },
-  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  error: { textAlign: 'center' },
 }));

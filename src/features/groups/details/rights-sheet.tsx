@@ -1,7 +1,8 @@
-import { Fragment, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { Button } from '@/ui/button';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { ModalCard } from '@/ui/modal-card';
 import { SettingsRow } from '@/ui/settings-row';
@@ -55,32 +56,26 @@ export function RightsSheet<Key extends string>(props: RightsSheetProps<Key>) {
       <Text style={styles.hint}>{hint}</Text>
       {hasCounter ? <Text style={styles.counter}>{`${chosen.length}/${rights.length}`}</Text> : null}
       <ScrollView style={styles.list}>
-        <Card>
-          {rights.map(({ key, label, hint: subtitle }, index) => (
-            <Fragment key={key}>
-              {index > 0 ? <CardDivider /> : null}
-              <SettingsRow
-                title={label}
-                subtitle={subtitle}
-                right={
-                  <Toggle
-                    accessibilityLabel={label}
-                    disabled={state === 'saving'}
-                    value={chosen.includes(key)}
-                    onValueChange={(isOn) => toggle(key, isOn)}
-                  />
-                }
-              />
-            </Fragment>
+        <Card divided>
+          {rights.map(({ key, label, hint: subtitle }) => (
+            <SettingsRow
+              key={key}
+              title={label}
+              subtitle={subtitle}
+              right={
+                <Toggle
+                  accessibilityLabel={label}
+                  disabled={state === 'saving'}
+                  value={chosen.includes(key)}
+                  onValueChange={(isOn) => toggle(key, isOn)}
+                />
+              }
+            />
           ))}
         </Card>
       </ScrollView>
       {note ? <Text style={styles.hint}>{note}</Text> : null}
-      {state === 'failed' ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          Не удалось сохранить права бота
-        </Text>
-      ) : null}
+      <ErrorLine text={state === 'failed' && 'Не удалось сохранить права бота'} />
       <Button
         label={isAdmin ? 'Сохранить' : 'Назначить администратором'}
         busy={state === 'saving'}
@@ -105,5 +100,4 @@ const useStyles = makeStyles((colors) => ({
   hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
   counter: { alignSelf: 'flex-end', color: colors.textSecondary, fontSize: 13 },
   list: { flexShrink: 1 },
-  error: { color: colors.danger, fontSize: 14, lineHeight: 20 },
 }));

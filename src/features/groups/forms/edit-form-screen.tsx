@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { Avatar } from '@/ui/avatar';
-import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { Card, CardTextInput } from '@/ui/cards';
 import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
@@ -95,13 +95,12 @@ function PictureAndName({ form, placeholder }: FieldProps) {
 
 function PictureAndDescription({ form, placeholder }: FieldProps) {
   return (
-    <Card>
+    <Card divided>
       <SettingsRow
         icon="camera"
         title="Выбрать фотографию"
         onPress={form.isSaving ? undefined : () => void form.pickAvatar()}
       />
-      <CardDivider />
       <CardTextInput
         placeholder={placeholder}
         value={form.description}

@@ -1,8 +1,9 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { ErrorLine } from '@/ui/error-line';
 import { KeyboardRoom } from '@/ui/keyboard-room';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -40,11 +41,7 @@ export function FormScreen({ title, pageTitle, headerRight, error, button, child
         </ScrollView>
         {hasBar ? (
           <View style={[styles.bar, { paddingBottom: bottom + 12 }]}>
-            {error ? (
-              <Text style={styles.error} accessibilityRole="alert">
-                {error}
-              </Text>
-            ) : null}
+            <ErrorLine text={error} style={styles.error} />
             {button ? <Button {...button} /> : null}
           </View>
         ) : null}
@@ -58,5 +55,5 @@ const useStyles = makeStyles((colors) => ({
   scroller: { flex: 1 },
   content: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 18, padding: 16, paddingBottom: 24 },
   bar: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 10, paddingHorizontal: 16, paddingTop: 10 },
-  error: { color: colors.danger, fontSize: 14, lineHeight: 19, textAlign: 'center' },
+  error: { textAlign: 'center' },
 }));

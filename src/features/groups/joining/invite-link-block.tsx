@@ -4,6 +4,7 @@ import { ActivityIndicator, Text, View } from 'react-native';
 import type { InviteLink } from '@/api/group-invites-api';
 import { shareLink } from '@/features/people/share-link';
 import { appAlert, askBefore } from '@/store/alert-store';
+import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -63,7 +64,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
     <View style={styles.block}>
       <Text style={styles.title}>Ссылка-приглашение</Text>
       {hasFailed ? (
-        <Text style={styles.error}>Не удалось загрузить ссылку</Text>
+        <ErrorLine text="Не удалось загрузить ссылку" />
       ) : link ? (
         <View style={styles.row}>
           <Text style={styles.link} numberOfLines={1}>
@@ -100,5 +101,4 @@ const useStyles = makeStyles((colors) => ({
   title: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, fontWeight: '600' },
   row: { flexDirection: 'row', alignItems: 'center', gap: 18, minHeight: 24 },
   link: { flex: 1, minWidth: 0, color: colors.accent, fontSize: 15, lineHeight: 20 },
-  error: { color: colors.danger, fontSize: 14, lineHeight: 20 },
 }));

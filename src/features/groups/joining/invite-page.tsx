@@ -1,14 +1,16 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { NO_CONNECTION } from '@/api/conversation-errors';
 import { stashPendingInvite } from '@/features/navigation/pending-invite';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
+import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 
 interface InvitePageProps<Invite> {
   kind: 'group' | 'space';
@@ -25,9 +27,9 @@ export function InvitePage<Invite extends { revokedAt?: string | null }>(props: 
   return (
     <View style={styles.screen}>
       {!token ? (
-        <Text style={styles.error}>Ссылка повреждена</Text>
+        <ErrorLine text="Ссылка повреждена" style={styles.error} />
       ) : session === 'bootstrapping' ? (
-        <ActivityIndicator />
+        <Waiting />
       ) : session === 'unauthenticated' ? (
         <SignInFirst kind={props.kind} token={token} />
       ) : (
@@ -68,17 +70,11 @@ function Invitation<Invite extends { revokedAt?: string | null }>({
     };
   }, [token, load, tries]);
 
-  if (failure === 'invalid') return <Text style={styles.error}>Ссылка недействительна или отозвана</Text>;
-  if (failure) {
-    return (
-      <>
-        <Text style={styles.error}>{NO_CONNECTION}</Text>
-        <Button label="Повторить" style={styles.button} onPress={() => setTries(tries + 1)} />
-      </>
-    );
-  }
-  if (!invite) return <ActivityIndicator />;
-  if (invite.revokedAt) return <Text style={styles.error}>Эта ссылка была отозвана</Text>;
+  if (failure === 'invalid')
+    return <ErrorLine text="Ссылка недействительна или отозвана" style={styles.error} />;
+  if (failure || !invite)
+    return <Waiting failure={failure && NO_CONNECTION} onRetry={() => setTries(tries + 1)} />;
+  if (invite.revokedAt) return <ErrorLine text="Эта ссылка была отозвана" style={styles.error} />;
   return children(token, invite);
 }
 
@@ -133,11 +129,7 @@ export function InviteChoice({ error, acceptLabel, isBusy, onAccept, onDecline }
   const styles = useStyles();
   return (
     <>
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <ErrorLine text={error} style={styles.error} />
       <View style={styles.choice}>
         <Button label="Отказаться" look="quiet" disabled={isBusy} style={styles.half} onPress={onDecline} />
         <Button label={acceptLabel} busy={isBusy} style={styles.half} onPress={() => void onAccept()} />
@@ -178,7 +170,7 @@ const useStyles = makeStyles((colors) => ({
   name: { color: colors.text, fontSize: 20, lineHeight: 26, fontWeight: '700', textAlign: 'center' },
   count: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
   text: { marginTop: 8, color: colors.text, fontSize: 15, lineHeight: 21, textAlign: 'center' },
-  error: { color: colors.danger, fontSize: 15, lineHeight: 21, textAlign: 'center' },
+  error: { fontSize: 15, lineHeight: 21, textAlign: 'center' },
   button: { alignSelf: 'center', minWidth: 200, paddingHorizontal: 24, marginTop: 8 },
   choice: { alignSelf: 'stretch', flexDirection: 'row', gap: 10, marginTop: 12 },
   half: { flex: 1 },

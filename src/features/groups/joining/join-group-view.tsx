@@ -11,6 +11,7 @@ import type { JoinPreview } from '@/store/layout-store';
 import { Avatar } from '@/ui/avatar';
 import { useGoBack } from '@/ui/back-button';
 import { Button } from '@/ui/button';
+import { ErrorLine } from '@/ui/error-line';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -72,11 +73,7 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
                 Заявка отправлена. Вы попадёте внутрь, когда администратор её одобрит.
               </Text>
             ) : null}
-            {failure ? (
-              <Text style={styles.error} accessibilityRole="alert">
-                {failure}
-              </Text>
-            ) : null}
+            <ErrorLine text={failure} style={styles.error} />
           </View>
         </ScrollView>
       </View>
@@ -170,7 +167,7 @@ const useStyles = makeStyles((colors) => ({
     fontWeight: '600',
   },
   text: { alignSelf: 'stretch', color: colors.text, fontSize: 15, lineHeight: 21 },
-  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  error: { textAlign: 'center' },
   footer: { gap: 10, paddingHorizontal: 16, paddingTop: 12, backgroundColor: colors.surface },
   locked: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
   lockedText: { flexShrink: 1, color: colors.textSecondary, fontSize: 14, lineHeight: 19 },

@@ -9,6 +9,7 @@ import type { PictureArea, PictureSize } from '@/platform/pictures-types';
 import { appAlert } from '@/store/alert-store';
 import { useAvatarCropStore } from '@/store/viewer-stores';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
@@ -46,9 +47,11 @@ function CropView({ imageUri }: { imageUri: string }) {
   useLayerKeys(layer, false);
   return (
     <View ref={layer} style={styles.layer} role="dialog" aria-modal aria-label="Обрежьте фото" tabIndex={-1}>
-      <Text style={styles.title}>Обрежьте фото</Text>
+      <Text style={styles.title} accessibilityRole="header">
+        Обрежьте фото
+      </Text>
       {size === 'unknown' ? <ActivityIndicator color={colors.accent} /> : null}
-      {size === 'unreadable' ? <Text style={styles.error}>Не удалось загрузить изображение</Text> : null}
+      <ErrorLine text={size === 'unreadable' && 'Не удалось загрузить изображение'} style={styles.error} />
       {typeof size === 'string' ? (
         <CropButtons onCancel={cancel} />
       ) : (
@@ -198,7 +201,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: 'rgba(11, 15, 20, 0.96)',
   },
   title: { color: '#FFFFFF', fontSize: 18, lineHeight: 24, fontWeight: '700' },
-  error: { color: colors.danger, fontSize: 15 },
+  error: { fontSize: 15 },
   stage: { overflow: 'hidden', backgroundColor: '#000000' },
   picture: { position: 'absolute' },
   mask: {

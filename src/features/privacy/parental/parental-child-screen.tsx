@@ -7,6 +7,7 @@ import type { MiniAppUsersRequest } from '@/model/types/bots';
 import type { MessagesMode } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
 import { ChoiceSheet } from '@/ui/choice-sheet';
+import { ErrorLine } from '@/ui/error-line';
 import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
@@ -34,7 +35,6 @@ export function ParentalChildScreen() {
 }
 
 function ChildDetails({ childId }: { childId: string }) {
-  const styles = useParentalStyles();
   const { colors } = useTheme();
   const page = useChild(childId);
   const [isChoosingMode, setChoosingMode] = useState(false);
@@ -72,7 +72,7 @@ function ChildDetails({ childId }: { childId: string }) {
           )
         }
       >
-        {page.error ? <Text style={styles.error}>{page.error}</Text> : null}
+        <ErrorLine text={page.error} />
         <Person page={page} />
         <Communication page={page} onChooseMode={() => setChoosingMode(true)} />
         <GlobalSpace page={page} />

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { getAvatarColor, getDisplayName } from '@/model/people';
 import type { ParentalChild, ParentalStatus } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
+import { ErrorLine } from '@/ui/error-line';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { useParentalStyles } from './parental-styles';
@@ -11,11 +12,10 @@ import { useFamily } from './use-family';
 
 /** A child sees its parents here, everybody else his children. */
 export function ParentalPage() {
-  const styles = useParentalStyles();
   const { status, children, linkExistingEnabled, error } = useFamily();
   return (
     <SettingsPage title="Родительский контроль">
-      {error ? <Text style={styles.error}>{error}</Text> : null}
+      <ErrorLine text={error} />
       {status?.isChild ? (
         <OwnAccount status={status} />
       ) : (

@@ -2,7 +2,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 
 /** What the pages of parental control have beyond other settings pages. */
 export const useParentalStyles = makeStyles((colors) => ({
-  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   hint: { marginTop: 8, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   /** A row without a control. */
   row: { justifyContent: 'center', minHeight: 60, paddingHorizontal: 16, paddingVertical: 10 },

@@ -3,8 +3,8 @@ import { Keyboard } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { getParentalErrorMessage, linkExistingChild, requestLinkCode } from '@/api/parental-api';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from '@/features/auth/account-errors';
-import { CODE_LENGTH } from '@/features/auth/code-input';
 import { useCountdown } from '@/features/auth/use-countdown';
+import { CODE_LENGTH, codeIn } from '@/model/account-rules';
 import { isEmailAddress } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
 import { toast } from '@/store/toast';
@@ -67,7 +67,7 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
 
   return {
     ...{ email, change, code, isSent, confirmed, secondsLeft, canSend, canConfirm, send, confirm },
-    changeCode: (text: string) => setCode(text.replace(/\D/g, '').slice(0, CODE_LENGTH)),
+    changeCode: (text: string) => setCode(codeIn(text)),
   };
 }
 

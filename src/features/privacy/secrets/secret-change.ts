@@ -1,7 +1,6 @@
 import { createStore } from 'zustand/vanilla';
+import { CODE_LENGTH, codeIn } from '@/model/account-rules';
 import type { EmailCodeRequest } from '@/model/types/spaces';
-
-const CODE_LENGTH = 6;
 
 /** How one of the secrets is checked, and what the server does with it. */
 export interface SecretKind {
@@ -83,7 +82,7 @@ export function createSecretChange(kind: SecretKind) {
 
       async typeCode(text) {
         if (get().isBusy) return;
-        set({ code: text.replace(/\D/g, '').slice(0, CODE_LENGTH) });
+        set({ code: codeIn(text) });
         await save();
       },
 

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
 import { Button } from '@/ui/button';
+import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { Sheet, SheetForm } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -51,7 +52,7 @@ function Steps(props: SecretSheetProps) {
         text={`Мы отправили код на ${change.email ?? 'вашу почту'}. Введите его, чтобы сохранить.`}
       >
         <CodeField value={change.code} onChangeText={(typed) => void change.typeCode(typed)} />
-        <Failure text={change.error} />
+        <ErrorLine text={change.error} />
         {change.isBusy ? <ActivityIndicator /> : null}
         <Pressable {...hitArea(8)} accessibilityRole="button" disabled={change.isBusy} onPress={change.back}>
           <Text style={[styles.link, change.isBusy && styles.dim]}>Назад</Text>
@@ -71,7 +72,7 @@ function Steps(props: SecretSheetProps) {
         value={change.repeat}
         onChangeText={(typed) => change.type({ repeat: typed })}
       />
-      <Failure text={change.error} />
+      <ErrorLine text={change.error} />
       <Button label="Получить код" busy={change.isBusy} onPress={() => void change.requestCode('save')} />
       {removeLabel ? (
         <Button
@@ -96,15 +97,6 @@ function Step({ title, text, children }: { title: string; text: string; children
       {children}
     </View>
   );
-}
-
-function Failure({ text }: { text: string | null }) {
-  const styles = useStyles();
-  return text ? (
-    <Text style={styles.error} accessibilityRole="alert">
-      {text}
-    </Text>
-  ) : null;
 }
 
 /** Takes a pasted code with its blanks and dashes, so its length is not limited here. */
@@ -132,7 +124,6 @@ const useStyles = makeStyles((colors) => ({
   step: { gap: 12 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
   text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
-  error: { color: colors.danger, fontSize: 14, lineHeight: 19 },
   link: { padding: 8, color: colors.accent, fontSize: 15, fontWeight: '600', textAlign: 'center' },
   dim: { opacity: 0.5 },
   code: {

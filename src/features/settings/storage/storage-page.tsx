@@ -34,7 +34,9 @@ export function StoragePage() {
     <SettingsPage title="Память устройства" above={question.element}>
       <View style={styles.head}>
         <UsageDonut usage={storage.usage} categories={storage.shown} total={storage.total} />
-        <Text style={styles.title}>Использование памяти</Text>
+        <Text style={styles.title} accessibilityRole="header">
+          Использование памяти
+        </Text>
       </View>
       <View>
         <UsageCard storage={storage} onClear={askToClear} />

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { appAlert } from '@/store/alert-store';
 import { type ThemeScheme, useThemeStore, type WallpaperPatternId } from '@/store/theme-store';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
 import { PillTab, pillTabsRowStyle, usePillTabsContainerStyle } from '@/ui/pill-tabs';
 import { SectionLabel } from '@/ui/section-label';
 import { SettingsRow } from '@/ui/settings-row';
@@ -71,7 +71,7 @@ export function WallpaperSection() {
           />
         ))}
       </View>
-      <Card>
+      <Card divided>
         <SettingsRow
           icon="image"
           iconBackground={null}
@@ -81,7 +81,6 @@ export function WallpaperSection() {
           busy={photo.isBusy}
           onPress={() => void photo.pick()}
         />
-        <CardDivider />
         <Tiles scheme={scheme} />
       </Card>
       <Text style={styles.hint}>Фон выбирается отдельно для светлой и тёмной темы.</Text>

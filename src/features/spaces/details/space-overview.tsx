@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
-import { type ComponentRef, Fragment, useRef, useState } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { type ComponentRef, useRef, useState } from 'react';
+import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink, resetSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceAvatarFull } from '@/api/spaces-api';
@@ -9,7 +9,8 @@ import { InviteLinkBlock, type InviteLinks } from '@/features/groups/joining/inv
 import { ActionButton } from '@/features/people/profile-action-row';
 import { ProfileHero } from '@/features/people/profile-hero';
 import { useGoBackFromHere } from '@/ui/back-button';
-import { Card, CardDivider } from '@/ui/cards';
+import { Card } from '@/ui/cards';
+import { ErrorLine } from '@/ui/error-line';
 import { type Measured, measureBelow } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -92,11 +93,7 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
             </View>
           </View>
         )}
-        {actions.error ? (
-          <Text style={styles.error} accessibilityRole="alert">
-            {actions.error}
-          </Text>
-        ) : null}
+        <ErrorLine text={actions.error} style={styles.error} />
         {isSpaceManager(space) ? (
           <Card>
             <InviteLinkBlock key={space.id} links={LINKS} id={space.id} onShowQr={onShowQr} />
@@ -142,21 +139,18 @@ function SpaceRows({ page: { space, members } }: { page: SpacePage }) {
     },
   ];
   return (
-    <Card>
+    <Card divided>
       {rows
         .filter((row) => row !== false)
-        .map((row, index) => (
-          <Fragment key={row.title}>
-            {index > 0 ? <CardDivider /> : null}
-            <SettingsRow {...row} chevron />
-          </Fragment>
+        .map((row) => (
+          <SettingsRow key={row.title} {...row} chevron />
         ))}
     </Card>
   );
 }
 
-const useStyles = makeStyles((colors) => ({
+const useStyles = makeStyles(() => ({
   content: { gap: 14, paddingHorizontal: 16, paddingTop: 20 },
   actions: { flexDirection: 'row', justifyContent: 'center', gap: 14 },
-  error: { color: colors.danger, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  error: { textAlign: 'center' },
 }));

@@ -6,9 +6,10 @@ import { BotsSection } from '@/features/groups/bots-section';
 import { MemberRow } from '@/features/groups/details/member-list';
 import type { SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
+import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
-import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -45,13 +46,9 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
         value={text}
         onChangeText={lookFor}
         placeholder={isBots ? 'Поиск ботов' : 'Поиск пользователей'}
-        trailing={text ? <ClearSearchButton label="Очистить поиск" onPress={() => lookFor('')} /> : null}
+        onClear={() => lookFor('')}
       />
-      {actions.error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {actions.error}
-        </Text>
-      ) : null}
+      <ErrorLine text={actions.error} style={styles.error} />
       {isBots ? <BotList {...list} /> : <PeopleList {...list} total={all.length} search={search} />}
       {target ? <SpaceMemberDialogs {...{ actions, target, setTarget }} space={page.space} /> : null}
     </>
@@ -189,7 +186,7 @@ function InvitationRow({ invitation, actions }: InvitationRowProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  error: { paddingHorizontal: 16, paddingBottom: 8, color: colors.danger, fontSize: 14, lineHeight: 20 },
+  error: { paddingHorizontal: 16, paddingBottom: 8 },
   header: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -6,6 +6,7 @@ import { useAvatarChoice } from '@/features/groups/forms/use-avatar-choice';
 import { hasAlnumEdges } from '@/model/profile-rules';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
+import { ErrorLine } from '@/ui/error-line';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -62,7 +63,9 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
       onPressOutside={isBusy ? undefined : close}
       style={isWide ? styles.card : [styles.sheet, { paddingBottom: bottom + 20 }]}
     >
-      <Text style={styles.title}>Новое пространство</Text>
+      <Text style={styles.title} accessibilityRole="header">
+        Новое пространство
+      </Text>
       <Pressable
         style={pressFade(styles.picture)}
         disabled={isBusy}
@@ -89,11 +92,7 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
         submitBehavior="submit"
         onSubmitEditing={() => void create()}
       />
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <ErrorLine text={error} style={styles.error} />
       <View style={styles.buttons}>
         <Button label="Отмена" look="quiet" disabled={isBusy} style={styles.button} onPress={close} />
         <Button label="Создать" busy={isBusy} style={styles.button} onPress={() => void create()} />
@@ -138,7 +137,7 @@ const useStyles = makeStyles((colors) => ({
     color: colors.text,
     fontSize: 16,
   },
-  error: { marginTop: 8, color: colors.danger, fontSize: 14, lineHeight: 19 },
+  error: { marginTop: 8 },
   buttons: { flexDirection: 'row', gap: 10, marginTop: 16 },
   button: { flex: 1 },
 }));

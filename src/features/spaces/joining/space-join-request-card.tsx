@@ -7,6 +7,7 @@ import type { SpaceJoinRequest } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
+import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
@@ -114,11 +115,7 @@ function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Prom
   return (
     <>
       <Text style={styles.until}>Действительно до {formatDateTime(request.expiresAt)}.</Text>
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <ErrorLine text={error} style={styles.error} />
       <View style={styles.buttons}>
         <Button
           label="Отказаться"
@@ -164,7 +161,7 @@ const useStyles = makeStyles((colors) => ({
   inviter: { fontWeight: '700' },
   outcome: { color: colors.textSecondary, fontSize: 14, lineHeight: 19, fontStyle: 'italic' },
   until: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
-  error: { color: colors.danger, fontSize: 13, lineHeight: 18 },
+  error: { fontSize: 13, lineHeight: 18 },
   buttons: { flexDirection: 'row', gap: 8, marginTop: 4 },
   button: { flex: 1, minHeight: 40, borderRadius: 12 },
 }));

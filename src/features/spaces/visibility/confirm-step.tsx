@@ -10,14 +10,16 @@ import {
 } from '@/api/space-visibility-api';
 import { useCountdown } from '@/features/auth/use-countdown';
 import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/device-labels';
+import { CODE_LENGTH } from '@/model/account-rules';
 import type { Space, SpaceVisibilityChange } from '@/model/types/spaces';
 import { BackButton } from '@/ui/back-button';
 import { useBackPress } from '@/ui/back-press';
 import { Button } from '@/ui/button';
+import { CodeField } from '@/ui/code-field';
+import { ErrorLine } from '@/ui/error-line';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { CODE_LENGTH, CodeCells } from './code-cells';
 import { applyErrorText, cooldownSeconds, requestErrorText } from './confirm-errors';
 import { lastSeenLine } from './switch-rows';
 import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
@@ -54,7 +56,9 @@ export function ConfirmStep(props: ConfirmStepProps) {
       <View style={styles.mail}>
         <Feather name="mail" size={26} color={colors.accent} />
       </View>
-      <Text style={styles.title}>Введите код из письма</Text>
+      <Text style={styles.title} accessibilityRole="header">
+        Введите код из письма
+      </Text>
       {requestId || isSending ? (
         <Text style={styles.subtitle}>
           {!requestId
@@ -64,12 +68,10 @@ export function ConfirmStep(props: ConfirmStepProps) {
               : 'Мы отправили код подтверждения на почту аккаунта.'}
         </Text>
       ) : null}
-      <CodeCells value={code} disabled={!requestId || isApplying} onChange={confirmation.type} />
-      {error ? (
-        <Text style={styles.error} accessibilityRole="alert">
-          {error}
-        </Text>
-      ) : null}
+      <View style={styles.code}>
+        <CodeField code={code} disabled={!requestId || isApplying} onChange={confirmation.type} />
+      </View>
+      <ErrorLine text={error} style={styles.error} />
       <View style={styles.summary}>
         {changed.map((device, index) => (
           <View key={device.id} style={index > 0 && styles.nextDevice}>
@@ -224,6 +226,7 @@ function DeviceSummary({ device, spaces, labelFor, hidden }: DeviceSummaryProps)
 }
 
 const useStyles = makeStyles((colors) => ({
+  code: { width: '100%', maxWidth: 304, alignSelf: 'center' },
   step: { gap: 14 },
   header: { flexDirection: 'row', alignItems: 'center', gap: 14 },
   headerTitle: { flex: 1, color: colors.text, fontSize: 18, fontWeight: '700' },
@@ -238,7 +241,7 @@ const useStyles = makeStyles((colors) => ({
   },
   title: { color: colors.text, fontSize: 18, fontWeight: '600', textAlign: 'center' },
   subtitle: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
-  error: { color: colors.danger, fontSize: 14, lineHeight: 19, textAlign: 'center' },
+  error: { textAlign: 'center' },
   summary: { padding: 14, borderRadius: 14, backgroundColor: colors.fillSubtle },
   nextDevice: { marginTop: 14, paddingTop: 14, borderTopWidth: 1, borderTopColor: colors.border },
   device: { flexDirection: 'row', alignItems: 'center', gap: 12 },

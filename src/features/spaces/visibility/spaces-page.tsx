@@ -10,12 +10,13 @@ import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { GLOBAL_SPACE_LABEL, useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { ClearSearchButton, ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFill } from '@/ui/press-fill';
 import { REORDERABLE_ROW_HEIGHT, ReorderableRow } from '@/ui/reorderable-row';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { CreateSpaceModal } from '../joining/create-space-modal';
 import { PageBar } from './page-bars';
 import { ExitButton, SpaceRow, VisibilityButton } from './space-row';
@@ -99,7 +100,7 @@ export function SpacesPage() {
     return (
       <View style={styles.page}>
         <PhoneScreenHeader title="Пространства" />
-        <ActivityIndicator style={styles.wheel} color={colors.accent} />
+        <Waiting style={styles.wheel} />
       </View>
     );
   }
@@ -125,13 +126,8 @@ export function SpacesPage() {
           value={search}
           onChangeText={(text) => setSearch(text.slice(0, LONGEST_SEARCH))}
           placeholder="Поиск пространств"
-          trailing={
-            codeWord.isBusy ? (
-              <ActivityIndicator size="small" color={colors.accent} />
-            ) : search ? (
-              <ClearSearchButton onPress={() => setSearch('')} />
-            ) : null
-          }
+          trailing={codeWord.isBusy ? <ActivityIndicator size="small" color={colors.accent} /> : null}
+          onClear={codeWord.isBusy ? undefined : () => setSearch('')}
         />
         {globalSpace && isFound(globalSpace) ? (
           <View style={styles.fixedRow}>

@@ -4,6 +4,7 @@ import { getAvatarColor } from '@/model/people';
 import { type MiniAppLaunchState, useMiniAppStore } from '@/store/mini-app-store';
 import { Avatar } from '@/ui/avatar';
 import { useBackPress } from '@/ui/back-press';
+import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { RoundButton } from './round-button';
@@ -40,9 +41,7 @@ function Launch({ launch }: { launch: MiniAppLaunchState }) {
         />
         {botName ? <Text style={styles.name}>{botName}</Text> : null}
         {error ? (
-          <Text style={styles.error} accessibilityRole="alert">
-            {error}
-          </Text>
+          <ErrorLine text={error} style={styles.error} />
         ) : (
           <ActivityIndicator color={colors.accent} />
         )}
@@ -55,11 +54,5 @@ const useStyles = makeStyles((colors) => ({
   screen: { ...StyleSheet.absoluteFill, backgroundColor: colors.background },
   content: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 14, paddingHorizontal: 32 },
   name: { color: colors.text, fontSize: 17, lineHeight: 22, fontWeight: '600', textAlign: 'center' },
-  error: {
-    maxWidth: 420,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 21,
-    textAlign: 'center',
-  },
+  error: { maxWidth: 420, color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
 }));

@@ -1,41 +1,52 @@
-import { type ComponentRef, type Ref, useImperativeHandle, useRef } from 'react';
+import { type ComponentRef, type Ref, useEffect, useImperativeHandle, useRef } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
-import { makeStyles } from '@/ui/theme/make-styles';
+import { CODE_LENGTH, codeIn } from '@/model/account-rules';
+import { makeStyles } from './theme/make-styles';
 
-export const CODE_LENGTH = 6;
-
-interface CodeInputProps {
+interface CodeFieldProps {
   code: string;
-  onChange(code: string): void;
-  onSubmit(): void;
+  onChange(digits: string): void;
+  /** By Enter. */
+  onSubmit?(): void;
+  /** It takes the focus as soon as it may be written in. */
+  disabled?: boolean;
   ref?: Ref<{ focus(): void }>;
 }
 
-/** Six boxes in front of one hidden field, which the system can fill from the mail. */
-export function CodeInput({ code, onChange, onSubmit, ref }: CodeInputProps) {
+/** A code from a mail: boxes in front of one hidden field, which the system can fill. */
+export function CodeField({ code, onChange, onSubmit, disabled = false, ref }: CodeFieldProps) {
   const styles = useStyles();
   const field = useRef<ComponentRef<typeof TextInput>>(null);
   useImperativeHandle(ref, () => ({ focus: () => field.current?.focus() }));
+  useEffect(() => {
+    if (!disabled) field.current?.focus();
+  }, [disabled]);
   return (
     <Pressable accessible={false} tabIndex={-1} style={styles.boxes} onPress={() => field.current?.focus()}>
       {Array.from({ length: CODE_LENGTH }, (_, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
-        <View key={index} style={[styles.box, index === code.length && styles.nextBox]}>
+        <View
+          // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
+          key={index}
+          style={[styles.box, index === code.length && !disabled && styles.nextBox]}
+          aria-hidden
+        >
           <Text style={styles.digit}>{code[index] ?? '_'}</Text>
         </View>
       ))}
+      {/* No `maxLength`: it would cut off the end of a code that is pasted with its spaces. */}
       <TextInput
         ref={field}
         value={code}
-        onChangeText={(text) => onChange(text.slice(0, CODE_LENGTH).replace(/[^0-9]/g, ''))}
+        editable={!disabled}
+        onChangeText={(text) => onChange(codeIn(text))}
         onSubmitEditing={onSubmit}
         keyboardType="number-pad"
         textContentType="oneTimeCode"
         autoComplete="one-time-code"
         accessibilityLabel="Код из письма"
-        maxLength={CODE_LENGTH}
         style={styles.field}
-        autoFocus
+        autoFocus={!disabled}
+        caretHidden
       />
     </Pressable>
   );

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { codeIn } from './account-rules';
+
+test.each([
+  ['123 456', '123456'],
+  ['Код: 123-456.', '123456'],
+  ['1234567', '123456'],
+  ['12', '12'],
+])('the code in "%s" is %s', (text, code) => {
+  expect(codeIn(text)).toBe(code);
+});
