@@ -8,7 +8,7 @@ export type GlyphName = ComponentProps<typeof Feather>['name'];
 /** The line icons have no robot. */
 export function BotGlyph({ size, color }: { size: number; color: string }) {
   return (
-    <Svg width={size} height={size} viewBox="0 0 24 24">
+    <Svg aria-hidden width={size} height={size} viewBox="0 0 24 24">
       <Path
         fill={color}
         fillRule="evenodd"
@@ -21,7 +21,7 @@ export function BotGlyph({ size, color }: { size: number; color: string }) {
 /** The sign-in page fetches no second icon font for it. */
 export function QrGlyph({ size, color }: { size: number; color: string }) {
   return (
-    <Svg width={size} height={size} viewBox="0 0 24 24">
+    <Svg aria-hidden width={size} height={size} viewBox="0 0 24 24">
       <Path
         fill="none"
         stroke={color}

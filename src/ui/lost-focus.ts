@@ -8,3 +8,6 @@ export function useKeptFocus() {}
  * those around the layer.
  */
 export function useFocusHeir(_layer: RefObject<unknown>, _take: (lost: unknown) => boolean) {}
+
+/** Whoever goes through the page by Tab passes what has the focus now, and may not mean to use it. */
+export const isPassing = () => false;

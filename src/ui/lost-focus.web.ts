@@ -7,6 +7,9 @@ const GRACE_MS = 100;
 /** How many places are remembered to which the focus may go back. */
 const TRAIL = 8;
 
+let lastKey: string | null = null;
+export const isPassing = () => lastKey === 'Tab';
+
 const heirs = new WeakMap<Node, (lost: HTMLElement) => boolean>();
 
 export function useFocusHeir(layer: RefObject<unknown>, take: (lost: HTMLElement) => boolean) {
@@ -58,6 +61,17 @@ function passOn(lost: HTMLElement, gap: Gap, trail: HTMLElement[], isByKeys: boo
 }
 
 export function useKeptFocus() {
+  useEffect(() => {
+    const hear = (event: KeyboardEvent | PointerEvent) => {
+      lastKey = 'key' in event ? event.key : null;
+    };
+    document.addEventListener('keydown', hear, true);
+    document.addEventListener('pointerdown', hear, true);
+    return () => {
+      document.removeEventListener('keydown', hear, true);
+      document.removeEventListener('pointerdown', hear, true);
+    };
+  }, []);
   useEffect(() => {
     if (!isMouseDevice()) return; // a field would bring up the keyboard of a phone
     let trail: HTMLElement[] = [];

@@ -12,7 +12,7 @@ test.use({
 });
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Фото', exact: true });
+const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
 
 /** Of the newest picture in the chat: what was drawn on it, and whether it stands upright. */
 const lookOfPhoto = (page: Page) =>

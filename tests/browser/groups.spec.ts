@@ -71,7 +71,7 @@ test('a group made over a broken line stands once, takes in who is found by name
 
   await dropPhotos(composer(atDesk), 3);
   await atDesk.getByRole('button', { name: 'Отправить', exact: true }).click();
-  const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Фото', exact: true });
+  const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
   await expect(photos(vera.page)).toHaveCount(3);
   await atDesk
     .getByRole('button', { name: /Поход.*3 участника/ })

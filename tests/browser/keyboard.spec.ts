@@ -162,12 +162,13 @@ test('without a mouse one makes a group, and changes a setting', async ({ page, 
   await press(page.getByRole('menuitem', { name: 'Создать группу' }), 'Space', 'ArrowDown');
   await press(page.getByPlaceholder('Название группы'), 'Enter');
   await page.keyboard.type('Поход');
-  const people = page.getByPlaceholder(/Найти участников/);
+  const form = page.getByRole('dialog', { name: 'Новая группа' });
+  const people = form.getByPlaceholder(/Найти участников/);
   await reach(people);
   await page.keyboard.type(marina.username);
-  await press(button(page, /Марина Ветрова/).last(), 'Space');
+  await press(button(form, /Марина Ветрова/).last(), 'Space');
   await expect(people).toHaveValue('');
-  await press(button(page, 'Создать группу'), 'Space');
+  await press(button(form, 'Создать группу'), 'Space');
   await expect(composer(page)).toBeFocused();
 
   for (const name of ['Контакты', 'Профиль']) {
@@ -178,9 +179,9 @@ test('without a mouse one makes a group, and changes a setting', async ({ page, 
   }
   const appearance = button(page, /^Интерфейс/);
   await press(appearance, 'Enter', 'Shift+Tab', 20);
-  const dark = page.getByRole('radio', { name: 'Тёмная' });
-  await press(dark, 'Space');
-  await expect(dark).toBeChecked();
+  const light = page.getByRole('radio', { name: 'Светлая' });
+  await press(light, 'Space');
+  await expect(light).toBeChecked();
 });
 
 test('without a mouse one takes a call, and is back in the chat after it', async ({ browser, baseURL }) => {
@@ -196,6 +197,7 @@ test('without a mouse one takes a call, and is back in the chat after it', async
   await press(button(call, 'Ответить'), 'Space');
   const end = button(call, 'Завершить');
   await expect(end).toBeVisible();
+  await expect(call.getByText('00:01')).toBeVisible(); // before that it hears nothing
   await expect(end).not.toBeFocused();
   await press(end, 'Space');
   await expect(call).toHaveCount(0);

@@ -20,7 +20,7 @@ const GLYPHS: Record<BadgeIcon, ReactNode> = {
 /** The round dark mark over videos. */
 export function MediaPlayBadge({ icon = 'play', size = 46 }: { icon?: BadgeIcon; size?: number }) {
   return (
-    <Svg width={size} height={size} viewBox="0 0 48 48">
+    <Svg aria-hidden width={size} height={size} viewBox="0 0 48 48">
       <Circle cx={24} cy={24} r={24} fill="#000000" fillOpacity={0.55} />
       <G transform="translate(12 12)">{GLYPHS[icon]}</G>
     </Svg>

@@ -18,7 +18,7 @@ export function ProgressRing({ size, strokeWidth, color, trackColor, progress }:
   const circumference = 2 * Math.PI * radius;
   const circle = { cx: middle, cy: middle, r: radius, strokeWidth, fill: 'none' };
   return (
-    <Svg width={size} height={size} style={StyleSheet.absoluteFill} pointerEvents="none">
+    <Svg aria-hidden width={size} height={size} style={StyleSheet.absoluteFill} pointerEvents="none">
       {trackColor ? <Circle {...circle} stroke={trackColor} /> : null}
       <Circle
         {...circle}

@@ -8,6 +8,7 @@ import { toast } from '@/store/toast';
 import { useEscapeKey } from '@/ui/back-press';
 import { hapticTap } from '@/ui/haptics';
 import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
+import { isPassing } from '@/ui/lost-focus';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { useTheme } from '@/ui/theme/use-theme';
 import { chatsSearchOpen } from '../chats-search-open';
@@ -16,7 +17,7 @@ import type { SearchTab } from './search-pill-tabs';
 
 export type ListSearch = ReturnType<typeof useListSearch>;
 
-/** Open while the field has the focus or a text. */
+/** Open while the field has the focus or a text. To whoever only passes by Tab the chats stay in view. */
 export function useListSearch(header: ScrollAwayHeader) {
   const { ref, focusSoon } = useSearchFieldFocus();
   const [query, setQuery] = useState('');
@@ -71,7 +72,7 @@ export function useListSearch(header: ScrollAwayHeader) {
     close,
     onFocus: () => {
       clearTimeout(closing.current);
-      setHasFocus(true);
+      if (!isPassing()) setHasFocus(true);
       void useContactsStore.getState().refresh();
     },
     // A tap on a result takes the focus first: the result must still be there when the finger lifts.

@@ -40,7 +40,7 @@ export function FeedPlusButton({ barHeight }: FeedPlusButtonProps) {
         <View style={styles.line} />
       </View>
       <Animated.View style={[styles.bump, { bottom: barHeight - 1 }, rise]}>
-        <Svg width={BUMP_WIDTH} height={BUMP_HEIGHT}>
+        <Svg aria-hidden width={BUMP_WIDTH} height={BUMP_HEIGHT}>
           <Path d={`${bump(BUMP_HEIGHT)} Z`} fill={colors.tabBarBackgroundTranslucent} />
           <Path d={bump(BUMP_HEIGHT - 0.5)} fill="none" stroke={colors.border} strokeWidth={1} />
         </Svg>

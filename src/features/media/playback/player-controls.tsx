@@ -100,7 +100,7 @@ export function ShuffleControl({ size, label }: ModeControlProps) {
 /** The line icons have no single repeat. */
 function RepeatGlyph({ once, size, color }: { once: boolean; size: number; color: string }) {
   return (
-    <Svg width={size} height={size} viewBox="0 0 24 24">
+    <Svg aria-hidden width={size} height={size} viewBox="0 0 24 24">
       <Path
         d={`M17 1l4 4-4 4M3 11V9a4 4 0 0 1 4-4h14M7 23l-4-4 4-4M21 13v2a4 4 0 0 1-4 4H3${once ? 'M10.5 10.5l2-1.5v6' : ''}`}
         fill="none"
