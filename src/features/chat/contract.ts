@@ -162,8 +162,6 @@ export interface TimelineHandle {
 export interface ComposerHandle {
   focus(): void;
   blur(): void;
-  /** A voice recording stands in place of the text. */
-  isCovered(): boolean;
   /** Puts a text back that could not be sent, before what was typed since. */
   restoreText(markup: string): void;
   /** Adds a plain text below what is written. */

@@ -1,5 +1,14 @@
 import Feather from '@expo/vector-icons/Feather';
-import { type ReactElement, useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
+import {
+  type ComponentRef,
+  type ReactElement,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { Keyboard, Pressable, View } from 'react-native';
 import type { GlyphName } from '@/ui/glyphs';
 import { keepFocusOnPress } from '@/ui/keep-focus';
@@ -61,7 +70,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const report = useDraftAndTyping(!isEditing);
   useTextsOfLeftTopics(message, !isEditing);
   const voice = useVoice();
-  const { store: recording, cancelRecording } = voice;
+  const { cancelRecording } = voice;
   const isRecording = useIsRecording(voice);
   const mayAttach = useChatState(takesFiles) && !isEditing;
   const hasPanel = useChatState(({ detail }) => detail?.type !== 'system') && !isEditing;
@@ -87,7 +96,6 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     view.composer = {
       focus: () => input.current?.focus(),
       blur: () => input.current?.blur(),
-      isCovered: () => recording.getState().isRecording,
       restoreText: (markup) => message.restore(markup),
       addLine: (text) => message.addLine(text),
       takeText: (markup) => message.take(markup),
@@ -96,7 +104,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     return () => {
       view.composer = null;
     };
-  }, [view, message, recording, cancelRecording]);
+  }, [view, message, cancelRecording]);
   useEffect(() => {
     // Beside the list a chat is chosen to write in it; on a phone the keyboard would cover it.
     if (isEditing || (view.embedded && isMouseDevice())) input.current?.focus();
@@ -255,7 +263,7 @@ function RightButton(props: RightButtonProps) {
   const isRecording = useIsRecording(voice);
   const isEmpty = isBlank && !hasFiles;
   if (useIsLocked(voice)) {
-    return <RoundButton icon="check" label="Отправить" onPress={() => void voice.stopRecording(true)} />;
+    return <SendRecording onPress={() => void voice.stopRecording(true)} />;
   }
   if (panel.isExpanded) {
     const collapse = () => {
@@ -286,7 +294,17 @@ function RightButton(props: RightButtonProps) {
   );
 }
 
+/** Takes the place of the microphone, and its focus: what is typed now would go unseen into the field. */
+function SendRecording({ onPress }: { onPress(): void }) {
+  const button = useRef<ComponentRef<typeof View>>(null);
+  useEffect(() => {
+    if (isMouseDevice()) button.current?.focus();
+  }, []);
+  return <RoundButton ref={button} icon="check" label="Отправить" onPress={onPress} />;
+}
+
 interface RoundButtonProps {
+  ref?: Ref<ComponentRef<typeof View>>;
   icon: GlyphName;
   label: string;
   disabled?: boolean;
@@ -294,11 +312,12 @@ interface RoundButtonProps {
   onHold?(): void;
 }
 
-function RoundButton({ icon, label, disabled, onPress, onHold }: RoundButtonProps) {
+function RoundButton({ ref, icon, label, disabled, onPress, onHold }: RoundButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
     <Pressable
+      ref={ref}
       {...keepFocusOnPress}
       disabled={disabled}
       accessibilityRole="button"

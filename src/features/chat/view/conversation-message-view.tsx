@@ -105,7 +105,7 @@ function ShownChat({
   const { ref: layer, isOver } = useFileDrop((files) => void pasteFiles(view, files));
   useLayerFocus(layer, `chat-row-${chatId}`);
   useFocusHeir(layer, () => {
-    if (!view.composer || view.composer.isCovered()) return false;
+    if (!view.composer || view.store.getState().isRecording) return false;
     focusComposer(view);
     return true;
   });
