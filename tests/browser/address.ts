@@ -9,3 +9,6 @@ export const DEMO_PASSWORD = 'demo-pass-1';
 
 /** Without the windows and menus of a whole browser, which cost more than our page. */
 export const BROWSER = '/usr/bin/chromium-headless-shell';
+
+/** For files and several tabs at once, whose faults the small one does not show. */
+export const WHOLE_BROWSER = '/usr/bin/chromium';

@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { type Download, expect, type Page } from '@playwright/test';
-import { BROWSER } from './address.ts';
+import { WHOLE_BROWSER } from './address.ts';
 import { composer, openFriends, pickFiles } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
 test.use({
   launchOptions: {
-    executablePath: BROWSER,
+    executablePath: WHOLE_BROWSER,
     args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
   },
 });

@@ -15,7 +15,7 @@ export async function killableBrowser() {
   let kill = async () => {};
 
   const start = async (): Promise<Browser> => {
-    const flags = ['--remote-debugging-port=0', `--user-data-dir=${folder}`, ...args];
+    const flags = ['--headless', '--remote-debugging-port=0', `--user-data-dir=${folder}`, ...args];
     const browser = spawn(executablePath ?? chromium.executablePath(), [...flags, 'about:blank'], {
       detached: true, // the head of a group: its helpers die with it
       stdio: ['ignore', 'ignore', 'pipe'],
