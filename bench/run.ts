@@ -13,7 +13,7 @@ import { buildWeb } from '../scripts/build-web.mjs';
 import { serveWebApp } from '../server/web-server.ts';
 import { bringDatabase, openBrowser, signIn } from './page.ts';
 import { scenarios } from './scenarios.ts';
-import type { Bench, Figure } from './steps.ts';
+import { type Bench, type Figure, fixedWork } from './steps.ts';
 import { createWorld } from './world.ts';
 
 const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);
@@ -55,22 +55,25 @@ const part = (values: number[], share: number) =>
 const number = (value: number) => value.toFixed(value < 10 && value % 1 ? 1 : 0).padStart(9);
 
 const rows: object[] = [];
-function print(scenario: string, { name, values, unit, target }: Figure) {
+let work = 0;
+function print(scenario: string, { name, values, unit, target, slowTarget }: Figure) {
   const [minimum, median, percentile95] = [Math.min(...values), part(values, 0.5), part(values, 0.95)];
-  const isReached = median <= target;
-  rows.push({ scenario, name, unit, minimum, median, percentile95, target, isReached, values });
+  const isReached = median <= target && percentile95 <= (slowTarget ?? Number.POSITIVE_INFINITY);
+  rows.push({ scenario, name, unit, minimum, median, percentile95, target, slowTarget, isReached, values });
   const numbers = [minimum, median, percentile95, target].map(number).join('');
+  const slow = slowTarget === undefined ? ''.padStart(9) : number(slowTarget);
   const verdict = isReached ? 'reached' : 'NOT reached';
-  console.log(`${scenario.padEnd(14)}${name.padEnd(44)}${numbers} ${unit.padEnd(3)} ${verdict}`);
+  console.log(`${scenario.padEnd(14)}${name.padEnd(44)}${numbers}${slow} ${unit.padEnd(3)} ${verdict}`);
 }
 
 try {
   await bringDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
   await page.evaluate(() => window.meter.still());
-  console.log(
-    `\n${'scenario'.padEnd(14)}${'what'.padEnd(44)}${'min   median     95 %   target'.padStart(36)}`,
-  );
+  work = await fixedWork(page);
+  console.log(`\nA fixed piece of work takes ${work.toFixed(1)} ms on this machine.`);
+  const columns = 'min   median     95 %   target  of 95 %'.padStart(45);
+  console.log(`\n${'scenario'.padEnd(14)}${'what'.padEnd(44)}${columns}`);
   for (const scenario of names) {
     try {
       for (const figure of await scenarios[scenario]!(bench)) print(scenario, figure);
@@ -94,6 +97,6 @@ console.log(
 const at = new Date().toISOString();
 writeFileSync(
   path.join(results, `${at.replace(/[:.]/g, '-')}.json`),
-  JSON.stringify({ at, load, rows }, null, 2),
+  JSON.stringify({ at, load, work, rows }, null, 2),
 );
 process.exit();

@@ -42,7 +42,7 @@ const CHATS_IN_VIEW = 8;
 
 async function start(bench: Bench): Promise<Figure[]> {
   const values = await times(RUNS, () => reload(bench));
-  return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250 }];
+  return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250, slowTarget: 350 }];
 }
 
 /** The browser was closed since: nothing is compiled, and the service worker has to start, too. */
@@ -126,7 +126,9 @@ async function tap({ url, world }: Bench): Promise<Figure[]> {
     return took;
   });
   await context.close();
-  return [{ name: 'a chat opened by a finger', values: values.slice(2), unit: 'ms', target: 100 }];
+  return [
+    { name: 'a chat opened by a finger', values: values.slice(2), unit: 'ms', target: 100, slowTarget: 100 },
+  ];
 }
 
 async function type(bench: Bench): Promise<Figure[]> {
@@ -195,8 +197,8 @@ async function send(bench: Bench): Promise<Figure[]> {
   await goBack(page);
   await other.context().close();
   return [
-    { name: 'the own bubble', values: own, unit: 'ms', target: 25 },
-    { name: 'the text at the other person', values: delivered, unit: 'ms', target: 30 },
+    { name: 'the own bubble', values: own, unit: 'ms', target: 25, slowTarget: 40 },
+    { name: 'the text at the other person', values: delivered, unit: 'ms', target: 30, slowTarget: 80 },
   ];
 }
 
@@ -413,6 +415,7 @@ async function keys(bench: Bench): Promise<Figure[]> {
       values: signIns.map(({ longest }) => longest),
       unit: 'ms',
       target: 34,
+      slowTarget: 50,
     },
     { name: 'the same while 1,000 messages are opened', values: [opening], unit: 'ms', target: 34 },
   ];

@@ -11,6 +11,8 @@ export interface Figure {
   unit: 'ms' | 'KB' | 'MB' | '×' | '%' | '';
   /** The median must not be above it. */
   target: number;
+  /** Nor 95 of 100 above this: people remember the slow times. */
+  slowTarget?: number;
 }
 
 export interface Bench {
@@ -34,6 +36,24 @@ export const times = async <T>(count: number, run: (index: number) => Promise<T>
   return results;
 };
 export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
+
+/** Milliseconds for the same piece of work on every machine: by it the figures of two machines compare. */
+export const fixedWork = async (page: Page) =>
+  median(
+    await times(15, () =>
+      page.evaluate(() => {
+        const begun = performance.now();
+        let last = 1;
+        const next = () => {
+          last = (last * 48_271) % 2_147_483_647;
+          return last;
+        };
+        Array.from({ length: 200_000 }, next).sort((a, b) => a - b);
+        return performance.now() - begun;
+      }),
+    ),
+  );
+
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 /** Other chats may quote the title in their last message. */
 export const rowOf = (page: Page, title: string) =>
