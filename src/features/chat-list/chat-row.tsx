@@ -2,7 +2,6 @@ import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { memo, type ReactNode } from 'react';
 import { type GestureResponderEvent, PixelRatio, Pressable, Text, View } from 'react-native';
-import { isDecoyMode } from '@/core/this-account';
 import { hasRead } from '@/features/chat/bubble/receipt';
 import { TypingDots } from '@/features/chat/header/typing-dots';
 import { useFileDrop } from '@/features/chat/view/use-file-drop';
@@ -99,7 +98,7 @@ function Row(props: ChatListItemProps) {
   const { conversation: chat, onPress, onLongPress, checked } = props;
   const selected = props.selected || checked;
   const styles = useStyles();
-  const takesFiles = props.acceptFileDrop && canWriteTo(chat) && !isDecoyMode();
+  const takesFiles = props.acceptFileDrop && canWriteTo(chat);
   const { ref, isOver } = useFileDrop(
     takesFiles ? (files) => void sendDroppedFiles(contextOfRecord(chat), files) : null,
   );

@@ -24,8 +24,9 @@ export function stageFiles(view: ChatView, files: StagedAttachment[]) {
 export const unstageFile = (view: ChatView, file: StagedAttachment) =>
   change(view, (staged) => staged.filter((other) => other !== file));
 
-/** The notices of a space take text only, and made-up chats keep nothing. */
-export const takesFiles = ({ detail }: ChatViewState): boolean => detail?.type !== 'system' && !isDecoyMode();
+/** The notices of a space take text only, and so do the sent messages of made-up chats, which have no files. */
+export const takesFiles = ({ detail, editTarget }: ChatViewState): boolean =>
+  detail?.type !== 'system' && !(editTarget && isDecoyMode());
 
 /** Now: a search or a selection has the composer's place, and not everybody may write in a channel. */
 export const takesDroppedFiles = (view: ChatView): boolean =>
