@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { chatRow, composer, newFriends, setPins, signIn, typePin, WIDE } from './people.ts';
+import { chatRow, composer, newFriends, pickFiles, setPins, signIn, typePin, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 /** Who was given the decoy PIN can neither take the account over nor turn the PIN off, even with the password. */
@@ -18,6 +18,16 @@ async function expectAccountClosed(page: Page, password: string) {
   await expect(page.getByText('Не удалось проверить — проверьте соединение')).toBeVisible();
 }
 
+/** The address of a group that the real person has looked at holds its name. The browser's way back leads there. */
+async function expectNoGroupToJoin(page: Page) {
+  await page.evaluate(() => {
+    history.pushState({ id: 'before' }, '', '/group/join?chatId=1&title=Ночной%20дозор');
+    dispatchEvent(new PopStateEvent('popstate'));
+  });
+  await expect(page).toHaveURL(/\/chats$/);
+  await expect(page.getByText('Ночной дозор')).toHaveCount(0);
+}
+
 /** What is written and changed in a made-up chat stays there, as if the line were broken. */
 async function writeAndChange(page: Page) {
   await page
@@ -27,6 +37,9 @@ async function writeAndChange(page: Page) {
   await page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
   await page.getByRole('button', { name: '😀' }).click();
   await page.getByRole('button', { name: 'Отправить' }).click();
+  await pickFiles(page, { 'Список.txt': 'хлеб' });
+  await page.getByRole('button', { name: 'Отправить' }).click();
+  await expect(page.getByRole('log').getByText('Список.txt')).toBeVisible();
   await page
     .getByText(/^(Договорились|Принято|С удовольствием)/)
     .last()
@@ -63,6 +76,7 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await typePin(page, '9876');
   await expect(page.getByRole('button', { name: /Игорь|Ольга|Марина/ }).first()).toBeVisible();
   await expect(realChat).toHaveCount(0);
+  await expectNoGroupToJoin(page);
   await writeAndChange(page);
   await expectAccountClosed(page, anna.password);
 
