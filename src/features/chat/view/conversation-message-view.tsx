@@ -1,7 +1,7 @@
 import { BlurTargetView } from 'expo-blur';
 import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { ActivityIndicator, View } from 'react-native';
 import { AudioOverlayStrip } from '@/features/media/playback/audio-strips';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { TOPIC_LIST } from '@/store/group-topics-store';
@@ -9,6 +9,7 @@ import { useMessageStore } from '@/store/message-store';
 import { setPhoneMenuBlurTarget } from '@/store/phone-menu-store';
 import { useLayerFocus } from '@/ui/back-press';
 import { ConnectionBanner } from '@/ui/connection-banner';
+import { ErrorLine } from '@/ui/error-line';
 import { useFocusHeir } from '@/ui/lost-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -185,7 +186,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   if (loadError) {
     return (
       <View style={styles.centre}>
-        <Text style={styles.error}>{loadError}</Text>
+        <ErrorLine text={loadError} style={styles.error} />
       </View>
     );
   }
@@ -217,7 +218,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
           />
         )}
       </AmongBotThreads>
-      <ErrorLine />
+      <ActionError />
       <BottomSlot />
     </>
   );
@@ -254,16 +255,11 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
 }
 
 /** What went wrong with the last action. */
-function ErrorLine() {
+function ActionError() {
   const styles = useStyles();
   const text = useChatState((state) => state.errorLine);
   const composerHeight = useChatState((state) => state.composerHeight);
-  if (!text) return null;
-  return (
-    <Text style={[styles.errorLine, { bottom: composerHeight }]} accessibilityRole="alert">
-      {text}
-    </Text>
-  );
+  return <ErrorLine text={text} style={[styles.errorLine, { bottom: composerHeight }]} />;
 }
 
 const useStyles = makeStyles((colors) => ({
@@ -280,8 +276,8 @@ const useStyles = makeStyles((colors) => ({
     paddingVertical: 4,
     borderRadius: 12,
     backgroundColor: colors.surfaceElevated,
-    color: colors.danger,
     fontSize: 12,
+    lineHeight: 16,
     textAlign: 'center',
   },
 }));

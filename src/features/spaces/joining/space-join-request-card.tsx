@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { acceptSpaceJoinRequest, declineSpaceJoinRequest } from '@/api/space-invites-api';
 import { formatDateTime } from '@/model/people';
 import type { SystemNoticePayload } from '@/model/types/messages';
@@ -11,6 +11,7 @@ import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
+import { Waiting } from '@/ui/waiting';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '../space-limits';
 import { useInvitationsStore } from './invitations-store';
 import { showJoinedSpace } from './invited-space';
@@ -38,14 +39,10 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
   if (!invitation) {
     return (
       <View style={[styles.card, styles.waiting]}>
-        {hasFailed ? (
-          <>
-            <Text style={styles.text}>Не удалось загрузить приглашение</Text>
-            <Button look="link" small label="Повторить" onPress={() => void load()} />
-          </>
-        ) : (
-          <ActivityIndicator color={colors.accent} />
-        )}
+        <Waiting
+          failure={hasFailed ? 'Не удалось загрузить приглашение' : null}
+          onRetry={() => void load()}
+        />
       </View>
     );
   }
