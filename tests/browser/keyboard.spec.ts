@@ -149,7 +149,7 @@ test('without a mouse one sends a file and a voice message, and looks through an
   await press(second, 'Enter', 'Shift+Tab');
   const viewer = page.getByRole('dialog', { name: 'Просмотр фото' });
   await expect(viewer.getByText('2 / 2')).toBeVisible();
-  await page.keyboard.press('ArrowLeft');
+  await press(button(viewer, '1 из 2'), 'Space');
   await expect(viewer.getByText('1 / 2')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(second).toBeFocused();

@@ -77,6 +77,7 @@ test('a viewer leafs through the open topic only', () => {
 
 test('a reaction made in an open viewer can be taken back there, also after a new picture has come', () => {
   const view = openChat([message('m1', ['a'])]);
+  view.timeline = { rows: [message('m1', ['a'])] } as ChatView['timeline']; // drawn before the reaction
   const { attachments, actionsByAttachment } = chatGallery(view);
   useImageViewerStore.getState().open(attachments, 0, actionsByAttachment);
   useVideoViewerStore.getState().open(attachments[0]!, actionsByAttachment[0]);

@@ -65,10 +65,8 @@ export const loadedRows = ({ chatId }: ChatView): MessageRow[] =>
   useMessageStore.getState().byConversation[chatId]?.rows ?? [];
 
 /** All pictures of the loaded history that is on show, in the order in which they were sent. */
-export function chatGallery(view: ChatView): ImageGallery {
-  const pictures = (view.timeline?.rows ?? loadedRows(view))
-    .toReversed()
-    .flatMap((row) => picturesOf(view, row));
+export function chatGallery(view: ChatView, rows = view.timeline?.rows ?? loadedRows(view)): ImageGallery {
+  const pictures = rows.toReversed().flatMap((row) => picturesOf(view, row));
   return {
     attachments: pictures.map(({ attachment }) => attachment),
     actionsByAttachment: pictures.map(({ actions }) => actions),

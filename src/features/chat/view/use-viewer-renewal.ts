@@ -19,7 +19,7 @@ export function useViewerRenewal() {
 export function renewActions(view: ChatView) {
   const { attachments, actionsByAttachment } = useImageViewerStore.getState();
   if (attachments) {
-    const gallery = chatGallery(view);
+    const gallery = chatGallery(view, loadedRows(view)); // the timeline is drawn with them only later
     const renewed = new Map(
       gallery.attachments.map(({ attachmentId }, index) => [
         attachmentId,
