@@ -1,7 +1,8 @@
-import { useFocusEffect, useRouter } from 'expo-router';
+import { useFocusEffect } from 'expo-router';
 import { createContext, useCallback, useContext, useEffect } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { useWideListWidthStore, useWidePaneStore, type WidePageId } from '@/store/layout-store';
+import { toTab } from './to-tab';
 import {
   chatListWidth,
   DETAIL_POPUP_MIN_WIDTH,
@@ -65,7 +66,6 @@ export function useIsEmbeddedPage(): boolean {
  * nothing while this is true.
  */
 export function useWidePageRedirect(page: WidePageId): boolean {
-  const router = useRouter();
   const openPage = useWidePaneStore((state) => state.openPage);
   const wide = useWideLayout();
   const embedded = useIsEmbeddedPage();
@@ -75,8 +75,8 @@ export function useWidePageRedirect(page: WidePageId): boolean {
     useCallback(() => {
       if (!moves) return;
       openPage(page);
-      router.replace('/(tabs)/profile');
-    }, [moves, openPage, page, router]),
+      toTab('profile');
+    }, [moves, openPage, page]),
   );
   return moves;
 }

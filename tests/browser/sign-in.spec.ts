@@ -56,6 +56,7 @@ test('who has lost phone and password is told where his keys are, and his next d
   await present.getByRole('button', { name: 'Устройства', exact: true }).click();
   await present.getByRole('button', { name: /^Завершить сеанс/ }).click();
   await expect(present.getByText('Других активных сеансов нет.')).toBeVisible();
+  await expect(present.getByRole('tab', { name: 'Профиль', includeHidden: true })).toHaveCount(1);
   await present.goto('/profile/security');
   await expect(present.getByText('Включена')).toBeVisible();
   await present.goto('/chats');

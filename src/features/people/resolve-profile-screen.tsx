@@ -15,6 +15,7 @@ import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { toTab } from '@/ui/to-tab';
 import { Waiting } from '@/ui/waiting';
 
 type Failure = 'absent' | 'closed' | 'offline';
@@ -54,7 +55,7 @@ function useDestination(username: string, startParam: string | undefined) {
     let isCurrent = true;
     setFailure(null);
     const openBot = async ({ id: userId, avatarUrl, avatar }: PublicProfile) => {
-      router.replace('/(tabs)/chats');
+      toTab('chats');
       if (startParam !== undefined) {
         const botAvatarUri = avatarUrl ?? avatar;
         openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {}); // its chat opens

@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -17,6 +17,7 @@ import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { toTab } from '@/ui/to-tab';
 import { Waiting } from '@/ui/waiting';
 import { BotCard } from './bot-card';
 import { ProfileActionRow } from './profile-action-row';
@@ -31,12 +32,11 @@ import { useProfileActions } from './use-profile-actions';
 /** Somebody else's page. One's own is the profile tab. */
 export function UserProfileScreen() {
   const styles = useStyles();
-  const router = useRouter();
   const { userId } = useLocalSearchParams<{ userId: string }>();
   const isOwn = useAuthStore((state) => state.user?.id === userId);
   useEffect(() => {
-    if (isOwn) router.replace('/(tabs)/profile');
-  }, [isOwn, router]);
+    if (isOwn) toTab('profile');
+  }, [isOwn]);
   return (
     <DetailPopupFrame>
       <View style={styles.screen}>
