@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Modal } from 'react-native';
 import type { ModalWindowProps } from './modal-window-props';
+import { WholeWindow } from './window-insets';
 import { createLayers, WindowLayersContext } from './window-layers';
 
 /** Above all that is open, to the edges of the screen. */
@@ -17,7 +18,9 @@ export function ModalWindow({ label, opaque, onRequestClose, children, ...props 
       accessibilityLabel={label}
       onRequestClose={leave}
     >
-      <WindowLayersContext value={layers}>{children}</WindowLayersContext>
+      <WindowLayersContext value={layers}>
+        <WholeWindow>{children}</WholeWindow>
+      </WindowLayersContext>
     </Modal>
   );
 }

@@ -15,6 +15,7 @@ import { StyleSheet, View } from 'react-native';
 import { useBackPress, useLayerFocus, useLayerKeys, useWindow } from './back-press.web';
 import type { ModalWindowProps } from './modal-window-props';
 import { lockedAway } from './out-of-reach.web';
+import { WholeWindow } from './window-insets';
 import { createLayers, LockedContext, type WindowLayers, WindowLayersContext } from './window-layers';
 
 const MOTIONS = {
@@ -58,7 +59,7 @@ function DrawnWindow(props: DrawnWindowProps) {
         tabIndex={-1}
       >
         {isOpen ? <Opened {...{ element, layers, onRequestClose }} /> : null}
-        {children}
+        <WholeWindow>{children}</WholeWindow>
       </View>
     </WindowLayersContext>
   );

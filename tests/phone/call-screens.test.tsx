@@ -1,11 +1,13 @@
 import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
 import { act, cleanup, render, screen, userEvent } from '@testing-library/react-native/pure';
-import { AppState, type AppStateStatus, DeviceEventEmitter } from 'react-native';
+import { AppState, type AppStateStatus, DeviceEventEmitter, Text } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
-import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { SafeAreaProvider, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { CallHosts } from '@/features/calls/screen/call-hosts';
 import { nativePushModule } from '@/session/native-push-module';
+import { BelowCallBar } from '@/shell/below-call-bar';
 import { useCallStore } from '@/store/call-store';
+import { ModalWindow } from '@/ui/modal-window';
 
 jest.mock('@/session/native-push-module', () => ({
   nativePushModule: {
@@ -30,11 +32,19 @@ const tellAppState = (state: AppStateStatus) =>
     for (const [, listener] of appStates.mock.calls) listener(state);
   });
 
+const Top = ({ of }: { of: string }) => <Text>{`${of} at ${useSafeAreaInsets().top}`}</Text>;
+
 beforeAll(async () => {
   appStates.mockClear(); // what else listens would begin to work
   await render(
     <GestureHandlerRootView>
       <SafeAreaProvider initialMetrics={WINDOW}>
+        <BelowCallBar>
+          <Top of="screen" />
+          <ModalWindow onRequestClose={() => {}}>
+            <Top of="window" />
+          </ModalWindow>
+        </BelowCallBar>
         <CallHosts />
       </SafeAreaProvider>
     </GestureHandlerRootView>,
@@ -65,6 +75,15 @@ test('the back button closes what is on top: the menu, then the large call', asy
   screen.getByLabelText('Свернуть звонок');
   await pressBack();
   await userEvent.press(screen.getByLabelText('Развернуть звонок'));
+});
+
+test('screens begin below the bar of a call without pictures, windows that cover it at the top', async () => {
+  const { set } = useCallStore.getState();
+  screen.getByText('screen at 24');
+  await act(() => set({ minimized: true, remoteVideoEnabled: false }));
+  screen.getByText('screen at 62');
+  screen.getByText('window at 24');
+  await act(() => set({ minimized: false, remoteVideoEnabled: true }));
 });
 
 test('in the small window of the system there is nothing but the picture', async () => {
