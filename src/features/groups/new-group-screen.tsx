@@ -14,6 +14,7 @@ import { toast } from '@/store/toast';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
+import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -168,7 +169,7 @@ function MemberChoice({ members, onChange }: MemberChoiceProps) {
       ) : found.length === 0 ? (
         <Text style={styles.note}>Никого не нашли по этому запросу</Text>
       ) : (
-        <ScrollView style={styles.results} nestedScrollEnabled keyboardShouldPersistTaps="handled">
+        <ScrollView style={styles.results} nestedScrollEnabled {...SEARCHED_LIST}>
           {found.map((user) => (
             <UserListItem
               key={user.id}
