@@ -29,7 +29,7 @@ async function draw(address: string) {
   await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
   expect(screen.toJSON()).not.toBeNull();
   expect(complaints.mock.calls).toEqual([]);
-  if (router.canGoBack()) router.back();
+  router.dismissTo('/chats'); // not back: some leave by themselves, perhaps at this moment
 }
 
 test.each(addresses)('%s draws', draw);
