@@ -335,6 +335,12 @@ export async function getPasswordBackupStatus(): Promise<PasswordBackupStatus> {
   return { supported: current ? true : !serverKeepsNoArchives, enabled: Boolean(current?.archive) };
 }
 
+/** Resolves when no copy is due or being made any more. Never rejects. */
+export async function settlePasswordBackup(): Promise<void> {
+  await getAccountKey().catch((error) => log('no key to back up', { error: String(error) }));
+  await accountMemory().archiving;
+}
+
 /** True when the archive holds the current key afterwards. */
 export async function backUpAccountKeyNow(): Promise<boolean> {
   const work = beginWork();

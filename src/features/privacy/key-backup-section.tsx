@@ -6,6 +6,7 @@ import {
   getPasswordBackupStatus,
   isAccountKeyElsewhere,
   type PasswordBackupStatus,
+  settlePasswordBackup,
 } from '@/crypto/account-key';
 import { tellKeysAreElsewhere } from '@/features/auth/missing-keys';
 import { appAlert } from '@/store/alert-store';
@@ -21,10 +22,10 @@ export function KeyBackupSection() {
   const [busy, setBusy] = useState(false);
 
   const readStatus = useCallback(() => getPasswordBackupStatus().then(setStatus, () => {}), []);
-  // Whoever comes back from the devices may have his keys now.
+  // Whoever comes from the devices may have his keys now, and their copy a moment later.
   useFocusEffect(
     useCallback(() => {
-      void readStatus();
+      void readStatus().then(settlePasswordBackup).then(readStatus);
     }, [readStatus]),
   );
 
