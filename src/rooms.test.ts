@@ -15,6 +15,7 @@ const AREAS = [
   'shared-media',
   'people',
   'chat-actions',
+  'communities',
   'groups',
   'settings',
   'bots',

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
-import { act, say } from './control.ts';
+import { act, newPerson, say } from './control.ts';
 import { chatRow, composer, newFriends, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
@@ -110,4 +110,42 @@ test('the owner of a group reads the same refusal wherever he leaves it; members
   await igor.getByRole('button', { name: 'Удалить', exact: true }).click();
   await expect(chatRow(igor, 'Группа')).toHaveCount(0);
   await expect(igor.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
+});
+
+test('a bot leads a group, and its space, with the rights that were chosen for it', async ({
+  page,
+  baseURL,
+}) => {
+  const anna = await newPerson(baseURL);
+  const ask = <Answer>(method: string, path: string, body?: object) =>
+    act<Answer>(baseURL, anna.username, method, path, body);
+  const { users } = await ask<{ users: { id: string }[] }>('GET', '/users/search?username=echo_demo_bot');
+  const { id: spaceId } = await ask<{ id: string }>('POST', '/spaces', {});
+  const group = { spaceId, memberIds: [users[0]!.id] };
+  const { conversation } = await ask<{ conversation: { id: string } }>('POST', '/conversations/group', group);
+  await signIn(page, anna.email, anna.password);
+  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+  const title = page.getByRole('heading', { name: 'Права бота' });
+  for (const [address, role, right, isOnThen] of [
+    // It asks for nothing in spaces, and for everything in groups.
+    [
+      `/space/details?spaceId=${spaceId}&view=bots`,
+      'Администратор пространства',
+      'Группы пространства',
+      true,
+    ],
+    [`/group/details?chatId=${conversation.id}`, 'Администратор группы', 'Закрепление сообщений', false],
+  ] as const) {
+    const toggle = page.getByRole('switch', { name: right });
+    await page.goto(address);
+    await press('Права бота');
+    await toggle.click();
+    await press(/^(Сохранить|Назначить администратором)$/);
+    await expect(title).toHaveCount(0);
+    await expect(page.getByText(role, { exact: true })).toBeVisible();
+    await press('Права бота');
+    await expect(toggle).toBeChecked({ checked: isOnThen });
+  }
+  await press('Снять права администратора');
+  await expect(page.getByText('Администратор группы', { exact: true })).toHaveCount(0);
 });

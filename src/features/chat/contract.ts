@@ -1,7 +1,7 @@
 import { createContext, type ReactElement, use } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
-import type { MemberTag } from '@/features/groups/member-tags';
+import type { MemberTag } from '@/features/communities/members/member-tags';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { QuoteRange } from '@/model/quote-range';

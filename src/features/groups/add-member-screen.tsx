@@ -2,6 +2,8 @@ import { Stack } from 'expo-router';
 import { useState } from 'react';
 import { SectionList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { InviteLabel, LinkInstead } from '@/features/communities/joining/adding-parts';
+import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { pluralWord } from '@/model/plural';
 import { ownSpaceOf } from '@/model/spaces';
@@ -15,8 +17,6 @@ import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
 import { Waiting } from '@/ui/waiting';
-import { InviteLabel, LinkInstead } from './joining/adding-parts';
-import { botCandidates, memberCandidates } from './joining/member-candidates';
 import { useNewMembers } from './joining/use-new-members';
 
 type NewMembers = ReturnType<typeof useNewMembers>;

@@ -3,6 +3,7 @@ import { useRouter } from 'expo-router';
 import { type ComponentProps, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { AccountSection } from '@/features/auth/account-field';
+import { FormScreen } from '@/features/communities/forms/form-screen';
 import { shareLink } from '@/features/people/share-link';
 import { Button } from '@/ui/button';
 import { Card } from '@/ui/cards';
@@ -17,7 +18,6 @@ import { useCopy } from '@/ui/use-copy';
 import { Waiting } from '@/ui/waiting';
 import { ChannelNameField } from './forms/channel-name-field';
 import { channelLink, withoutScheme } from './forms/channel-names';
-import { FormScreen } from './forms/form-screen';
 import { useChannelAccess } from './forms/use-channel-access';
 
 type Access = ReturnType<typeof useChannelAccess>;

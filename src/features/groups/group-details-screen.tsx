@@ -4,6 +4,9 @@ import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
 import { useExits } from '@/features/chat-actions/use-exits';
+import { BotsSection } from '@/features/communities/members/bots-section';
+import { MemberDialogs, type MemberTarget } from '@/features/communities/members/member-dialogs';
+import { type MemberActions, useMemberActions } from '@/features/communities/members/use-member-actions';
 import { handleLabel, ShareQr } from '@/features/people/qr/share-qr';
 import { SharedMediaScroll } from '@/features/shared-media/shared-media-scroll';
 import { contextOfRecord } from '@/messaging/chat-context';
@@ -20,14 +23,13 @@ import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
-import { BotsSection } from './bots-section';
+import { BotChatRightsSheet } from './details/bot-chat-rights-sheet';
+import { groupCommunity } from './details/group-community';
 import { GroupHead, isLeader } from './details/group-head';
 import { type GroupMenu, GroupMenus } from './details/group-menus';
-import { MemberDialogs, type MemberTarget } from './details/member-dialogs';
 import { MemberList } from './details/member-list';
 import { isManager } from './details/member-list-rules';
 import { type Group, useGroup } from './details/use-group';
-import { type MemberActions, useMemberActions } from './details/use-member-actions';
 import { channelLink } from './forms/channel-names';
 import { askBeforeDeleting, askBeforeLeaving } from './leaving-questions';
 
@@ -107,9 +109,10 @@ interface GroupPageProps {
 }
 
 function GroupPage({ group, detail, list, frame, onShowQr }: GroupPageProps) {
-  const actions = useMemberActions(detail, group);
-  const [target, setTarget] = useState<MemberTarget | null>(null);
-  const people = { group, detail, actions, target, setTarget };
+  const community = groupCommunity(detail, group);
+  const actions = useMemberActions(community);
+  const [target, setTarget] = useState<MemberTarget<ConversationMember> | null>(null);
+  const people = { group, detail, actions, setTarget };
   return (
     <>
       {list ? (
@@ -117,7 +120,10 @@ function GroupPage({ group, detail, list, frame, onShowQr }: GroupPageProps) {
       ) : (
         <Page {...people} frame={frame} onShowQr={onShowQr} />
       )}
-      <MemberDialogs {...people} />
+      <MemberDialogs
+        {...{ community, actions, target, setTarget }}
+        drawRights={(props) => <BotChatRightsSheet {...props} isChannel={detail.isChannel === true} />}
+      />
     </>
   );
 }
@@ -126,7 +132,7 @@ interface PeopleProps {
   group: Group;
   detail: ConversationDetail;
   actions: MemberActions;
-  setTarget(target: MemberTarget | null): void;
+  setTarget(target: MemberTarget<ConversationMember> | null): void;
 }
 
 function Page({

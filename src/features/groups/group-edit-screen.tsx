@@ -1,11 +1,11 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { ActivityIndicator, View } from 'react-native';
+import { EditFormScreen } from '@/features/communities/forms/edit-form-screen';
 import { Card } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
-import { EditFormScreen } from './forms/edit-form-screen';
 import { type GroupSwitch, useGroupForm } from './forms/use-group-form';
 
 /** Name, picture and description of a group or channel, and its settings, which count at once. */

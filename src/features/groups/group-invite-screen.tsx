@@ -2,12 +2,12 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { acceptGroupInviteLink, getGroupInviteLinkByToken } from '@/api/group-invites-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
+import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/communities/joining/invite-page';
 import { formatSubscriberCount } from '@/model/count-texts';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useRequest } from '@/ui/use-request';
-import { InviteCard, InviteChoice, InviteEnd, InvitePage } from './joining/invite-page';
 import { memberCountText } from './joining/join-texts';
 
 type Invite = GroupInvitePreview & { name: string };

@@ -3,6 +3,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { changeGroup, type GroupChange, getConversation } from '@/api/conversations-api';
+import { FormScreen } from '@/features/communities/forms/form-screen';
 import type { ConversationDetail, TopicsLayout } from '@/model/types/chats';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
@@ -11,7 +12,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { useRequest } from '@/ui/use-request';
-import { FormScreen } from './forms/form-screen';
 
 function useTopicSettings() {
   const { chatId } = useLocalSearchParams<{ chatId: string }>();

@@ -5,6 +5,8 @@ import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { createGroupConversation } from '@/api/conversations-api';
+import { FormScreen } from '@/features/communities/forms/form-screen';
+import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
 import { hasAlnumEdges } from '@/model/profile-rules';
 import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
 import { Card, CardTextInput } from '@/ui/cards';
@@ -14,9 +16,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChannelNameField } from './forms/channel-name-field';
 import { CHANNEL_USERNAME_HINT, channelLink, withoutScheme } from './forms/channel-names';
-import { FormScreen } from './forms/form-screen';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
-import { useAvatarChoice } from './forms/use-avatar-choice';
 import { useChannelUsernameCheck } from './forms/use-channel-username-check';
 
 export const TITLE_RULE = 'Название должно начинаться и заканчиваться буквой или цифрой';

@@ -4,6 +4,8 @@ import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { createGroupConversation } from '@/api/conversations-api';
+import { FormScreen } from '@/features/communities/forms/form-screen';
+import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { resolveContactName } from '@/model/people';
 import { hasAlnumEdges } from '@/model/profile-rules';
@@ -21,9 +23,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { UserListItem } from '@/ui/user-row';
-import { FormScreen } from './forms/form-screen';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
-import { useAvatarChoice } from './forms/use-avatar-choice';
 import { notAddedText } from './joining/use-new-members';
 import { TITLE_RULE } from './new-channel-screen';
 

@@ -2,6 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { createGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
+import { FormScreen } from '@/features/communities/forms/form-screen';
 import { REACTION_EMOJIS } from '@/features/emoji/reactions/vocabulary';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useGoBackFromHere } from '@/ui/back-button';
@@ -11,7 +12,6 @@ import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { FormScreen } from './forms/form-screen';
 import { TopicIcon } from './topics/topic-icon';
 
 const TOPIC_TITLE_MAX = 64;

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import { FormScreen } from '@/features/groups/forms/form-screen';
+import { FormScreen } from '@/features/communities/forms/form-screen';
 import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';
 import { Card } from '@/ui/cards';

@@ -63,7 +63,7 @@ interface ContentProps {
 
 /** Its menus and sheets lie over the whole frame, a phone's header included. */
 function Content({ page, list, frame }: ContentProps) {
-  const actions = useSpaceActions(page.space.id);
+  const actions = useSpaceActions(page.space);
   const [qrLink, setQrLink] = useState<string | null>(null);
   return (
     <>

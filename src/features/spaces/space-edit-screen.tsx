@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { EditFormScreen } from '@/features/groups/forms/edit-form-screen';
+import { EditFormScreen } from '@/features/communities/forms/edit-form-screen';
 import { Card } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';
 import { useSpaceForm } from './administration/use-space-form';

@@ -1,7 +1,7 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { acceptSpaceInviteLink, getSpaceInviteLinkByToken } from '@/api/space-invites-api';
-import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/groups/joining/invite-page';
+import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/communities/joining/invite-page';
 import { useRequest } from '@/ui/use-request';
 import { nameOfInvitedSpace, showJoinedSpace } from './joining/invited-space';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from './space-limits';

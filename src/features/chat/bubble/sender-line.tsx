@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { MemberTagChip } from '@/features/groups/member-tag-chip';
+import { MemberTagChip } from '@/features/communities/members/member-tag-chip';
 import type { ConversationDetail } from '@/model/types/chats';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';

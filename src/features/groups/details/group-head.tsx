@@ -3,6 +3,8 @@ import { type ComponentRef, useRef } from 'react';
 import { View } from 'react-native';
 import { getConversationAvatarFull } from '@/api/conversations-api';
 import { buildGroupInviteLinkUrl, getGroupInviteLink, resetGroupInviteLink } from '@/api/group-invites-api';
+import { InviteLinkBlock, type InviteLinks } from '@/features/communities/joining/invite-link-block';
+import { useMemberCountLine } from '@/features/communities/members/use-member-count-line';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { ActionButton } from '@/features/people/profile-action-row';
 import { ProfileHero } from '@/features/people/profile-hero';
@@ -14,10 +16,8 @@ import { ErrorLine } from '@/ui/error-line';
 import { type Measured, measureBelow } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { InviteLinkBlock, type InviteLinks } from '../joining/invite-link-block';
 import { isManager } from './member-list-rules';
 import type { Group } from './use-group';
-import { useMemberCountLine } from './use-member-count-line';
 
 const LINKS: InviteLinks = {
   get: getGroupInviteLink,

@@ -2,9 +2,9 @@ import { useFocusEffect, useRouter } from 'expo-router';
 import { useCallback, useRef, useState } from 'react';
 import { changeGroup, type GroupChange, getConversation } from '@/api/conversations-api';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
+import { type Opened, useEditForm } from '@/features/communities/forms/use-edit-form';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { type Opened, useEditForm } from './use-edit-form';
 
 export interface GroupSwitch {
   label: string;

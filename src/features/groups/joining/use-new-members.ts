@@ -5,10 +5,10 @@ import { addConversationMember, getConversation } from '@/api/conversations-api'
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
 import { getSpaceMembers } from '@/api/spaces-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
+import { useAdding } from '@/features/communities/joining/use-adding';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { useGoBackFromHere } from '@/ui/back-button';
-import { useAdding } from './use-adding';
 
 /** The group to which people or bots are added. Whoever may not add any is led away. */
 function useManagedGroup(chatId: string | undefined) {

@@ -1,5 +1,5 @@
 import { getSpace, updateSpace } from '@/api/spaces-api';
-import { type Opened, useEditForm } from '@/features/groups/forms/use-edit-form';
+import { type Opened, useEditForm } from '@/features/communities/forms/use-edit-form';
 import type { Space } from '@/model/types/spaces';
 import { resolveSpaceDescription, resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
 

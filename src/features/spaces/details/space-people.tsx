@@ -2,8 +2,13 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { BotsSection } from '@/features/groups/bots-section';
-import { MemberRow } from '@/features/groups/details/member-list';
+import { BotsSection } from '@/features/communities/members/bots-section';
+import {
+  confirmRemoval,
+  MemberDialogs,
+  type MemberTarget,
+} from '@/features/communities/members/member-dialogs';
+import { MemberRow } from '@/features/communities/members/member-row';
 import type { SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { ErrorLine } from '@/ui/error-line';
@@ -14,7 +19,8 @@ import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type ListSearch, useListSearch } from '../use-list-search';
-import { confirmSpaceRemoval, SpaceMemberDialogs, type SpaceMemberTarget } from './space-member-dialogs';
+import { BotRightsSheet } from './space-bot-rights-sheet';
+import { spaceCommunity } from './space-community';
 import type { SpacePage } from './space-pages-store';
 import { isMemberFound, isSpaceManager } from './space-rules';
 import type { SpaceActions } from './use-space-actions';
@@ -32,7 +38,7 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
   const styles = useStyles();
   const search = useListSearch<Row>();
   const { text, lookFor, isSearch } = search;
-  const [target, setTarget] = useState<SpaceMemberTarget | null>(null);
+  const [target, setTarget] = useState<MemberTarget<SpaceMember> | null>(null);
   const contacts = useContactsStore((state) => state.contactsById);
   const isBots = view === 'bots';
   const all = page.members.filter(({ user }) => Boolean(user.isBot) === isBots);
@@ -50,14 +56,18 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
       />
       <ErrorLine text={actions.error} style={styles.error} />
       {isBots ? <BotList {...list} /> : <PeopleList {...list} total={all.length} search={search} />}
-      {target ? <SpaceMemberDialogs {...{ actions, target, setTarget }} space={page.space} /> : null}
+      <MemberDialogs
+        community={spaceCommunity(page.space)}
+        {...{ actions, target, setTarget }}
+        drawRights={(props) => <BotRightsSheet {...props} />}
+      />
     </>
   );
 }
 
 type ListProps = Omit<SpacePeopleProps, 'view'> & {
   found: SpaceMember[];
-  setTarget(target: SpaceMemberTarget): void;
+  setTarget(target: MemberTarget<SpaceMember>): void;
 };
 
 function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
@@ -74,7 +84,7 @@ function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
         canManage={isSpaceManager(space)}
         hint="Бота из этого пространства можно позвать в любом его чате через @ и найти в поиске. Он может писать в нём системное уведомление, а если сделать его администратором — управлять участниками и группами в пределах выданных прав."
         onAdd={() => router.push({ pathname: '/space/add-member', params: { spaceId: space.id, bots: '1' } })}
-        onRemove={withBot((member) => confirmSpaceRemoval(member, actions))}
+        onRemove={withBot((member) => confirmRemoval(member, 'space', actions))}
         onManage={withBot((member) => setTarget({ member, dialog: 'rights' }))}
       />
     </ScrollView>

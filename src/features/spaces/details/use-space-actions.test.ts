@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
+import type { Space } from '@/model/types/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type SpaceActions, useSpaceActions } from './use-space-actions';
@@ -12,7 +13,7 @@ const { show } = openPage();
 let actions: SpaceActions;
 
 function Page() {
-  actions = useSpaceActions('second');
+  actions = useSpaceActions({ id: 'second' } as Space);
   return null;
 }
 

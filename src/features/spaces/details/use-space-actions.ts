@@ -1,79 +1,51 @@
-import { useState } from 'react';
 import { getSystemStream } from '@/api/conversations-api';
 import { revokeSpaceJoinRequest } from '@/api/space-invites-api';
-import {
-  changeSpaceMemberRole,
-  inviteSpaceMember,
-  removeSpaceMember,
-  updateSpacePrefs,
-} from '@/api/spaces-api';
-import { openChatScreen, openOrDraftDirectChat } from '@/features/navigation/open-chat';
-import type { MemberRole } from '@/model/types/chats';
-import type { Space, SpaceJoinRequest, SpaceMember, SpacePrefs } from '@/model/types/spaces';
-import { useContactsStore } from '@/store/contacts-store';
+import { inviteSpaceMember, updateSpacePrefs } from '@/api/spaces-api';
+import { useMemberActions } from '@/features/communities/members/use-member-actions';
+import { openChatScreen } from '@/features/navigation/open-chat';
+import type { Space, SpaceJoinRequest, SpacePrefs } from '@/model/types/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { spaceCommunity } from './space-community';
 import { useSpacePagesStore } from './space-pages-store';
 
-export function putSpaceMember(spaceId: string, member: SpaceMember) {
-  useSpacePagesStore.getState().put(spaceId, ({ members }) => ({
-    members: members.map((one) => (one.userId === member.userId ? member : one)),
-  }));
-}
-
-/** What one does on the pages of a space. What went wrong last stands in `error`. */
-export function useSpaceActions(spaceId: string) {
-  /** The member whose role is being changed, or the invitation that is being sent or revoked. */
-  const [busyId, setBusyId] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
+/** What one does on the pages of a space, its members included. */
+export function useSpaceActions(space: Space) {
+  const spaceId = space.id;
+  const actions = useMemberActions(spaceCommunity(space));
   const pages = () => useSpacePagesStore.getState();
-
-  const orTell = async (text: string, act: () => Promise<unknown>) => {
-    setError(null);
-    await act().catch(() => setError(text));
-  };
-  const change = (text: string, act: () => Promise<unknown>) =>
-    orTell(text, () => pages().change(spaceId, act));
-  const changeBusy = async (id: string, text: string, act: () => Promise<unknown>) => {
-    setBusyId(id);
-    await change(text, act);
-    setBusyId(null);
-  };
+  const change = (failure: string, act: () => Promise<unknown>, id?: string) =>
+    actions.run(() => pages().change(spaceId, act), failure, id);
 
   return {
-    ...{ busyId, error, setError },
-    changeRole: ({ userId }: SpaceMember, role: MemberRole) =>
-      changeBusy(userId, 'Не удалось изменить роль участника', async () =>
-        putSpaceMember(spaceId, await changeSpaceMemberRole(spaceId, userId, role)),
-      ),
-    remove: (userId: string) =>
-      change('Не удалось удалить участника', async () => {
-        await removeSpaceMember(spaceId, userId);
-        pages().put(spaceId, ({ members }) => ({ members: members.filter((one) => one.userId !== userId) }));
-      }),
+    ...actions,
     resend: ({ id, inviteeUserId }: SpaceJoinRequest) =>
-      changeBusy(id, 'Не удалось отправить повторное приглашение', async () => {
-        await inviteSpaceMember(spaceId, inviteeUserId);
-        void pages().load(spaceId); // begins when this change has ended
-      }),
+      change(
+        'Не удалось отправить повторное приглашение',
+        async () => {
+          await inviteSpaceMember(spaceId, inviteeUserId);
+          void pages().load(spaceId); // begins when this change has ended
+        },
+        id,
+      ),
     revoke: ({ id }: SpaceJoinRequest) =>
-      changeBusy(id, 'Не удалось отозвать приглашение', async () => {
-        await revokeSpaceJoinRequest(id);
-        pages().put(spaceId, ({ invitations }) => ({
-          invitations: invitations.filter((one) => one.id !== id),
-        }));
-      }),
-    write: ({ userId }: SpaceMember) =>
-      orTell('Не удалось открыть чат', () => openOrDraftDirectChat(userId, spaceId)),
-    addContact: ({ userId }: SpaceMember) =>
-      orTell('Не удалось выполнить действие', () => useContactsStore.getState().add(userId)),
+      change(
+        'Не удалось отозвать приглашение',
+        async () => {
+          await revokeSpaceJoinRequest(id);
+          pages().put(spaceId, ({ invitations }) => ({
+            invitations: invitations.filter((one) => one.id !== id),
+          }));
+        },
+        id,
+      ),
     openNotices: () =>
-      orTell('Не удалось открыть уведомления', async () => {
+      actions.run(async () => {
         const known = useConversationListStore
           .getState()
           .conversations.find((chat) => chat.type === 'system' && chat.spaceId === spaceId);
         await openChatScreen(known?.conversationId ?? (await getSystemStream(spaceId)).id);
-      }),
+      }, 'Не удалось открыть уведомления'),
     changePrefs: (prefs: SpacePrefs, shown: Partial<Space>) =>
       change('Не удалось изменить уведомления', async () => {
         pages().put(spaceId, ({ space }) => ({ space: { ...space, ...shown } }));

@@ -2,7 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useRef, useState } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useAvatarChoice } from '@/features/groups/forms/use-avatar-choice';
+import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
 import { hasAlnumEdges } from '@/model/profile-rules';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceMembers, getSpaces, inviteSpaceMember } from '@/api/spaces-api';
 import { isDecoyMode } from '@/core/this-account';
-import { useAdding } from '@/features/groups/joining/use-adding';
+import { useAdding } from '@/features/communities/joining/use-adding';
 import type { Space } from '@/model/types/spaces';
 import { resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
 import { useGoBackFromHere } from '@/ui/back-button';

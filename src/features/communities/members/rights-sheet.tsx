@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
+import { formatContactLabel } from '@/model/people';
 import { Button } from '@/ui/button';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
@@ -9,39 +10,43 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
+import { type BotRightsProps, type Member, WHOSE } from './community';
 
-interface RightsSheetProps<Key extends string> {
-  rights: readonly { key: Key; label: string; hint?: string }[];
+interface RightsSheetProps<M extends Member, Right extends string> extends BotRightsProps<M, Right> {
+  kind: keyof typeof WHOSE;
+  rights: readonly { key: Right; label: string; hint?: string }[];
   /** Switched on at first. */
-  chosen: readonly Key[];
-  isAdmin: boolean;
-  hint: string;
+  chosen: readonly Right[];
+  /** What the list says of a bot that is no admin yet. */
+  offer?: string;
   /** Tells how many are switched on. */
   hasCounter?: boolean;
   note?: string;
-  /** Rejects when they could not be saved, else closes the sheet. The rights come in the order of their switching on. */
-  onSave(rights: Key[]): Promise<void>;
-  onDemote?: () => void;
-  onCancel(): void;
 }
 
-/** What a bot may do as an admin. Its owner draws it while it is open. */
-export function RightsSheet<Key extends string>(props: RightsSheetProps<Key>) {
-  const { rights, isAdmin, hint, hasCounter, note, onSave, onDemote, onCancel } = props;
+/**
+ * What a bot may do as an admin. Its owner draws it while it is open, and gets the rights in the order of their
+ * switching on.
+ */
+export function RightsSheet<M extends Member, Right extends string>(props: RightsSheetProps<M, Right>) {
+  const { member, kind, rights, offer = 'Что ему можно делать:', hasCounter, note } = props;
+  const { onSave, onDone, onDemote, onCancel } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const [chosen, setChosen] = useState(props.chosen);
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
+  const isAdmin = member.role === 'ADMIN';
+  const bot = formatContactLabel(member.user);
 
   const save = async () => {
     setState('saving');
     try {
-      await onSave([...chosen]);
+      onDone(await onSave(member.userId, [...chosen]));
     } catch {
       setState('failed');
     }
   };
-  const toggle = (right: Key, isOn: boolean) => {
+  const toggle = (right: Right, isOn: boolean) => {
     const others = chosen.filter((one) => one !== right);
     setChosen(isOn ? [...others, right] : others);
   };
@@ -53,7 +58,11 @@ export function RightsSheet<Key extends string>(props: RightsSheetProps<Key>) {
         </Text>
         <IconButton icon="x" color={colors.textSecondary} room={10} label="Закрыть" onPress={onCancel} />
       </View>
-      <Text style={styles.hint}>{hint}</Text>
+      <Text style={styles.hint}>
+        {isAdmin
+          ? `${bot} — администратор ${WHOSE[kind]}. Что ему можно делать:`
+          : `Сделать ${bot} администратором ${WHOSE[kind]}. ${offer}`}
+      </Text>
       {hasCounter ? <Text style={styles.counter}>{`${chosen.length}/${rights.length}`}</Text> : null}
       <ScrollView style={styles.list}>
         <Card divided>
@@ -81,7 +90,7 @@ export function RightsSheet<Key extends string>(props: RightsSheetProps<Key>) {
         busy={state === 'saving'}
         onPress={() => void save()}
       />
-      {isAdmin && onDemote ? (
+      {isAdmin ? (
         <Button
           label="Снять права администратора"
           look="danger"

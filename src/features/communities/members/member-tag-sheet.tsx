@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { formatContactLabel, getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
-import type { ConversationMember } from '@/model/types/chats';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
@@ -12,23 +11,21 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useRequest } from '@/ui/use-request';
+import type { Member } from './community';
 import { MemberTagChip } from './member-tag-chip';
 import { MEMBER_TAG_MAX, resolveMemberTag } from './member-tags';
 
-/** Of a group or of a space. */
-type TaggedMember = Pick<ConversationMember, 'userId' | 'role' | 'tag' | 'user'>;
-
-interface MemberTagSheetProps<Member extends TaggedMember> {
-  member: Member;
+interface MemberTagSheetProps<M extends Member> {
+  member: M;
   /** Null removes the tag. */
-  onSave(userId: string, tag: string | null): Promise<Member>;
+  onSave(userId: string, tag: string | null): Promise<M>;
   /** The caller shows the member as he is now, and closes the sheet. */
-  onDone(member: Member): void;
+  onDone(member: M): void;
   onCancel(): void;
 }
 
 /** Gives a member a word beside the name. Its owner draws it while it is open. */
-export function MemberTagSheet<Member extends TaggedMember>(props: MemberTagSheetProps<Member>) {
+export function MemberTagSheet<M extends Member>(props: MemberTagSheetProps<M>) {
   const { member, onSave, onDone, onCancel } = props;
   const styles = useStyles();
   const { colors, scheme } = useTheme();
@@ -87,7 +84,7 @@ export function MemberTagSheet<Member extends TaggedMember>(props: MemberTagShee
 }
 
 /** As others will see it in the chat. */
-function Preview({ member, label }: { member: TaggedMember; label: string }) {
+function Preview({ member, label }: { member: Member; label: string }) {
   const styles = useStyles();
   const { user } = member;
   const chip = resolveMemberTag(member);

@@ -1,0 +1,122 @@
+import type { ReactElement } from 'react';
+import { confirmRemoveContact } from '@/features/people/remove-contact';
+import { useOpenProfile } from '@/features/people/use-open-profile';
+import { formatContactLabel } from '@/model/people';
+import { askBefore } from '@/store/alert-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { type BotRightsProps, type Community, type Member, WHOSE } from './community';
+import { MemberTagSheet } from './member-tag-sheet';
+import type { MemberActions } from './use-member-actions';
+
+export interface MemberTarget<M extends Member> {
+  member: M;
+  dialog: 'menu' | 'tag' | 'rights';
+}
+
+interface MemberDialogsProps<M extends Member, Right extends string> {
+  community: Community<M, Right>;
+  actions: MemberActions;
+  target: MemberTarget<M> | null;
+  setTarget(target: MemberTarget<M> | null): void;
+  drawRights(props: BotRightsProps<M, Right>): ReactElement;
+}
+
+/** What is open about one member: at most one of these. */
+export function MemberDialogs<M extends Member, Right extends string>(props: MemberDialogsProps<M, Right>) {
+  const { community, actions, target, setTarget, drawRights } = props;
+  if (!target) return null;
+  const { member, dialog } = target;
+  const close = () => setTarget(null);
+  const done = (changed: M) => {
+    community.put(changed);
+    close();
+  };
+  if (dialog === 'tag') {
+    return <MemberTagSheet member={member} onSave={community.setTag} onDone={done} onCancel={close} />;
+  }
+  if (dialog === 'rights') {
+    return drawRights({
+      member,
+      onSave: (userId, rights) => community.setRole(userId, 'ADMIN', rights),
+      onDone: done,
+      onDemote() {
+        close();
+        void actions.changeRole(member.userId, 'MEMBER');
+      },
+      onCancel: close,
+    });
+  }
+  return <MemberMenu {...{ community, actions, member, setTarget }} />;
+}
+
+/** Asks first. */
+export function confirmRemoval({ userId, user }: Member, from: keyof typeof WHOSE, actions: MemberActions) {
+  const alias = useContactsStore.getState().contactsById[userId]?.displayAlias;
+  askBefore(
+    `Удалить ${user.isBot ? 'бота' : 'пользователя'} из ${WHOSE[from]}?`,
+    `${formatContactLabel(user, alias)} будет удалён${user.isBot ? '' : '(а)'} из ${WHOSE[from]}.`,
+    'Удалить',
+    () => actions.remove(userId),
+  );
+}
+
+type MemberMenuProps<M extends Member, Right extends string> = Omit<
+  MemberDialogsProps<M, Right>,
+  'target' | 'drawRights'
+> & { member: M };
+
+function MemberMenu<M extends Member, Right extends string>(props: MemberMenuProps<M, Right>) {
+  const { community, actions, member, setTarget } = props;
+  const { kind, manages } = community;
+  const { userId, user, role } = member;
+  const openProfile = useOpenProfile();
+  const contact = useContactsStore((state) => state.contactsById[userId]);
+  const items: (ActionMenuItem | false)[] = [
+    { icon: 'message-circle', label: 'Написать сообщение', onPress: () => void actions.write(userId) },
+    { icon: 'user', label: 'Открыть профиль', onPress: () => openProfile(userId) },
+    contact
+      ? { icon: 'user-minus', label: 'Удалить из контактов', onPress: () => confirmRemoveContact(userId) }
+      : !user.isBot && {
+          icon: 'user-plus',
+          label: 'Добавить в контакты',
+          onPress: () => void actions.addContact(userId),
+        },
+    manages && {
+      icon: 'tag',
+      label: member.tag ? 'Изменить тег' : 'Назначить тег',
+      onPress: () => setTarget({ member, dialog: 'tag' }),
+    },
+    manages &&
+      user.isBot === true &&
+      role === 'ADMIN' && {
+        icon: 'sliders',
+        label: 'Права бота',
+        onPress: () => setTarget({ member, dialog: 'rights' }),
+      },
+    manages &&
+      role === 'MEMBER' && {
+        icon: 'user-check',
+        label: 'Назначить администратором',
+        onPress: () => {
+          if (user.isBot) setTarget({ member, dialog: 'rights' });
+          else void actions.changeRole(userId, 'ADMIN');
+        },
+      },
+    manages &&
+      role === 'ADMIN' && {
+        icon: 'user-minus',
+        label: 'Снять права администратора',
+        onPress: () => void actions.changeRole(userId, 'MEMBER'),
+      },
+    manages &&
+      role !== 'OWNER' && {
+        icon: 'user-x',
+        label: `Удалить из ${WHOSE[kind]}`,
+        destructive: true,
+        onPress: () => confirmRemoval(member, kind, actions),
+      },
+  ];
+  const label = formatContactLabel(user, contact?.displayAlias);
+  return <ActionMenu title={label} items={items} onClose={() => setTarget(null)} />;
+}

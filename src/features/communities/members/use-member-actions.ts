@@ -1,0 +1,45 @@
+import { useState } from 'react';
+import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import type { MemberRole } from '@/model/types/chats';
+import { useContactsStore } from '@/store/contacts-store';
+import type { Community, Member } from './community';
+
+/** What one does with the members of a group, channel or space. What went wrong last stands in `error`. */
+export function useMemberActions<M extends Member, Right extends string>(community: Community<M, Right>) {
+  const [busyId, setBusyId] = useState<string | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  /** `id` names whose row turns meanwhile. */
+  const run = async (
+    act: () => Promise<unknown>,
+    failure: string | ((reason: unknown) => string),
+    id: string | null = null,
+  ) => {
+    setError(null);
+    if (id) setBusyId(id);
+    await act().catch((reason) => setError(typeof failure === 'function' ? failure(reason) : failure));
+    if (id) setBusyId(null);
+  };
+  return {
+    ...{ busyId, error, setError, run },
+    changeRole: (userId: string, role: MemberRole) =>
+      run(
+        async () => community.put(await community.setRole(userId, role)),
+        (reason) => community.failure(reason, 'changeRole'),
+        userId,
+      ),
+    remove: (userId: string) =>
+      run(
+        async () => {
+          await community.remove(userId);
+          community.drop(userId);
+        },
+        (reason) => community.failure(reason, 'removeMember'),
+      ),
+    write: (userId: string) =>
+      run(() => openOrDraftDirectChat(userId, community.spaceId), 'Не удалось открыть чат'),
+    addContact: (userId: string) =>
+      run(() => useContactsStore.getState().add(userId), 'Не удалось выполнить действие'),
+  };
+}
+
+export type MemberActions = ReturnType<typeof useMemberActions>;

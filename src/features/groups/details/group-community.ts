@@ -1,0 +1,29 @@
+import { getConversationErrorMessage } from '@/api/conversation-errors';
+import {
+  changeConversationMemberRole,
+  removeConversationMember,
+  setConversationMemberTag,
+} from '@/api/conversations-api';
+import type { Community } from '@/features/communities/members/community';
+import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
+import { isManager } from './member-list-rules';
+import type { Group } from './use-group';
+
+/** A group or channel for the menus and sheets of its members. */
+export function groupCommunity(
+  detail: ConversationDetail,
+  { putMember, dropMember }: Group,
+): Community<ConversationMember, string> {
+  const { id, spaceId, isChannel } = detail;
+  return {
+    kind: isChannel ? 'channel' : 'group',
+    spaceId,
+    manages: isManager(detail),
+    setTag: (userId, tag) => setConversationMemberTag(id, userId, tag),
+    setRole: (userId, role, botRights) => changeConversationMemberRole(id, userId, role, botRights),
+    remove: (userId) => removeConversationMember(id, userId),
+    put: putMember,
+    drop: dropMember,
+    failure: getConversationErrorMessage,
+  };
+}

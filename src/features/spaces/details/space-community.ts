@@ -1,0 +1,27 @@
+import { changeSpaceMemberRole, removeSpaceMember, setSpaceMemberTag } from '@/api/spaces-api';
+import type { Community } from '@/features/communities/members/community';
+import type { Space, SpaceBotRight, SpaceMember } from '@/model/types/spaces';
+import { useSpacePagesStore } from './space-pages-store';
+import { isSpaceManager } from './space-rules';
+
+/** A space for the menus and sheets of its members. */
+export function spaceCommunity(space: Space): Community<SpaceMember, SpaceBotRight> {
+  const { id } = space;
+  const { change, put } = useSpacePagesStore.getState();
+  return {
+    kind: 'space',
+    spaceId: id,
+    manages: isSpaceManager(space),
+    setTag: (userId, tag) => change(id, () => setSpaceMemberTag(id, userId, tag)),
+    setRole: (userId, role, botRights) =>
+      change(id, () => changeSpaceMemberRole(id, userId, role, botRights)),
+    remove: (userId) => change(id, () => removeSpaceMember(id, userId)),
+    put: (member) =>
+      put(id, ({ members }) => ({
+        members: members.map((one) => (one.userId === member.userId ? member : one)),
+      })),
+    drop: (userId) => put(id, ({ members }) => ({ members: members.filter((one) => one.userId !== userId) })),
+    failure: (_reason, changed) =>
+      changed === 'changeRole' ? 'Не удалось изменить роль участника' : 'Не удалось удалить участника',
+  };
+}
