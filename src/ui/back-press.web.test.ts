@@ -7,6 +7,7 @@ import { useBackPress, useLayerFocus, useLayerKeys } from './back-press.web';
 import { ModalWindow } from './modal-window.web';
 
 vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
 
 /** As phones' browsers have it: each is told of one press, and only the last one made. */
 const watchers: FakeCloseWatcher[] = [];

@@ -7,7 +7,7 @@ import { Sheet, type SheetProps } from './sheet';
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-reanimated', async () => (await import('../../tests/helpers/animations')).animations);
 vi.mock('react-native-worklets', async () => (await import('../../tests/helpers/animations')).worklets);
-vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ bottom: 0 }) }));
+vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
 vi.mock('react-native-gesture-handler', async () => ({
   GestureHandlerRootView: (await import('react-native')).View,
 }));

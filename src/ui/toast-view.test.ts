@@ -8,7 +8,7 @@ import { MediaToast } from './toast-view';
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-reanimated', async () => (await import('../../tests/helpers/animations')).animations);
 vi.mock('react-native-worklets', async () => (await import('../../tests/helpers/animations')).worklets);
-vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ bottom: 0 }) }));
+vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
 vi.mock('./theme/host-scheme', () => ({}));
 
 const { show } = openPage();
