@@ -9,31 +9,34 @@ export function useAnsweredRows() {
   const view = useChatView();
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const asked = useRef(new Set<string>());
+  const asked = useRef({ isOnline, ids: new Set<string>() });
 
   const lookUp = useCallback(
     async (messageIds: string[]) => {
       const found = await loadAnsweredRows(view.context(), messageIds).catch(() => null);
-      if (!found) return messageIds; // the quotes stay as they are
+      if (!found) return; // the quotes stay as they are
       const rowOf = new Map(found.map((row) => [row.messageId, row]));
       const looked = Object.fromEntries(messageIds.map((id) => [id, rowOf.get(id)]));
       view.store.setState(({ answeredRows }) => ({ answeredRows: { ...answeredRows, ...looked } }));
-      return messageIds.filter((id) => !looked[id]);
     },
     [view],
   );
 
   useEffect(() => {
+    if (asked.current.isOnline !== isOnline) {
+      // What only the server has may have been asked for without a line, or just when it broke.
+      const { answeredRows } = view.store.getState();
+      const known = [...asked.current.ids].filter((id) => answeredRows[id]);
+      asked.current = { isOnline, ids: new Set(known) };
+    }
+    const { ids } = asked.current;
     const loaded = new Set(rows?.map(({ messageId }) => messageId));
     const answered = new Set(rows?.flatMap(({ replyToMessageId }) => replyToMessageId ?? []));
-    const missing = [...answered].filter((id) => !loaded.has(id) && !asked.current.has(id));
+    const missing = [...answered].filter((id) => !loaded.has(id) && !ids.has(id));
     if (missing.length === 0) return;
-    for (const id of missing) asked.current.add(id);
-    void lookUp(missing).then((unknown) => {
-      // What only the server has is asked for again when the line is back.
-      if (!isOnline) for (const id of unknown) asked.current.delete(id);
-    });
-  }, [lookUp, rows, isOnline]);
+    for (const id of missing) ids.add(id);
+    void lookUp(missing);
+  }, [view, lookUp, rows, isOnline]);
 
   useEffect(
     () =>
