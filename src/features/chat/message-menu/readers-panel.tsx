@@ -1,6 +1,6 @@
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { ScrollView, Text, View } from 'react-native';
-import { formatClockTime, getAvatarColor } from '@/model/people';
+import { formatClockTime, getAvatarColor, getDisplayName } from '@/model/people';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -23,15 +23,15 @@ export function ReadersPanel({ readers, width }: { readers: Reader[]; width: num
 function ReaderLine({ reader: { userId, readAt, reaction, mentioned } }: { reader: Reader }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const isOwn = useAuthStore(({ user }) => user?.id === userId);
+  const own = useAuthStore(({ user }) => (user?.id === userId ? user : null));
   const shownName = useChatState(({ people }) => people.names[userId]);
   const uri = useChatState(({ people }) => people.avatars[userId]);
-  const name = isOwn ? 'Вы' : (shownName ?? 'Участник');
+  const name = shownName ?? (own ? getDisplayName(own) : 'Участник');
   return (
     <View style={styles.line}>
       <Avatar size={26} name={name} color={getAvatarColor(userId)} uri={uri} />
       <Text style={styles.name} numberOfLines={1}>
-        {name}
+        {own ? 'Вы' : name}
       </Text>
       <View style={styles.sign}>
         {reaction ? (
