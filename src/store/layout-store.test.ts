@@ -22,3 +22,25 @@ test('the pane shows one thing at a time, and the folder over the list stays out
   pane.clear();
   expect(useWidePaneStore.getState().listFolder).toBe('archived');
 });
+
+test('a chat that holds something unsaved is asked before anything else takes its place', () => {
+  const { select, openPage, openJoinPreview } = useWidePaneStore.getState();
+  const shown = () => useWidePaneStore.getState();
+  select('chat');
+  let leave = () => {};
+  useWidePaneStore.setState({ askFirst: (go) => (leave = go) });
+  select('chat', 'message');
+  expect(shown().targetMessageId).toBe('message');
+  for (const goOn of [
+    () => select('other'),
+    () => select('chat', null, { startInSearch: true }),
+    () => openPage('privacy'),
+    () => openJoinPreview({ chatId: 'group' }),
+  ]) {
+    goOn();
+    expect(shown()).toMatchObject({ chatId: 'chat', targetMessageId: 'message' });
+  }
+  select('other');
+  leave();
+  expect(shown()).toMatchObject({ chatId: 'other', targetMessageId: null });
+});

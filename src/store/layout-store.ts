@@ -38,6 +38,8 @@ interface WidePaneState {
   page: WidePageId | null;
   /** Lies over the chat list, so it does not depend on what the pane shows. */
   listFolder: ListFolder | null;
+  /** Set while the chat holds what would be lost with it: asks, and calls `leave` after a yes. */
+  askFirst: ((leave: () => void) => void) | null;
 
   select(
     chatId: string,
@@ -63,20 +65,34 @@ const EMPTY_PANE = {
 };
 
 /** What stands beside the chat list on a wide window. */
-export const useWidePaneStore = createAccountStore<WidePaneState>((set) => ({
-  ...EMPTY_PANE,
-  choices: 0,
-  listFolder: null,
+export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => {
+  const replaceChat = (place: Partial<WidePaneState>) => {
+    const { askFirst } = get();
+    const leave = () => set({ ...EMPTY_PANE, ...place });
+    if (askFirst) askFirst(leave);
+    else leave();
+  };
+  return {
+    ...EMPTY_PANE,
+    choices: 0,
+    listFolder: null,
+    askFirst: null,
 
-  select: (chatId, targetMessageId = null, way = {}) =>
-    set(({ choices }) => ({ ...EMPTY_PANE, ...way, chatId, targetMessageId, choices: choices + 1 })),
-  press: (pressedChatId) => set({ pressedChatId }),
-  openJoinPreview: (joinPreview) => set({ ...EMPTY_PANE, joinPreview }),
-  openPage: (page) => set({ ...EMPTY_PANE, page }),
-  closePage: () => set({ page: null }),
-  clear: () => set(EMPTY_PANE),
-  setListFolder: (listFolder) => set({ listFolder }),
-}));
+    select: (chatId, targetMessageId = null, way = {}) => {
+      const place = { ...way, chatId, targetMessageId, choices: get().choices + 1 };
+      // Another place in the same chat, unless its search begins or ends: that draws it anew.
+      const stays = get().chatId === chatId && get().startInSearch === Boolean(way.startInSearch);
+      if (stays) set({ ...EMPTY_PANE, ...place });
+      else replaceChat(place);
+    },
+    press: (pressedChatId) => set({ pressedChatId }),
+    openJoinPreview: (joinPreview) => replaceChat({ joinPreview }),
+    openPage: (page) => replaceChat({ page }),
+    closePage: () => set({ page: null }),
+    clear: () => set(EMPTY_PANE),
+    setListFolder: (listFolder) => set({ listFolder }),
+  };
+});
 
 interface WideListWidthState {
   width: number | null;

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { type Download, expect, type Page } from '@playwright/test';
 import { WHOLE_BROWSER } from './address.ts';
-import { composer, openFriends, pickFiles } from './people.ts';
+import { chatRow, composer, openFriends, pickFiles } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -171,9 +171,18 @@ test('a held microphone sends, and a locked one asks before it loses what was sa
 
   await microphone.press('Enter');
   await expect(igor.getByRole('button', { name: 'Приостановить запись' })).toBeVisible();
-  await igor.getByRole('button', { name: 'Закрыть чат' }).click();
-  await igor.getByRole('button', { name: 'Продолжить', exact: true }).click();
+  for (const place of [chatRow(igor, 'Уведомления'), igor.getByRole('button', { name: 'Закрыть чат' })]) {
+    await place.click();
+    await igor.getByRole('button', { name: 'Продолжить', exact: true }).click();
+  }
   await igor.getByRole('button', { name: 'Закрыть чат' }).click();
   await igor.getByRole('button', { name: 'Сбросить' }).click();
   await expect(igor.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
+
+  // A phone's browser hears Escape where the phone has its way back.
+  await marina.getByRole('button', { name: 'Записать голосовое сообщение' }).press('Enter');
+  await expect(marina.getByRole('button', { name: 'Приостановить запись' })).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await marina.getByRole('button', { name: 'Сбросить' }).tap();
+  await expect(chatRow(marina, 'Игорь Соколов')).toBeVisible();
 });

@@ -1,5 +1,8 @@
+import { useEffect } from 'react';
 import { Pressable } from 'react-native';
+import { useWidePaneStore } from '@/store/layout-store';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { unlessRecording } from '../actions/unless-recording';
 import { useChatState, useChatView } from '../contract';
 
 /** While a voice message is recorded, a press on the messages asks whether it may be lost. */
@@ -7,6 +10,12 @@ export function RecordingCover({ top }: { top: number }) {
   const view = useChatView();
   const isRecording = useChatState((state) => state.isRecording);
   const bottom = useChatState((state) => state.composerHeight);
+  // Beside the list, another chat is but a press away.
+  useEffect(() => {
+    if (!isRecording || !view.embedded) return;
+    useWidePaneStore.setState({ askFirst: (leave) => unlessRecording(view, leave) });
+    return () => useWidePaneStore.setState({ askFirst: null });
+  }, [isRecording, view]);
   if (!isRecording) return null;
   return (
     <Pressable

@@ -1,9 +1,10 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { BackHandler } from 'react-native';
+import { useEscapeKey } from '@/ui/back-press';
 import { hapticTap } from '@/ui/haptics';
 import { type ChatOrigin, leaveChat } from '../actions/leave-chat';
-import { useChatView } from '../contract';
+import { useChatState, useChatView } from '../contract';
 import { closeChatSearch } from '../search/open-search';
 import { useReturnToTopics } from '../threads/use-topics';
 import { useChatEscape } from './use-chat-escape';
@@ -35,6 +36,11 @@ export function useHardwareBack(origin: ChatOrigin) {
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => back());
     return () => subscription.remove();
   }, [focused]);
+  // In a phone's browser the way back would else lead to the page before, past the question for the recording.
+  useEscapeKey(
+    useChatState((state) => state.isRecording),
+    back,
+  );
   useChatEscape(() => {
     const { editTarget, replyTarget } = view.store.getState();
     if (closeOne()) return;
