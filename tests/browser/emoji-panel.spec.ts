@@ -37,6 +37,15 @@ test('emoji, a GIF and a sticker are found in the panel and sent', async ({ brow
   await expect(log(igor).getByLabel(/^Стикер/)).toBeVisible();
 });
 
+test('a tap beside the panel closes it, and still hits the message that was there', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await openPanel(marina);
+  await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeVisible();
+  await log(marina).getByText('Привет!').tap();
+  await expect(marina.getByRole('menuitem', { name: 'Ответить' })).toBeVisible();
+  await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeHidden();
+});
+
 test('without a connection the panel opens, and asks for GIFs again when told to', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await marina.evaluate(() => navigator.serviceWorker.ready); // it has all files of the app by then

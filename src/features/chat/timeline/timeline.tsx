@@ -12,7 +12,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDraftRows } from '../bots/bot-draft';
 import { hasSenderLines } from '../bubble/sender-line';
-import { setPanelOpen } from '../composer/emoji-panel';
 import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../threads/new-thread-card';
@@ -36,6 +35,7 @@ import { useAttention } from './use-attention';
 import { useJumps, useTarget, useTopicTarget } from './use-jumps';
 import { useKeyboardRoom } from './use-keyboard-room';
 import { useIsOutdated, useLeftPlace } from './use-left-place';
+import { usePanelClosing } from './use-panel-closing';
 import { useReading } from './use-reading';
 import { useRowMotions } from './use-row-motions';
 import { shownRows } from './visible-rows';
@@ -248,9 +248,10 @@ function MessageTimeline(props: MessageTimelineProps) {
   }, [isOnline]);
   // A page may bring nothing of the open topic, and then nothing moves that would ask for the next one.
   usePageByPage(timeline, topics.isByTopic, continueLoading);
+  const closesPanel = usePanelClosing();
 
   return (
-    <View style={styles.timeline} onTouchStart={() => setPanelOpen(view, false)}>
+    <View style={styles.timeline} {...closesPanel}>
       <TimelineList
         ref={list}
         entries={entries}

@@ -1,0 +1,27 @@
+import { useRef } from 'react';
+import type { GestureResponderEvent } from 'react-native';
+import { setPanelOpen } from '../composer/emoji-panel';
+import { useChatView } from '../contract';
+
+const TAP_SLOP = 10;
+/** Browsers look for what a tap has hit only when the finger is up. */
+const CLICK_MS = 60;
+
+/** Whoever touches the messages is done with the emoji panel. They move when it closes, so a tap is heard before. */
+export function usePanelClosing() {
+  const view = useChatView();
+  const beganAt = useRef(0);
+  const close = () => setPanelOpen(view, false);
+  const placeOf = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.touches[0]?.pageY ?? 0;
+  return {
+    onTouchStart(event: GestureResponderEvent) {
+      beganAt.current = placeOf(event);
+    },
+    onTouchMove(event: GestureResponderEvent) {
+      if (Math.abs(placeOf(event) - beganAt.current) > TAP_SLOP) close();
+    },
+    onTouchEnd() {
+      setTimeout(close, CLICK_MS);
+    },
+  };
+}
