@@ -138,6 +138,15 @@ test('a file joins a sent message although the page was reloaded before it had l
   await expect(inChat(marina, 'смета.txt')).toBeVisible();
 });
 
+/** The page is about to be loaded anew, and whoever uses it thinks better of it. */
+async function beginToReload(page: Page) {
+  const asking = page.waitForEvent('dialog');
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  const question = await asking;
+  expect(question.type()).toBe('beforeunload');
+  await question.dismiss();
+}
+
 test('the browser asks before a page goes that is still copying a file', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await igor.evaluate(() => {
@@ -148,16 +157,29 @@ test('the browser asks before a page goes that is still copying a file', async (
       return createWritable.apply(this, options);
     };
   });
-  const asking = igor.waitForEvent('dialog');
   await pickFiles(igor, { 'кино.txt': 'Кино' });
   await send(igor);
   await expect(igor.getByRole('log').getByText('кино.txt')).toBeVisible();
-  await igor.evaluate(() => void setTimeout(() => location.reload()));
-  const question = await asking;
-  expect(question.type()).toBe('beforeunload');
-  await question.dismiss();
+  await beginToReload(igor);
   await igor.evaluate(() => window.dispatchEvent(new Event('large-file-read')));
   await expect(inChat(marina, 'кино.txt')).toBeVisible();
+});
+
+test('the browser asks before a page goes that still makes a sent photo smaller', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  let goOn = () => {};
+  const isAwaited = new Promise<void>((resolve) => (goOn = resolve));
+  await igor.route(/pictures-worker/, async (route) => {
+    await isAwaited;
+    await route.continue();
+  });
+  await dropPhotos(composer(igor), 1);
+  await expect(igor.getByRole('button', { name: 'Убрать 0.jpg' })).toBeVisible();
+  await composer(igor).fill('С озера');
+  await send(igor);
+  await beginToReload(igor);
+  goOn();
+  await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
 });
 
 test('a held microphone sends, and a locked one asks before it loses what was said', async ({ browser }) => {
@@ -171,6 +193,7 @@ test('a held microphone sends, and a locked one asks before it loses what was sa
 
   await microphone.press('Enter');
   await expect(igor.getByRole('button', { name: 'Приостановить запись' })).toBeVisible();
+  await beginToReload(igor);
   for (const place of [chatRow(igor, 'Уведомления'), igor.getByRole('button', { name: 'Закрыть чат' })]) {
     await place.click();
     await igor.getByRole('button', { name: 'Продолжить', exact: true }).click();

@@ -4,6 +4,7 @@ import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
+import { askBeforeLeaving } from '@/platform/leave-question';
 import { randomUuid } from '@/platform/random';
 import {
   type Departure,
@@ -81,8 +82,10 @@ export async function sendMessage(
   // Whoever has scrolled far up sees it as soon as the chat's end is there.
   if (!timelineOf(conversationId)?.hasMoreNewer)
     showUnsent(conversationId, { ...row, sendStatus: 'writing' });
+  // Until their uploads begin, files lie nowhere but in the page.
+  const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? askBeforeLeaving(work) : work);
   try {
-    await stored;
+    await untilDone(stored);
   } catch (error) {
     // It has left meanwhile: a text that the server has must not come back to be sent again.
     if (!(await firstTry)) {
@@ -92,7 +95,7 @@ export async function sendMessage(
     updateRow(conversationId, row.key, { sendStatus: 'delivered' });
     return localPendingId;
   }
-  await returnToLiveTail(context);
+  await untilDone(returnToLiveTail(context));
   showUnsent(conversationId, row);
 
   // The message follows when all of them have ended.

@@ -1,5 +1,5 @@
 import { isDecoyMode } from '@/core/this-account';
-import { prepareForSend } from '@/features/media/picking/prepare';
+import { prepareAhead } from '@/features/media/picking/prepare';
 import { stagePastedFiles } from '@/features/media/picking/sources';
 import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
 import type { ChatView, ChatViewState } from '../contract';
@@ -18,7 +18,7 @@ export function stageFiles(view: ChatView, files: StagedAttachment[]) {
   if (files.length === 0) return;
   const { editTarget } = view.store.getState();
   change(view, (staged) => withStaged(staged, files, editTarget?.existingAttachments));
-  void prepareForSend(stagedIn(view.store.getState()));
+  prepareAhead(stagedIn(view.store.getState()));
 }
 
 export const unstageFile = (view: ChatView, file: StagedAttachment) =>

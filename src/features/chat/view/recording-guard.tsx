@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { Pressable } from 'react-native';
+import { askBeforeLeaving } from '@/platform/leave-question';
 import { useWidePaneStore } from '@/store/layout-store';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { unlessRecording } from '../actions/unless-recording';
@@ -16,6 +17,12 @@ export function RecordingCover({ top }: { top: number }) {
     useWidePaneStore.setState({ askFirst: (leave) => unlessRecording(view, leave) });
     return () => useWidePaneStore.setState({ askFirst: null });
   }, [isRecording, view]);
+  useEffect(() => {
+    if (!isRecording) return;
+    let end = () => {};
+    void askBeforeLeaving(new Promise<void>((resolve) => (end = resolve)));
+    return () => end();
+  }, [isRecording]);
   if (!isRecording) return null;
   return (
     <Pressable

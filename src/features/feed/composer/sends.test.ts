@@ -21,7 +21,10 @@ vi.mock('@/features/navigation/open-chat', async (importOriginal) => ({
   openChatScreen: (...wish: unknown[]) => openChatScreen(...wish),
   resolveDirectConversationId: () => directChat(),
 }));
-vi.mock('@/features/media/picking/prepare', () => ({ prepareForSend: async (files: unknown[]) => files }));
+vi.mock('@/features/media/picking/prepare', () => ({
+  prepareForSend: async (files: unknown[]) => files,
+  prepareAhead() {},
+}));
 /** The server names the chat of the own posts when it is let to. */
 let answer: PromiseWithResolvers<string>;
 vi.mock('@/api/feed-api', async (importOriginal) => ({

@@ -1,5 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
-import { prepareForSend } from '@/features/media/picking/prepare';
+import { prepareAhead } from '@/features/media/picking/prepare';
 import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
 import { keepWaitingFiles } from '@/features/media/picking/waiting-files';
 import type { Poll } from '@/model/contents/poll';
@@ -73,7 +73,7 @@ export const useWrittenStore = createAccountStore<WrittenState>(
       stage(files) {
         if (files.length === 0) return;
         changePost(({ staged }) => ({ staged: withStaged(staged, files) }));
-        void prepareForSend(get().staged);
+        prepareAhead(get().staged);
       },
       unstage: (file) => changePost(({ staged }) => ({ staged: staged.filter((other) => other !== file) })),
       choosePoll: (poll) => changePost(() => ({ poll })),

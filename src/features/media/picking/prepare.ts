@@ -1,4 +1,5 @@
 import type { AttachmentKind, OutgoingAttachment } from '@/model/contents/attachments';
+import { askBeforeLeaving } from '@/platform/leave-question';
 import { readTagsForSend } from '../audio-tags';
 import { compressImageForSend, makeMediaThumb, makeVideoThumbs } from './previews';
 import type { StagedAttachment } from './staged';
@@ -33,11 +34,8 @@ async function prepare(staged: StagedAttachment): Promise<OutgoingAttachment> {
 
 const prepared = new WeakMap<StagedAttachment, Promise<OutgoingAttachment>>();
 
-/**
- * Makes files ready to be sent, all at the same time. None fails: what cannot be made is left out. A large photo takes
- * a second, so files that wait in the composer are made ready there.
- */
-export const prepareForSend = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
+/** All at the same time. None fails: what cannot be made is left out. */
+const makeReady = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   Promise.all(
     files.map((staged) => {
       const file = prepared.get(staged) ?? prepare(staged);
@@ -45,3 +43,10 @@ export const prepareForSend = (files: StagedAttachment[]): Promise<OutgoingAttac
       return file;
     }),
   );
+
+/** A large photo takes a second, so files that wait in a composer are made ready there. */
+export const prepareAhead = (files: StagedAttachment[]): void => void makeReady(files);
+
+/** Makes the files of a message ready. It has left the composer by then, and lies nowhere on the device yet. */
+export const prepareForSend = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
+  askBeforeLeaving(makeReady(files));
