@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { type Download, expect, type Page } from '@playwright/test';
 import { WHOLE_BROWSER } from './address.ts';
-import { chatRow, composer, openFriends, pickFiles } from './people.ts';
+import { beginToReload, chatRow, composer, openFriends, pickFiles } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -137,15 +137,6 @@ test('a file joins a sent message although the page was reloaded before it had l
   await expect(marina.getByRole('log').getByText('Смета на лето')).toBeVisible();
   await expect(inChat(marina, 'смета.txt')).toBeVisible();
 });
-
-/** The page is about to be loaded anew, and whoever uses it thinks better of it. */
-async function beginToReload(page: Page) {
-  const asking = page.waitForEvent('dialog');
-  await page.evaluate(() => void setTimeout(() => location.reload()));
-  const question = await asking;
-  expect(question.type()).toBe('beforeunload');
-  await question.dismiss();
-}
 
 test('the browser asks before a page goes that is still copying a file', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);

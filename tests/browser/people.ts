@@ -98,3 +98,12 @@ export async function pickFiles(page: Page, files: Record<string, string>, opene
     })),
   );
 }
+
+/** The page is about to be loaded anew, and whoever uses it thinks better of it. */
+export async function beginToReload(page: Page) {
+  const asking = page.waitForEvent('dialog');
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  const question = await asking;
+  expect(question.type()).toBe('beforeunload');
+  await question.dismiss();
+}

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, type Page } from '@playwright/test';
-import { composer, openFriends, pickFiles } from './people.ts';
+import { beginToReload, composer, openFriends, pickFiles } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -81,9 +81,5 @@ test('a private window asks before it goes with a file that has not left yet', a
   await pickFiles(igor, { 'план.txt': 'План' });
   await sendFiles(igor);
   await isOnItsWay;
-  const asking = igor.waitForEvent('dialog');
-  await igor.evaluate(() => void setTimeout(() => location.reload()));
-  const question = await asking;
-  expect(question.type()).toBe('beforeunload');
-  await question.dismiss();
+  await beginToReload(igor);
 });
