@@ -18,12 +18,16 @@ async function expectAccountClosed(page: Page, password: string) {
   await expect(page.getByText('Не удалось проверить — проверьте соединение')).toBeVisible();
 }
 
-/** The address of a group that the real person has looked at holds its name. The browser's way back leads there. */
-async function expectNoGroupToJoin(page: Page) {
-  await page.evaluate(() => {
-    history.pushState({ id: 'before' }, '', '/group/join?chatId=1&title=Ночной%20дозор');
-    dispatchEvent(new PopStateEvent('popstate'));
-  });
+/** Some addresses that the real person has left hold names and numbers. The browser's way back leads there. */
+async function expectNothingInAddresses(page: Page) {
+  const goBackTo = (address: string) =>
+    page.evaluate((to) => {
+      history.pushState({ id: to }, '', to);
+      dispatchEvent(new PopStateEvent('popstate'));
+    }, address);
+  await goBackTo('/calls/new?number=79990001122');
+  await expect(page.getByPlaceholder('Имя, номер, @имя_пользователя')).toBeVisible();
+  await goBackTo('/group/join?chatId=1&title=Ночной%20дозор');
   await expect(page).toHaveURL(/\/chats$/);
   await expect(page.getByText('Ночной дозор')).toHaveCount(0);
 }
@@ -76,7 +80,7 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await typePin(page, '9876');
   await expect(page.getByRole('button', { name: /Игорь|Ольга|Марина/ }).first()).toBeVisible();
   await expect(realChat).toHaveCount(0);
-  await expectNoGroupToJoin(page);
+  await expectNothingInAddresses(page);
   await writeAndChange(page);
   await expectAccountClosed(page, anna.password);
 

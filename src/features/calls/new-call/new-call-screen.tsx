@@ -3,6 +3,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isDecoyMode } from '@/core/this-account';
 import { formatContactLabel, resolveAvatarUri } from '@/model/people';
 import { formatPhoneInput, isPlausiblePhone } from '@/model/phone';
 import type { CallMedia } from '@/model/types/calls';
@@ -29,7 +30,8 @@ import { PersonRow } from './person-row';
 /** Begins with the keys when a number stands in its address. */
 export function NewCallScreen() {
   const styles = useStyles();
-  const { number } = useLocalSearchParams<{ number?: string }>();
+  const params = useLocalSearchParams<{ number?: string }>();
+  const number = isDecoyMode() ? null : params.number; // made-up people have none: it is that of a real one
   const [isDialling, setDialling] = useState(Boolean(number));
   const [text, setText] = useState(number ? formatPhoneInput(number) : '');
   const { isBusy, error, place, forgetError } = usePlacing();
