@@ -3,6 +3,7 @@ import { forThisAccount, ownUserId } from '@/core/this-account';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { ConversationContext } from '@/model/types/timeline';
+import { appAlert, isAsking } from './alert-store';
 import { useFeedStore } from './feed-store';
 import { useMessageStore } from './message-store';
 import { textForChat } from './send-to-chats';
@@ -53,5 +54,33 @@ export async function publishToGlobalFeed(
   await useMessageStore.getState().sendMessage(feed, content, null, null, [], {
     feedAudience: { toContacts: true, spaceIds: [] },
     isKeptEnough: true,
+  });
+}
+
+export type FeedShare = 'published' | 'cancelled' | 'failed';
+
+/** A mini app that asks by its session asks one question at a time. */
+export async function confirmAndShareToFeed(
+  text: string,
+  attachments: MessageAttachment[] = [],
+  asker?: string,
+): Promise<FeedShare> {
+  if (asker && isAsking(asker)) return 'cancelled';
+  return new Promise((answer) => {
+    const publish = () =>
+      publishToGlobalFeed(text, attachments).then(
+        () => answer('published'),
+        () => answer('failed'),
+      );
+    const cancel = () => answer('cancelled');
+    appAlert(
+      'Опубликовать в ленте «Глобал»?',
+      text,
+      [
+        { text: 'Отмена', style: 'cancel', onPress: cancel },
+        { text: 'Опубликовать', onPress: () => void publish() },
+      ],
+      { asker, onDismiss: cancel },
+    );
   });
 }

@@ -24,8 +24,8 @@ export async function handleInlineButtonPress(
   switch (button.kind) {
     case 'feed_share': {
       // The feed comes with scripts of its own.
-      const outcome = await import('@/features/bots/mini-apps/bridge/client-actions').then(
-        (actions) => actions.confirmAndShareToFeed(button.shareText, button.includeMedia ? attachments : []),
+      const outcome = await import('@/store/publish-to-feed').then(
+        (feed) => feed.confirmAndShareToFeed(button.shareText, button.includeMedia ? attachments : []),
         () => 'failed',
       );
       if (outcome === 'published') toast('Опубликовано в ленте');

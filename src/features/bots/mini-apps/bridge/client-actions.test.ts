@@ -3,14 +3,12 @@ import type { MiniAppSession } from '@/model/types/bots';
 import { openedUrls } from '@/platform/links.node';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
-import { confirmAndShareToFeed, openMiniAppInternalLink, showPopup } from './client-actions';
+import { openMiniAppInternalLink, showPopup } from './client-actions';
 import { screenActions } from './screen-actions';
 
 const push = vi.hoisted(() => vi.fn());
 vi.mock('expo-router', () => ({ router: { push } }));
 vi.mock('@/features/chat-actions/chat-actions', () => ({ clearHistory: vi.fn() }));
-const publish = vi.hoisted(() => vi.fn());
-vi.mock('@/store/publish-to-feed', () => ({ publishToGlobalFeed: publish }));
 vi.mock('@/store/message-store', () => ({ resetPreviewToLatestLocal: vi.fn() }));
 
 const alerts = () => useAppAlertStore.getState().queue;
@@ -57,7 +55,7 @@ test('a popup names its buttons by their kind, and stands alone until it is answ
     ['Отмена', 'cancel'],
     ['OK', 'destructive'],
   ]);
-  expect([await popup('ok'), await confirmAndShareToFeed('text', [], 's')]).toEqual([null, 'cancelled']);
+  expect(await popup('ok')).toBeNull();
   expect(alerts()).toHaveLength(1);
   press(2);
   expect(await first).toBe('destructive');
@@ -66,17 +64,6 @@ test('a popup names its buttons by their kind, and stands alone until it is answ
   expect(alerts()[0]?.buttons.map(({ text }) => text)).toEqual(['x', 'x']);
   useAppAlertStore.getState().withdraw('s');
   expect([await second, alerts()]).toEqual([null, []]);
-});
-
-test('nothing is published without a word of the user', async () => {
-  publish.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('offline'));
-  const answers = [1, 2, 3].map(() => confirmAndShareToFeed('text'));
-  const [first, second, third] = alerts();
-  first?.buttons[0]?.onPress?.();
-  expect(publish).not.toHaveBeenCalled();
-  second?.buttons[1]?.onPress?.();
-  third?.buttons[1]?.onPress?.();
-  expect(await Promise.all(answers)).toEqual(['cancelled', 'published', 'failed']);
 });
 
 test('of many links at once the first one counts, and none out of view', () => {

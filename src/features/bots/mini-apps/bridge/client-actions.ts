@@ -2,13 +2,11 @@
 import { router } from 'expo-router';
 import { clearHistory } from '@/features/chat-actions/chat-actions';
 import { addMiniAppToHomeScreen, getMiniAppHomeScreenStatus } from '@/features/mini-app-launch/home-screen';
-import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MiniAppSession } from '@/model/types/bots';
 import { type AppAlertButton, appAlert, askBefore, isAsking } from '@/store/alert-store';
 import { resetPreviewToLatestLocal } from '@/store/message-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
-import { publishToGlobalFeed } from '@/store/publish-to-feed';
-import type { FeedShare, PopupButton } from './context';
+import type { PopupButton } from './context';
 
 const INTERNAL_LINK = /^\/@?([A-Za-z0-9_]{3,32})(?:\?(.*))?$/s;
 
@@ -21,32 +19,6 @@ export function openMiniAppInternalLink(path: string): boolean {
   useMiniAppStore.getState().minimize();
   router.push({ pathname: '/profile/u/[username]', params });
   return true;
-}
-
-/** A mini app that asks by its session asks one question at a time. */
-export async function confirmAndShareToFeed(
-  text: string,
-  attachments: MessageAttachment[] = [],
-  asker?: string,
-): Promise<FeedShare> {
-  if (asker && isAsking(asker)) return 'cancelled';
-  return new Promise((answer) => {
-    const publish = () =>
-      publishToGlobalFeed(text, attachments).then(
-        () => answer('published'),
-        () => answer('failed'),
-      );
-    const cancel = () => answer('cancelled');
-    appAlert(
-      'Опубликовать в ленте «Глобал»?',
-      text,
-      [
-        { text: 'Отмена', style: 'cancel', onPress: cancel },
-        { text: 'Опубликовать', onPress: () => void publish() },
-      ],
-      { asker, onDismiss: cancel },
-    );
-  });
 }
 
 const POPUP_LABELS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };

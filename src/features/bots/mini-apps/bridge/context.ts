@@ -1,4 +1,5 @@
 import type { MiniAppSession, MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
+import type { FeedShare } from '@/store/publish-to-feed';
 
 /** Who speaks. A link may have led to a stranger's page in the same view, so rights belong to the page. */
 export interface SpeakingPage {
@@ -39,5 +40,3 @@ export interface MiniAppBridgeContext {
   shareToFeed(text: string): Promise<FeedShare>;
   answerMediaRequest(id: number, isAllowed: boolean, origin: string): void;
 }
-
-export type FeedShare = 'published' | 'cancelled' | 'failed';

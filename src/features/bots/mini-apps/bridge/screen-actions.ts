@@ -2,8 +2,9 @@
 import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { openPage } from '@/features/mini-app-launch/pages';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
-import { confirmAndShareToFeed, openMiniAppInternalLink, showPopup } from './client-actions';
-import type { FeedShare, MiniAppBridgeContext } from './context';
+import { confirmAndShareToFeed, type FeedShare } from '@/store/publish-to-feed';
+import { openMiniAppInternalLink, showPopup } from './client-actions';
+import type { MiniAppBridgeContext } from './context';
 import { isInView } from './in-view';
 
 type ScreenActions = Pick<

@@ -4,7 +4,8 @@ import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import { refreshAccessTokenNow } from '@/session/api-client';
 import type { MiniAppDelegateRequest } from '@/session/desktop-shell';
-import { confirmAndShareToFeed, openMiniAppInternalLink } from '../bridge/client-actions';
+import { confirmAndShareToFeed } from '@/store/publish-to-feed';
+import { openMiniAppInternalLink } from '../bridge/client-actions';
 import { type EventFields, readFields, textOf } from '../bridge/event-fields';
 
 interface DelegatedAction {
