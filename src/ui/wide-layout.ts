@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { createContext, useCallback, useContext, useEffect } from 'react';
+import { type ComponentType, createContext, createElement, useCallback, useContext, useEffect } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { useWideListWidthStore, useWidePaneStore, type WidePageId } from '@/store/layout-store';
 import { toTab } from './to-tab';
@@ -80,3 +80,9 @@ export function useWidePageRedirect(page: WidePageId): boolean {
   );
   return moves;
 }
+
+/** The route of a settings page. */
+export const widePage = (id: WidePageId, Page: ComponentType) =>
+  function WidePageScreen() {
+    return useWidePageRedirect(id) ? null : createElement(Page);
+  };

@@ -22,6 +22,7 @@ import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useCopy } from '@/ui/use-copy';
+import { widePage } from '@/ui/wide-layout';
 import { AccountSection, FieldHint } from './account-field';
 import { DeleteAccountSection } from './delete-account-section';
 import { EmailSection } from './email-section';
@@ -40,6 +41,8 @@ export function AccountPage() {
     </View>
   );
 }
+
+export const AccountScreen = widePage('account', AccountPage);
 
 type Form = ReturnType<typeof useAccountForm>;
 

@@ -5,6 +5,7 @@ import { ErrorLine } from '@/ui/error-line';
 import { useQuestion } from '@/ui/question';
 import { SettingsPage } from '@/ui/settings-page';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { widePage } from '@/ui/wide-layout';
 import { AudienceSection } from './audience-section';
 import { AUDIENCES, type PrivacyRule, REACH_RULES, SEARCH_RULES } from './audiences';
 import { BlockedSection } from './blocked-section';
@@ -64,6 +65,8 @@ export function PrivacyPage() {
     </SettingsPage>
   );
 }
+
+export const PrivacyScreen = widePage('privacy', PrivacyPage);
 
 /** The question stays until everything is deleted. */
 function useDeletion() {

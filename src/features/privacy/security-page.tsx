@@ -1,6 +1,7 @@
 import { View } from 'react-native';
 import { SectionLabel } from '@/ui/section-label';
 import { SettingsPage } from '@/ui/settings-page';
+import { widePage } from '@/ui/wide-layout';
 import { AppLockSection } from './app-lock-section';
 import { KeyBackupSection } from './key-backup-section';
 import { PasswordSection } from './password-section';
@@ -17,3 +18,5 @@ export function SecurityPage() {
     </SettingsPage>
   );
 }
+
+export const SecurityScreen = widePage('security', SecurityPage);

@@ -12,6 +12,7 @@ import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SettingsSection } from '@/ui/settings-page';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { widePage } from '@/ui/wide-layout';
 import { DeviceRow, SkeletonDeviceRow } from './device-row';
 import { QrScannerModal } from './qr-scanner-modal';
 import { useDevices } from './use-devices';
@@ -81,6 +82,8 @@ export function DevicesPage() {
     </View>
   );
 }
+
+export const DevicesScreen = widePage('devices', DevicesPage);
 
 interface DeviceListProps {
   devices: ReturnType<typeof useDevices>;

@@ -1,1 +1,1 @@
-export { AppearanceScreen as default } from '@/features/settings/appearance/appearance-screen';
+export { AppearanceScreen as default } from '@/features/settings/appearance/appearance-page';

@@ -1,1 +1,1 @@
-export { NotificationsScreen as default } from '@/features/settings/notifications/notifications-screen';
+export { NotificationsScreen as default } from '@/features/settings/notifications/notifications-page';

@@ -1,1 +1,1 @@
-export { ParentalScreen as default } from '@/features/privacy/parental/parental-screen';
+export { ParentalScreen as default } from '@/features/privacy/parental/parental-page';

@@ -1,1 +1,1 @@
-export { PrivacyScreen as default } from '@/features/privacy/privacy-screen';
+export { PrivacyScreen as default } from '@/features/privacy/privacy-page';

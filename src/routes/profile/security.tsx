@@ -1,1 +1,1 @@
-export { SecurityScreen as default } from '@/features/privacy/security-screen';
+export { SecurityScreen as default } from '@/features/privacy/security-page';

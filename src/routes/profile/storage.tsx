@@ -1,1 +1,1 @@
-export { StorageScreen as default } from '@/features/settings/storage/storage-screen';
+export { StorageScreen as default } from '@/features/settings/storage/storage-page';

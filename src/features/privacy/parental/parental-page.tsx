@@ -6,6 +6,7 @@ import { Avatar } from '@/ui/avatar';
 import { ErrorLine } from '@/ui/error-line';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
+import { widePage } from '@/ui/wide-layout';
 import { useParentalStyles } from './parental-styles';
 import { TextRow } from './text-row';
 import { useFamily } from './use-family';
@@ -27,6 +28,8 @@ export function ParentalPage() {
     </SettingsPage>
   );
 }
+
+export const ParentalScreen = widePage('parental', ParentalPage);
 
 function OwnAccount({ status }: { status: ParentalStatus }) {
   return (

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { SettingsPage } from '@/ui/settings-page';
+import { widePage } from '@/ui/wide-layout';
 import { PreviewSection } from '../wallpapers/preview-section';
 import { WallpaperSection } from '../wallpapers/wallpaper-section';
 import { AnimationSection } from './animation-section';
@@ -26,3 +27,5 @@ export function AppearancePage() {
     </SettingsPage>
   );
 }
+
+export const AppearanceScreen = widePage('appearance', AppearancePage);

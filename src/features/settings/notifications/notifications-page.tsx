@@ -14,6 +14,7 @@ import { setBackgroundConnectionEnabled } from '@/tasks/background-connection';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { widePage } from '@/ui/wide-layout';
 import { SwitchRow } from '../switch-row';
 import { ringtoneName } from './ringtone-texts';
 
@@ -99,6 +100,8 @@ export function NotificationsPage() {
     </SettingsPage>
   );
 }
+
+export const NotificationsScreen = widePage('notifications', NotificationsPage);
 
 const useStyles = makeStyles((colors) => ({
   ringtone: { flexShrink: 1, color: colors.accent, fontSize: 15 },

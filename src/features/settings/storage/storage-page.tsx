@@ -10,6 +10,7 @@ import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { widePage } from '@/ui/wide-layout';
 import { formatAge, formatBytes, formatShortBytes } from './byte-texts';
 import { KIND_LABELS, MODE_LABELS } from './categories';
 import { StepPicker } from './step-picker';
@@ -72,6 +73,8 @@ export function StoragePage() {
     </SettingsPage>
   );
 }
+
+export const StorageScreen = widePage('storage', StoragePage);
 
 function AutoDownloadSection({ storage }: { storage: Storage }) {
   const styles = useStyles();
