@@ -118,13 +118,14 @@ test('the same button brings an app back, and another one of its bot asks first'
 
   await leave();
   await below.last().click();
-  await expect(page.getByText('Закрыть мини-приложение?')).toBeVisible();
+  const question = page.getByRole('dialog', { name: 'Закрыть мини-приложение?' });
+  await expect(question).toBeVisible();
   await expect(note).toBeInViewport();
-  await page.getByRole('button', { name: 'Отмена' }).click();
+  await question.getByRole('button', { name: 'Отмена' }).click();
   await expect(note).toHaveValue('не сохранено');
   await leave();
   await below.last().click();
-  await page.getByRole('button', { name: 'Закрыть', exact: true }).last().click();
+  await question.getByRole('button', { name: 'Закрыть' }).click(); // the app has such a button, too
   await expect(note).toHaveValue('');
   await expect(page.locator('iframe')).toHaveCount(1);
 });
