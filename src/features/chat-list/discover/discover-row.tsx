@@ -1,4 +1,4 @@
-import { PixelRatio, Pressable, Text, View } from 'react-native';
+import { PixelRatio, Text, View } from 'react-native';
 import { joinGroup, openGroupPreview } from '@/features/groups/joining/join-group';
 import { type OpenGroup, useJoiningStore } from '@/features/groups/joining/open-groups';
 import { formatMemberCount, formatSubscriberCount } from '@/model/count-texts';
@@ -6,13 +6,12 @@ import { getAvatarColor, resolveAvatarUri } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
 import { Avatar, type AvatarProps, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { Button } from '@/ui/button';
-import { pressFill } from '@/ui/press-fill';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { PREVIEW_LINE_HEIGHT, PREVIEW_LINES } from '../chat-row';
 import { openDirectChat } from '../open-chat-from-list';
+import { RowWithButton } from '../row-with-button';
 import type { DiscoverItem } from './discover-store';
 
 export const DiscoverRow = ({ item }: { item: DiscoverItem }) =>
@@ -69,14 +68,13 @@ interface RowProps {
 
 function Row({ avatar, spaceId, detail, button, isBusy, disabled, onPress, onPressButton }: RowProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   return (
-    <Pressable
-      style={pressFill(styles.row, colors.fillSubtle)}
+    <RowWithButton
+      label={`${avatar.name}, ${detail}`}
+      style={styles.row}
       disabled={disabled}
       onPress={onPress}
-      accessibilityRole="button"
-      accessibilityLabel={avatar.name}
+      button={<Button small label={button} busy={isBusy} onPress={disabled ? undefined : onPressButton} />}
     >
       <View>
         <Avatar {...avatar} size={CHAT_LIST_AVATAR_SIZE} />
@@ -90,8 +88,7 @@ function Row({ avatar, spaceId, detail, button, isBusy, disabled, onPress, onPre
           {detail}
         </Text>
       </View>
-      <Button small label={button} busy={isBusy} onPress={disabled ? undefined : onPressButton} />
-    </Pressable>
+    </RowWithButton>
   );
 }
 

@@ -1,13 +1,13 @@
-import { Pressable, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { joinGroup, openGroupPreview } from '@/features/groups/joining/join-group';
 import { type OpenGroup, useJoiningStore } from '@/features/groups/joining/open-groups';
 import { formatMemberCount, formatSubscriberCount } from '@/model/count-texts';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
-import { pressFill } from '@/ui/press-fill';
 import { SpaceMark } from '@/ui/space-mark';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { RowWithButton } from '../row-with-button';
 
 interface OpenGroupRowProps {
   group: OpenGroup;
@@ -21,12 +21,22 @@ export function OpenGroupRow({ group, onJoined }: OpenGroupRowProps) {
   const join = async () => {
     if (await joinGroup(group)) onJoined();
   };
+  const detail = group.isChannel
+    ? `Канал · ${formatSubscriberCount(group.memberCount)}`
+    : `Открытая группа · ${formatMemberCount(group.memberCount)}`;
   return (
-    <Pressable
-      style={pressFill(styles.row, colors.fillSubtle)}
-      accessibilityRole="button"
-      accessibilityLabel={group.title}
+    <RowWithButton
+      label={`${group.title}, ${detail}`}
+      style={styles.row}
       onPress={() => openGroupPreview(group)}
+      button={
+        <Button
+          small
+          label={group.isChannel ? 'Подписаться' : 'Вступить'}
+          busy={joiningId === group.id}
+          onPress={joiningId ? undefined : () => void join()}
+        />
+      }
     >
       <View>
         <Avatar
@@ -44,18 +54,10 @@ export function OpenGroupRow({ group, onJoined }: OpenGroupRowProps) {
           {group.title}
         </Text>
         <Text style={styles.detail} numberOfLines={1}>
-          {group.isChannel
-            ? `Канал · ${formatSubscriberCount(group.memberCount)}`
-            : `Открытая группа · ${formatMemberCount(group.memberCount)}`}
+          {detail}
         </Text>
       </View>
-      <Button
-        small
-        label={group.isChannel ? 'Подписаться' : 'Вступить'}
-        busy={joiningId === group.id}
-        onPress={joiningId ? undefined : () => void join()}
-      />
-    </Pressable>
+    </RowWithButton>
   );
 }
 
