@@ -23,6 +23,8 @@ export function changeAudioDevicesForTest(names: AudioDeviceNames) {
   for (const listener of deviceListeners) listener(names);
 }
 
+export async function askForHeadsets(): Promise<void> {}
+
 export function startInCallAudio(_media?: 'audio' | 'video') {
   earpiece.isInCall = true;
 }

@@ -1,6 +1,12 @@
-import { DeviceEventEmitter } from 'react-native';
+// biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
+import { DeviceEventEmitter, PermissionsAndroid } from 'react-native';
 import InCallManager from 'react-native-incall-manager';
 import type { AudioDeviceNames, Headset } from './in-call-audio-types';
+
+/** Before the call begins: the package looks for wireless headsets once, and finds none without this permission. */
+export async function askForHeadsets(): Promise<void> {
+  await quietly(() => PermissionsAndroid.request(PermissionsAndroid.PERMISSIONS.BLUETOOTH_CONNECT!));
+}
 
 /** The earpiece and what belongs to a phone at the ear. Where the device has none of it, nothing happens. */
 export function startInCallAudio(media: 'audio' | 'video' = 'audio') {
@@ -25,8 +31,20 @@ export function chooseHeadset(name: Headset) {
 }
 
 export function onAudioDevicesChange(listener: (names: AudioDeviceNames) => void): () => void {
-  const subscription = DeviceEventEmitter.addListener('onAudioDeviceChanged', listener);
-  return () => subscription.remove();
+  let selected = '';
+  const subscriptions = [
+    DeviceEventEmitter.addListener('onAudioDeviceChanged', (names: AudioDeviceNames) => {
+      selected = names.selectedAudioDevice;
+      listener(names);
+    }),
+    // The package tells of a cable, but lists it, or takes it off its list, only with the next choice.
+    DeviceEventEmitter.addListener('WiredHeadset', () =>
+      quietly(() => InCallManager.chooseAudioRoute(selected)),
+    ),
+  ];
+  return () => {
+    for (const subscription of subscriptions) subscription.remove();
+  };
 }
 
 export function keepScreenOn(isOn: boolean) {

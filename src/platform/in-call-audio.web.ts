@@ -1,5 +1,7 @@
 import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 
+export async function askForHeadsets(): Promise<void> {}
+
 /** Nobody holds a browser to the ear, and the system leads its sound. */
 export function startInCallAudio(_media?: 'audio' | 'video') {}
 

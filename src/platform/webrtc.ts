@@ -27,12 +27,8 @@ export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate 
 
 /** Asks the person first. In a browser without a camera the stream has only sound. */
 export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
-  const { RECORD_AUDIO, BLUETOOTH_CONNECT, CAMERA } = PermissionsAndroid.PERMISSIONS;
-  // Without the second a call only finds no wireless headset.
-  const wanted: Permission[] = [
-    ...(audio ? [RECORD_AUDIO, BLUETOOTH_CONNECT] : []),
-    ...(video ? [CAMERA] : []),
-  ];
+  const { RECORD_AUDIO, CAMERA } = PermissionsAndroid.PERMISSIONS;
+  const wanted: Permission[] = [...(audio ? [RECORD_AUDIO] : []), ...(video ? [CAMERA] : [])];
   const answers = await PermissionsAndroid.requestMultiple(wanted);
   if (audio && answers[RECORD_AUDIO] !== 'granted') return { refused: 'microphone' };
   if (video && answers[CAMERA] !== 'granted') return { refused: 'camera' };

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { openChat, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
@@ -75,6 +75,21 @@ test.each([
   const name = `100% #1? ${way}.pdf`;
   await sendFile(name, length);
   expect(await receiveFile(name, length)).toMatchObject(ARRIVED);
+});
+
+test.each([true, false])('a download of a busy server is put off (by stream: %s)', async (stream) => {
+  await switches({ stream });
+  const name = `busy, ${stream}.pdf`;
+  await sendFile(name, 20_000);
+  const much = 1000;
+  await switches({ failNext: { count: much, status: 503, method: 'GET', path: '/storage' } });
+  const arrival = receiveFile(name, 20_000);
+  const { core } = people.server;
+  await vi.waitFor(() => expect(core.switches.failNext!.count).toBeLessThan(much), 10_000);
+  await new Promise((resolve) => setTimeout(resolve, 300)); // it would have tried its other ways by now
+  expect(core.switches.failNext!.count).toBe(much - 1);
+  await switches(RESTING);
+  expect(await arrival).toMatchObject(ARRIVED);
 });
 
 test('an upload goes on after lost answers, also when it was cancelled and wanted again at once', async () => {

@@ -1,23 +1,46 @@
 import { expect, jest, test } from '@jest/globals';
 import { requireNativeModule } from 'expo';
 // biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
-import { PermissionsAndroid } from 'react-native';
-import { setRoute, startCallAudioSession, stopCallAudioSession } from '@/features/calls/call-audio';
+import { DeviceEventEmitter, PermissionsAndroid } from 'react-native';
+import {
+  setRoute,
+  startCallAudioSession,
+  stopCallAudioSession,
+  subscribeRouteChanges,
+} from '@/features/calls/call-audio';
+import { beginTalking } from '@/features/calls/engine/call-capture';
+import { openSession } from '@/features/calls/engine/call-session';
 import { startRecorder } from '@/platform/audio-recorder';
-import { capture } from '@/platform/webrtc';
 
-/** As the package does on a phone: it knows no device until it is told to follow the usual way. */
-const mockPhone = { devices: [] as string[], chosen: '' };
+/** As the package does on a phone: it learns of devices only when one is chosen, and looks for wireless ones once. */
+const mockPhone = {
+  cable: false,
+  mayFindWireless: true,
+  hasWireless: false,
+  devices: [] as string[],
+  chosen: '',
+};
+function mockLook(chosen: string) {
+  const { cable, hasWireless } = mockPhone;
+  const devices = ['SPEAKER_PHONE', 'EARPIECE', ...(hasWireless ? ['BLUETOOTH'] : [])];
+  if (cable) devices.push('WIRED_HEADSET');
+  Object.assign(mockPhone, { devices, chosen: devices.includes(chosen) ? chosen : 'EARPIECE' });
+  mockTell({
+    availableAudioDeviceList: JSON.stringify(devices),
+    selectedAudioDevice: mockPhone.chosen,
+  });
+}
+const mockTell = (names: object) => DeviceEventEmitter.emit('onAudioDeviceChanged', names);
 const mockChoose = (device: string) => {
-  if (mockPhone.devices.includes(device)) mockPhone.chosen = device;
+  if (mockPhone.devices.includes(device)) mockLook(device);
 };
 jest.mock('react-native-incall-manager', () => ({
   start() {
-    mockPhone.devices = [];
+    Object.assign(mockPhone, { devices: [], hasWireless: mockPhone.mayFindWireless });
   },
   setForceSpeakerphoneOn(isOn: boolean | null) {
     if (isOn !== null) return mockChoose(isOn ? 'SPEAKER_PHONE' : 'EARPIECE');
-    mockPhone.devices = ['SPEAKER_PHONE', 'EARPIECE', 'BLUETOOTH'];
+    mockLook('');
   },
   async chooseAudioRoute(device: string) {
     mockChoose(device);
@@ -47,10 +70,38 @@ test('a call reaches its headset, and no recording throws it onto the loudspeake
   expect(setMode).toHaveBeenCalled();
 });
 
-test('whoever calls is asked for his wireless headsets, too', async () => {
-  const ask = jest.spyOn(PermissionsAndroid, 'requestMultiple');
-  ask.mockResolvedValue({} as Awaited<ReturnType<typeof PermissionsAndroid.requestMultiple>>);
-  expect(await capture({ audio: true })).toEqual({ refused: 'microphone' });
-  const { RECORD_AUDIO, BLUETOOTH_CONNECT } = PermissionsAndroid.PERMISSIONS;
-  expect(ask).toHaveBeenCalledWith([RECORD_AUDIO, BLUETOOTH_CONNECT]);
+test('a cable that is plugged in or pulled out during a call is told', () => {
+  startCallAudioSession('AUDIO');
+  const reports: string[] = [];
+  const stop = subscribeRouteChanges(({ available, selected }) => {
+    reports.push(`${selected}${available.includes('WIRED_HEADSET') ? ' with cable' : ''}`);
+  });
+  setRoute('SPEAKER');
+  const plug = (cable: boolean) => {
+    mockPhone.cable = cable;
+    DeviceEventEmitter.emit('WiredHeadset', { isPlugged: cable });
+  };
+  plug(true);
+  expect(reports.at(-1)).toBe('SPEAKER with cable');
+  setRoute('WIRED_HEADSET');
+  plug(false);
+  expect(reports.at(-1)).toBe('EARPIECE');
+  stop();
+  stopCallAudioSession();
+});
+
+test('whoever calls is asked for his wireless headsets before they are looked for', async () => {
+  mockPhone.mayFindWireless = false;
+  const { BLUETOOTH_CONNECT } = PermissionsAndroid.PERMISSIONS;
+  jest.spyOn(PermissionsAndroid, 'request').mockImplementation(async (permission) => {
+    mockPhone.mayFindWireless = permission === BLUETOOTH_CONNECT;
+    return 'granted';
+  });
+  const answers = {} as Awaited<ReturnType<typeof PermissionsAndroid.requestMultiple>>;
+  jest.spyOn(PermissionsAndroid, 'requestMultiple').mockResolvedValue(answers);
+  const peer = { id: 'p', name: 'Соня', avatarUri: null };
+  const call = { callId: '1', conversationId: 'c', peer, media: 'AUDIO', direction: 'outgoing' } as const;
+  expect(await beginTalking(openSession(call))).toBe(false); // he does not lend his microphone
+  expect(mockPhone.devices).toContain('BLUETOOTH');
+  stopCallAudioSession();
 });

@@ -24,6 +24,9 @@ export class StreamHttpError extends Error {
 
 const isSuccess = (status: number) => status >= 200 && status < 300;
 
+/** The same request will do once the server has less to do. */
+export const isBusy = (status: number) => status === 429 || status === 503;
+
 type Watched = Pick<TransferOptions, 'onProgress' | 'signal'>;
 
 /** How many bytes the server holds without a gap from the start. */
@@ -102,6 +105,7 @@ export async function downloadChunk(
   signal?: AbortSignal,
 ): Promise<void> {
   const response = await fetch(url, { headers: { Range: `bytes=${start}-${end - 1}` }, signal });
+  if (isBusy(response.status)) throw new Error(`range GET failed: ${response.status}`);
   if (response.status !== 206) {
     throw new Error(`range GET failed: expected 206 Partial Content, got ${response.status}`);
   }

@@ -1,7 +1,7 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { makeRoomInMemory } from '@/messaging/attachments/eviction';
-import { StreamHttpError } from '@/messaging/attachments/storage-requests';
+import { isBusy, StreamHttpError } from '@/messaging/attachments/storage-requests';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { ApiError, TimeoutError } from '@/session/api-client';
 import { useConnectionStore } from '../connection-store';
@@ -206,5 +206,5 @@ export function switchStreamOff(reason: string) {
 export function onStreamError(run: Run, error: unknown) {
   run.check();
   if (!useConnectionStore.getState().isOnline) throw error;
-  if (error instanceof StreamHttpError && error.status === 429) throw error;
+  if (error instanceof StreamHttpError && isBusy(error.status)) throw error;
 }

@@ -1,4 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
+import { askForHeadsets } from '@/platform/in-call-audio';
 import { hasAppSettings, openAppSettings } from '@/platform/links';
 import { canCall } from '@/platform/webrtc';
 import type { CaptureDevice } from '@/platform/webrtc-types';
@@ -28,6 +29,8 @@ export function checkCalls(): boolean {
 /** Takes microphone and camera. False when there is nothing to talk into, or the call has ended meanwhile. */
 export async function beginTalking(session: CallSession): Promise<boolean> {
   useAudioPlaybackStore.getState().dismiss();
+  await askForHeadsets();
+  if (!isLive(session)) return false;
   startCallAudioSession(session.media);
   watchAudioRoutes();
   let stream: MediaStream;

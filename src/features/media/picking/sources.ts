@@ -32,8 +32,10 @@ function fromLibrary({ uri, mime, name, width, height }: PickedFile): StagedAtta
   const size = { width, height };
   if (mime?.startsWith('video/')) return { uri, mime, name: name || 'video.mp4', kind: 'video', ...size };
   const photo = { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg' };
-  // Browsers tell 0 × 0 of pictures that they cannot draw. Others can save the file.
-  return width === 0 && height === 0 ? { ...photo, kind: 'file' } : { ...photo, kind: 'image', ...size };
+  // Of pictures that cannot be drawn here browsers tell 0 × 0, and phones less. Others can save the file.
+  return width !== undefined && width <= 0
+    ? { ...photo, kind: 'file' }
+    : { ...photo, kind: 'image', ...size };
 }
 
 /** Files that were dropped on the chat or pasted into the composer. */
