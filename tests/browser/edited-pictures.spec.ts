@@ -35,6 +35,11 @@ const lookOfPhoto = (page: Page) =>
       };
     });
 
+async function stayWithDrawing(page: Page) {
+  await expect(page.getByText('Выйти без сохранения?')).toBeVisible();
+  await button(page, 'Отмена').click();
+}
+
 test('a photo is coloured, turned and drawn on, answered, and comes back with more on it', async ({
   browser,
 }) => {
@@ -57,6 +62,8 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
   await draw({ x: 150, y: 300 }, { x: 250, y: 320 });
   await button(marina, 'Стрелка').tap();
   await draw({ x: 130, y: 450 }, { x: 280, y: 380 });
+  await button(marina, 'Закрыть редактор').tap();
+  await stayWithDrawing(marina);
   await button(marina, 'Готово').tap();
   await button(marina, 'Прикрепить').last().tap();
   await button(marina, 'Отправить').tap();
@@ -91,6 +98,8 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
     await igor.mouse.up();
     await expect(button(igor, 'Отменить')).toBeEnabled({ timeout: 500 }); // the picture may still be loading
   }).toPass();
+  await igor.keyboard.press('Escape');
+  await stayWithDrawing(igor);
   await button(igor, 'Готово').click();
   await igor.getByRole('textbox', { name: 'Добавить подпись' }).fill('Здесь?');
   await button(igor, 'Отправить').last().click();
