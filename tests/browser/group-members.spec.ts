@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { act, newPerson, say } from './control.ts';
-import { chatRow, composer, newFriends, openFriends, signIn } from './people.ts';
+import { chatRow, composer, newGroup, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test('an open group takes its new name, and closes for who is removed from it', async ({ browser }) => {
@@ -45,29 +45,21 @@ test('an archived group has its members and its mute, and what is new stands in 
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  const group = { memberIds: [marina.userId] };
-  const { conversation } = await act<{ conversation: { id: string } }>(
-    baseURL,
-    igor.username,
-    'POST',
-    '/conversations/group',
-    group,
-  );
-  await say(baseURL, igor.username, conversation.id, ['Идём вдоль берега']);
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  await say(baseURL, igor.username, groupId, ['Идём вдоль берега']);
   const page = await browser.newPage({ hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'вдоль берега').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Архивировать чат' }).click();
   await page.getByRole('button', { name: /Архивированные чаты/ }).tap();
   await expect(chatRow(page, 'вдоль берега').getByLabel('Без звука')).toBeVisible();
-  await say(baseURL, igor.username, conversation.id, ['А мост?']);
+  await say(baseURL, igor.username, groupId, ['А мост?']);
   await chatRow(page, 'А мост?').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Уведомления' }).click();
   await page.getByRole('menuitem', { name: 'Включить уведомления' }).click();
   await expect(chatRow(page, 'А мост?').getByLabel('Без звука')).toHaveCount(0);
 
-  await page.goto(`/group/details?chatId=${conversation.id}`);
+  await page.goto(`/group/details?chatId=${groupId}`);
   await expect(page.getByRole('button', { name: /Игорь Соколов/ })).toBeVisible();
   await page.getByRole('button', { name: 'Звук', exact: true }).tap();
   await page.getByRole('menuitem', { name: 'Выключить уведомления' }).tap();

@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { DEMO_PASSWORD } from './address.ts';
-import { newPerson, say } from './control.ts';
+import { act, newPerson, say } from './control.ts';
 import { test } from './test.ts';
 
 export const WIDE = { viewport: { width: 1280, height: 800 } };
@@ -38,6 +38,20 @@ export async function newFriends(pageUrl: string | undefined) {
   ]);
   await say(pageUrl, marina.username, igor.username, ['Привет!']);
   return { igor, marina };
+}
+
+/** The same two with a group of theirs, which Igor leads. */
+export async function newGroup(pageUrl: string | undefined) {
+  const { igor, marina } = await newFriends(pageUrl);
+  const group = { memberIds: [marina.userId] };
+  const made = act<{ conversation: { id: string } }>(
+    pageUrl,
+    igor.username,
+    'POST',
+    '/conversations/group',
+    group,
+  );
+  return { igor, marina, groupId: (await made).conversation.id };
 }
 
 /** Both in windows of their own, Igor's wide and Marina's a phone's, with their chat open. */

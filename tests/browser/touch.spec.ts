@@ -1,6 +1,6 @@
 import { type Browser, expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { chatRow, signIn } from './people.ts';
+import { chatRow, newGroup, signIn } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -38,4 +38,22 @@ test('holding a chat opens its menu, and lifting the finger chooses nothing of i
   await page.waitForTimeout(500); // a click of the lifted finger would have closed it by now
   await archive.tap();
   await expect(chat.filter({ hasText: 'Привет!' })).toHaveCount(0);
+});
+
+test('holding the name over a message picks the message, and opens no other chat', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
+  const page = await browser.newPage({ hasTouch: true, isMobile: true });
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Группа').tap();
+  const name = page.getByRole('log').getByText('Игорь Соколов');
+  await name.tap({ trial: true });
+  const box = (await name.boundingBox())!;
+  await (await finger(page)).hold({ x: box.x + 10, y: box.y + 5 });
+  await expect(page.getByText('Выбрано 1')).toBeVisible();
+  await page.waitForTimeout(500); // a click of the lifted finger would have opened his chat by now
+  await expect(page.getByText('Выбрано 1')).toBeVisible();
 });

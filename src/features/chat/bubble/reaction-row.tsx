@@ -10,7 +10,6 @@ import { toggleReaction } from '../actions/react';
 import { useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
 import { groupReactions, type ReactionGroup, wholeMessageReactions } from './reactions';
-import { useSelectingPress } from './use-row-presses';
 
 /** The reactions to a message, closed by its time. */
 export function ReactionRow({ row, children }: { row: MessageRow; children: ReactNode }) {
@@ -29,7 +28,6 @@ export function ReactionRow({ row, children }: { row: MessageRow; children: Reac
 function Reaction({ row, group: { emoji, count, isOwn } }: { row: MessageRow; group: ReactionGroup }) {
   const styles = useStyles();
   const view = useChatView();
-  const startSelecting = useSelectingPress(row);
   const messageId = row.messageId ?? '';
   const isNew = useReactionEffectRun(messageId, emoji) > 0;
   return (
@@ -40,7 +38,6 @@ function Reaction({ row, group: { emoji, count, isOwn } }: { row: MessageRow; gr
       accessibilityLabel={`Реакция ${emoji}, ${count}`}
       style={[styles.pill, isOwn && styles.ownPill, isNew && styles.newPill]}
       onPress={() => void toggleReaction(view, row, emoji)}
-      onLongPress={startSelecting}
     >
       <ReactionPillEmoji messageId={messageId} emoji={emoji} textStyle={styles.emoji} />
       {count > 1 ? <Text style={[styles.count, isOwn && styles.ownCount]}>{count}</Text> : null}

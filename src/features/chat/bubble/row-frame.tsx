@@ -5,9 +5,10 @@ import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
 import { authorLabel } from '../text/reply-quote';
+import { HoldingContext } from './bubble-button';
 import { ROW_PADDING } from './bubble-width';
 import { AvatarBesideMark, SelectionMark, SelectionShift } from './selection-mark';
-import { useRowPresses } from './use-row-presses';
+import { useRowPresses, useSelectingPress } from './use-row-presses';
 
 interface RowFrameProps {
   row: MessageRow;
@@ -32,12 +33,14 @@ export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
       tabIndex={selecting ? 0 : -1}
       {...presses}
     >
-      <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>
-        <View style={[styles.line, ownSide ? styles.own : styles.other]}>
-          {avatar ? <AvatarBesideMark active={selecting}>{avatar}</AvatarBesideMark> : null}
-          {children}
-        </View>
-      </SelectionShift>
+      <HoldingContext value={useSelectingPress(row)}>
+        <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>
+          <View style={[styles.line, ownSide ? styles.own : styles.other]}>
+            {avatar ? <AvatarBesideMark active={selecting}>{avatar}</AvatarBesideMark> : null}
+            {children}
+          </View>
+        </SelectionShift>
+      </HoldingContext>
       <SelectionMark row={row} />
     </Pressable>
   );
