@@ -197,7 +197,10 @@ test('a call outlives a lost line, and the end of a page ends it', async ({ brow
   await talk(igor, marina);
 
   cable.plugged = false;
-  await Promise.all([igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeVisible()));
+  // Browsers notice it after 5 s, and the app gives the line as long to come back by itself.
+  await Promise.all(
+    [igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeVisible({ timeout: 20_000 })),
+  );
   await dropChannel(baseURL, friends.igor.username);
   cable.plugged = true;
   await Promise.all([hears(igor), hears(marina)]);
