@@ -15,6 +15,7 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { hitArea } from '@/ui/hit-area';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { ListNotice } from '@/ui/list-notice';
+import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
@@ -152,8 +153,9 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
       keyExtractor={({ key }) => key}
       renderItem={({ item }) => <Entry entry={item} onToggle={toggle} {...props} />}
       contentContainerStyle={{ paddingBottom: bottom + 12 }}
-      keyboardShouldPersistTaps="handled"
-      keyboardDismissMode={props.query.trim() ? 'on-drag' : 'none'}
+      {...SEARCHED_LIST}
+      // Without its keyboard an empty search closes.
+      keyboardDismissMode={props.query.trim() ? SEARCHED_LIST.keyboardDismissMode : 'none'}
       onEndReachedThreshold={0.5}
       onEndReached={showsBots(props.tab) && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={
