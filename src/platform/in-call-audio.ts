@@ -1,10 +1,20 @@
 // biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
-import { DeviceEventEmitter, PermissionsAndroid } from 'react-native';
+import { DeviceEventEmitter, PermissionsAndroid, Platform } from 'react-native';
 import InCallManager from 'react-native-incall-manager';
 import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 
-/** Before the call begins: the package looks for wireless headsets once, and finds none without this permission. */
+/** Older systems know no such permission. */
+const FIRST_TO_ASK = 31;
+
+let hasAsked = false;
+
+/**
+ * Before the call begins: the package looks for wireless headsets once, and finds none without this permission. Once a
+ * start, since each question, also one that the system answers itself, takes the app out of the front.
+ */
 export async function askForHeadsets(): Promise<void> {
+  if (hasAsked || Number(Platform.Version) < FIRST_TO_ASK) return;
+  hasAsked = true;
   await quietly(() => PermissionsAndroid.request(PermissionsAndroid.PERMISSIONS.BLUETOOTH_CONNECT!));
 }
 

@@ -24,8 +24,8 @@ export class StreamHttpError extends Error {
 
 const isSuccess = (status: number) => status >= 200 && status < 300;
 
-/** The same request will do once the server has less to do. */
-export const isBusy = (status: number) => status === 429 || status === 503;
+/** The same request will do later. */
+const isBusy = (status: number) => status === 429 || status === 503;
 
 type Watched = Pick<TransferOptions, 'onProgress' | 'signal'>;
 

@@ -1,7 +1,7 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { makeRoomInMemory } from '@/messaging/attachments/eviction';
-import { isBusy, StreamHttpError } from '@/messaging/attachments/storage-requests';
+import { StreamHttpError } from '@/messaging/attachments/storage-requests';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { ApiError, TimeoutError } from '@/session/api-client';
 import { useConnectionStore } from '../connection-store';
@@ -13,6 +13,8 @@ const log = createDevLogger('transfers');
 const FIRST_RETRY_MS = 3000;
 const LAST_RETRY_MS = 30_000;
 const PROGRESS_MS = 250;
+/** Together a little more than a minute. A server that is not back by then may still have its other way open. */
+const WAITS_FOR_STREAMS = 5;
 
 export class CancelledError extends Error {
   override name = 'CancelledError';
@@ -206,5 +208,6 @@ export function switchStreamOff(reason: string) {
 export function onStreamError(run: Run, error: unknown) {
   run.check();
   if (!useConnectionStore.getState().isOnline) throw error;
-  if (error instanceof StreamHttpError && isBusy(error.status)) throw error;
+  const status = error instanceof StreamHttpError ? error.status : null;
+  if (status === 429 || (status === 503 && accountEngine().attempts < WAITS_FOR_STREAMS)) throw error;
 }
