@@ -377,9 +377,12 @@ export function ensureSendKey(conversationId: string): Promise<ChatKey | null> {
   });
 }
 
-/** Has the key at hand for a message that is still being written. A new one is made only when that leaves. */
-export async function lookUpSendKey(conversationId: string): Promise<void> {
-  const state = await lookUpE2eState(beginAccountWork(), conversationId).catch(() => null);
+/**
+ * Has the key at hand for messages that are written within the next `forMs`. A new one is made only when such a message
+ * leaves.
+ */
+export async function lookUpSendKey(conversationId: string, forMs: number): Promise<void> {
+  const state = await lookUpE2eState(beginAccountWork(), conversationId, { forMs }).catch(() => null);
   if (typeof state?.keyVersion === 'number')
     await getChatKey(conversationId, state.keyVersion).catch(() => null);
 }

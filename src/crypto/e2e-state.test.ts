@@ -14,7 +14,8 @@ async function startApp(answer: object | { status: number; message: string }) {
   });
   const { beginAccountWork } = await import('./account-work');
   const { lookUpE2eState } = await import('./e2e-state');
-  return { requests: get.mock.calls, lookUp: (id: string) => lookUpE2eState(beginAccountWork(), id) };
+  const lookUp = (id: string, forMs = 0) => lookUpE2eState(beginAccountWork(), id, { forMs });
+  return { requests: get.mock.calls, lookUp };
 }
 
 test.each([
@@ -28,6 +29,18 @@ test.each([
     expect(await lookUp('c1')).toEqual(state);
   }
   expect(requests).toHaveLength(2);
+});
+
+test('who writes on never waits for the state: it is renewed before it runs out', async () => {
+  const { lookUp, requests } = await startApp({ ...chat, keyVersion: 1, keyId: 'k1' });
+  for (let seconds = 0; seconds < 60; seconds += 10) {
+    await lookUp('c1', 10_000); // while a text is written
+    const asked = requests.length;
+    vi.setSystemTime(Date.now() + 9900);
+    await lookUp('c1'); // as it leaves
+    expect(requests).toHaveLength(asked);
+    vi.setSystemTime(Date.now() + 100);
+  }
 });
 
 test.each([

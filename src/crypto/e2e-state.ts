@@ -43,11 +43,14 @@ const cachedStates = perAccount(() => new Map<string, { state: E2eState; at: num
 /** Chats noted as keyed since the sign-in. */
 const notedChats = perAccount(() => new Set<string>());
 
-/** Null for a chat without such a state. Rejects when the server could not be asked. */
+/**
+ * Null for a chat without such a state. Rejects when the server could not be asked. `forMs`: for so long the answer is to
+ * serve, so what runs out before is asked for anew.
+ */
 export async function lookUpE2eState(
   account: AccountWork,
   conversationId: string,
-  { force = false } = {},
+  { force = false, forMs = 0 } = {},
 ): Promise<E2eState | null> {
   if (serverHasNoKeys) return null;
   const cache = cachedStates();
@@ -55,7 +58,7 @@ export async function lookUpE2eState(
   if (!force && cached) {
     const isIneligible = cached.state.keyVersion === null && !cached.state.eligible;
     const lifetime = isIneligible ? INELIGIBLE_LIFETIME_MS : LIFETIME_MS;
-    if (Date.now() - cached.at < lifetime) return cached.state;
+    if (Date.now() + forMs - cached.at < lifetime) return cached.state;
   }
   try {
     const state = await account.get<E2eState>(apiPath`/conversations/${conversationId}/e2e`);

@@ -38,7 +38,9 @@ async function request<T>(
   return new Promise((resolve, reject) => {
     const transaction = db.transaction(store, mode);
     const asked = ask(transaction.objectStore(store));
-    transaction.commit?.(); // a page that is just being left does not live to end it later
+    // A page that is just being left does not live to end it later. The answer to a reading of a large record, which
+    // browsers bring as a file, would never come.
+    if (mode === 'readwrite') transaction.commit?.();
     transaction.oncomplete = () => resolve(asked.result);
     transaction.onerror = () => reject(transaction.error ?? asked.error);
     transaction.onabort = () => reject(transaction.error ?? asked.error);

@@ -134,7 +134,7 @@ export function prepareToSend(conversationId: string): void {
   if (Date.now() - (preparedAt.get(conversationId) ?? 0) < PREPARATION_MS) return;
   preparedAt.set(conversationId, Date.now());
   if (!emptied.has(conversationId)) void sendPending(conversationId);
-  void lookUpSendKey(conversationId);
+  void lookUpSendKey(conversationId, PREPARATION_MS);
 }
 
 /**
