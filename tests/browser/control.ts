@@ -95,9 +95,9 @@ export async function say(
 export const sendEvent = (pageUrl: string | undefined, to: string, event: string, payload: object) =>
   control(pageUrl, 'POST', '/events', { to, event, payload });
 
-/** For everybody: other tests run beside this one, so a minute or two at most. */
+/** For everybody: other tests run beside this one, so a minute or two at most. Answers what it shows then. */
 export const moveClock = (pageUrl: string | undefined, advanceMs: number) =>
-  control(pageUrl, 'POST', '/clock', { advanceMs });
+  control<{ now: string }>(pageUrl, 'POST', '/clock', { advanceMs });
 
 /** As a lost network does: the windows of that person come back by themselves. */
 export const dropChannel = (pageUrl: string | undefined, username: string) =>

@@ -44,8 +44,9 @@ test('a message is sent later: once, at its time, and gone from the list', async
     act<Answer>(baseURL, friends.marina.username, method, path, body);
   const summary = await ask<{ countsByConversation: object }>('GET', '/scheduled-messages/summary');
   const path = `/conversations/${Object.keys(summary.countsByConversation)[0]}/scheduled-messages`;
-  const { scheduled } = await ask<{ scheduled: { id: string; scheduledAt: string }[] }>('GET', path);
-  const sooner = new Date(Date.parse(scheduled[0]!.scheduledAt) - 8 * 60_000).toISOString();
+  const { scheduled } = await ask<{ scheduled: { id: string }[] }>('GET', path);
+  const { now } = await moveClock(baseURL, 0);
+  const sooner = new Date(Date.parse(now) + 90_000).toISOString();
   await ask('PATCH', `${path}/${scheduled[0]!.id}`, { trigger: 'AT_TIME', scheduledAt: sooner });
 
   await moveClock(baseURL, 2 * 60_000);
