@@ -99,6 +99,10 @@ export const sendEvent = (pageUrl: string | undefined, to: string, event: string
 export const moveClock = (pageUrl: string | undefined, advanceMs: number) =>
   control<{ now: string }>(pageUrl, 'POST', '/clock', { advanceMs });
 
+/** The server refuses the next request to such a path, as if it were busy. */
+export const refuseNext = (pageUrl: string | undefined, path: string) =>
+  control(pageUrl, 'PATCH', '/switches', { failNext: { count: 1, status: 503, path } });
+
 /** As a lost network does: the windows of that person come back by themselves. */
 export const dropChannel = (pageUrl: string | undefined, username: string) =>
   control(pageUrl, 'POST', '/drop-connections', { username });

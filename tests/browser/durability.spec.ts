@@ -140,22 +140,28 @@ test('what a closed second tab could not send leaves from the first one', async 
   await expect(page.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
-test('the app opens also when a large database was kept beside its own', async ({ browser, baseURL }) => {
+// Only a browser with a real folder brings large records as files.
+test('the app opens also when a large database was kept beside its own', async ({ baseURL }) => {
   const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });
-  const page = await browser.newPage({ baseURL });
-  await signIn(page, anna.email, anna.password);
-  await page.evaluate(async (userId) => {
-    const opening = indexedDB.open('kestrup');
-    await new Promise((resolve) => Object.assign(opening, { onsuccess: resolve }));
-    const writing = opening.result.transaction('database-images', 'readwrite');
-    const name = `brantlow-${userId}.db-kept`;
-    writing.objectStore('database-images').put(new Uint8Array(20_000_000).fill(1), name);
-    await new Promise((resolve) => Object.assign(writing, { oncomplete: resolve }));
-  }, anna.userId);
-  await page.reload();
-  await expect(page.getByRole('button', { name: /Уведомления/ })).toBeVisible();
-  await page.getByRole('button', { name: /Уведомления/ }).click();
-  await expect(page.getByText('У Вас пока нет уведомлений')).toBeVisible();
+  const killable = await killableBrowser();
+  try {
+    const page = await (await killable.start()).contexts()[0]!.newPage();
+    await signIn(page, anna.email, anna.password, new URL('/login', baseURL).href);
+    await page.evaluate(async (userId) => {
+      const opening = indexedDB.open('kestrup');
+      await new Promise((resolve) => Object.assign(opening, { onsuccess: resolve }));
+      const writing = opening.result.transaction('database-images', 'readwrite');
+      const name = `brantlow-${userId}.db-kept`;
+      writing.objectStore('database-images').put(new Uint8Array(20_000_000), name);
+      await new Promise((resolve) => Object.assign(writing, { oncomplete: resolve }));
+      opening.result.close();
+    }, anna.userId);
+    await page.reload();
+    await page.getByRole('button', { name: /Уведомления/ }).click();
+    await expect(page.getByText('У Вас пока нет уведомлений')).toBeVisible();
+  } finally {
+    await killable.end();
+  }
 });
 
 test('a file of a second tab that was closed during its upload arrives', async ({ browser, baseURL }) => {

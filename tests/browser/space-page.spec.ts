@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act, newPerson } from './control.ts';
+import { act, newPerson, refuseNext } from './control.ts';
 import { openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
@@ -41,11 +41,10 @@ test('what the owner writes into the notices of his space reaches its members, o
 
   const field = owner.getByRole('textbox', { name: 'Уведомление всем участникам' });
   await field.pressSequentially('Встреча в пять');
-  await owner.route('**/announce', (route) => route.abort());
+  await refuseNext(baseURL, `/spaces/${id}/announce`);
   await owner.keyboard.press('Enter');
   await expect(owner.getByText('Не удалось отправить уведомление — попробуйте ещё раз')).toBeVisible();
   await expect(field).toHaveText('Встреча в пять');
-  await owner.unrouteAll();
   await owner.keyboard.press('Enter');
   await expect(field).toHaveText('');
   for (const page of [owner, member]) {
