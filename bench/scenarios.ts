@@ -196,9 +196,11 @@ async function send(bench: Bench): Promise<Figure[]> {
   }
   await goBack(page);
   await other.context().close();
+  const [first, ...others] = delivered;
   return [
     { name: 'the own bubble', values: own, unit: 'ms', target: 25, slowTarget: 40 },
-    { name: 'the text at the other person', values: delivered, unit: 'ms', target: 30, slowTarget: 80 },
+    { name: 'the text at the other person', values: others, unit: 'ms', target: 30, slowTarget: 80 },
+    { name: 'the first one, which makes the key', values: [first!], unit: 'ms', target: 150 },
   ];
 }
 
