@@ -163,8 +163,11 @@ test('older messages of the same day come in above without moving what is read',
   await goToEnd(page);
   const bodyOf = (text: string) => log(page).getByText(text, { exact: true }).boundingBox();
   await log(page).hover();
-  await page.mouse.wheel(0, -100_000);
-  await expect(log(page).locator('[data-index="0"]')).toBeInViewport();
+  // What was fetched ahead may come in just then, and leaves the reader below the first row.
+  await expect(async () => {
+    await page.mouse.wheel(0, -100_000);
+    await expect(log(page).locator('[data-index="0"]')).toBeInViewport({ timeout: 500 });
+  }).toPass();
   const [top] = await inView(page);
   const text = `Сообщение ${top!.number}`;
   const before = await bodyOf(text);
