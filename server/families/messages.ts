@@ -1,4 +1,5 @@
 /** History, sending, editing, reactions, read marks, comments threads, link previews. */
+import { isReaction } from '../../src/model/letters.ts';
 import { findAccount } from '../core/accounts.ts';
 import { checkMessageKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
@@ -105,7 +106,9 @@ export const messageRoutes = defineRoutes((api) => {
     const { seat, message } = enterMessage(core, params, account.id);
     checkMayAct(core, seat);
     const attachmentId = optionalText(body, 'attachmentId', { max: 100 }) ?? '';
-    react(core, seat, message, attachmentId, text(body, 'emoji', { max: 100 }));
+    const emoji = text(body, 'emoji', { max: 100 });
+    if (!isReaction(emoji)) throw fail(400, 'bad or missing field: emoji');
+    react(core, seat, message, attachmentId, emoji);
     return { reactions: describeMessage(core, seat, message).reactions };
   });
 

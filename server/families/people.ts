@@ -1,4 +1,5 @@
 /** People: search, profiles, the own profile and its privacy. */
+import { hasVisibleLetters } from '../../src/model/letters.ts';
 import type { PublicProfile } from '../../src/model/types/people';
 import {
   type Account,
@@ -265,7 +266,9 @@ function changeProfile(core: Core, account: Account, body: Fields) {
 }
 
 export function readName(body: Fields, field: string) {
-  return text(body, field, { max: 100, form: /\S/ }).trim();
+  const name = text(body, field, { max: 100 }).trim();
+  if (!hasVisibleLetters(name)) throw fail(400, `bad or missing field: ${field}`);
+  return name;
 }
 
 function readBirthday(core: Core, body: Fields) {

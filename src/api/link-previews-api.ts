@@ -1,3 +1,4 @@
+import { asLabel } from '@/model/contents/values';
 import { ifToldOrNull, isText, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { AUTH, apiClient } from '@/session/api-client';
 
@@ -14,10 +15,10 @@ export interface LinkPreview {
 export const readLinkPreview: ReadRecord<LinkPreview> = recordReader(
   {},
   {
-    title: ifToldOrNull(isText),
-    description: ifToldOrNull(isText),
+    title: asLabel,
+    description: asLabel,
     imageUrl: ifToldOrNull(isText),
-    siteName: ifToldOrNull(isText),
+    siteName: asLabel,
     videoProvider: ifToldOrNull(isText),
   },
 );

@@ -41,3 +41,10 @@ test.each([
     expect(await read('x', 'Дача')).toBeNull();
   }
 });
+
+test('an endless name is cut, and turns no direction', async () => {
+  vi.spyOn(apiClient, 'get').mockRejectedValue(new ApiError(404));
+  const { titleCiphertext } = await encryptGroupTitle('x', 1, `\u202E${'Дача '.repeat(10_000)}`);
+  const title = await decryptGroupTitle('x', titleCiphertext);
+  expect([title?.length, title?.slice(0, 4)]).toEqual([999, 'Дача']);
+});

@@ -1,4 +1,5 @@
 import { getActiveAccountScope } from '@/core/account-scope';
+import { asLabel } from '@/model/contents/values';
 import { randomBytes } from '@/platform/random';
 import { getAccountKey, getAccountKeyVersion } from './account-key';
 import { ensureMetaKey, getMetaKey } from './chat-keys';
@@ -94,14 +95,17 @@ async function encryptGroupText(
   return { ciphertext: scramble(material, metadataVersion, text), metadataCryptoFormat: 'STUB_V1' };
 }
 
+/** Whoever leads a group or space may have sealed anything as its name. */
+const asShown = async (opened: Promise<string | null>) => asLabel(await opened) ?? null;
+
 async function decryptGroupText(
   conversationId: string,
   field: GroupField,
   ciphertext: string,
 ): Promise<string | null> {
   const opened = openGroupText(conversationId, field, ciphertext);
-  return (
-    opened ?? readScrambled(ciphertext, (version) => metadataGetOrDeriveKeyMaterial(conversationId, version))
+  return asShown(
+    opened ?? readScrambled(ciphertext, (version) => metadataGetOrDeriveKeyMaterial(conversationId, version)),
   );
 }
 
@@ -140,7 +144,9 @@ export async function encryptTopicTitle(conversationId: string, title: string): 
 
 export async function decryptTopicTitle(conversationId: string, ciphertext: string): Promise<string | null> {
   const opened = openGroupText(conversationId, 'topic', ciphertext);
-  return opened ?? readScrambled(ciphertext, () => topicKeyMaterialB64(conversationId), { versioned: false });
+  return asShown(
+    opened ?? readScrambled(ciphertext, () => topicKeyMaterialB64(conversationId), { versioned: false }),
+  );
 }
 
 /** For a space's name and its description. */
@@ -150,7 +156,7 @@ export async function encryptSpaceName(spaceId: string, text: string) {
 }
 
 export function decryptSpaceName(spaceId: string, ciphertext: string): Promise<string | null> {
-  return readScrambled(ciphertext, () => spaceNameGetOrDeriveKeyMaterial(spaceId));
+  return asShown(readScrambled(ciphertext, () => spaceNameGetOrDeriveKeyMaterial(spaceId)));
 }
 
 /** What a person keeps about a contact; only his own devices read it. */

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { letterEnd, letterStart, previewOf } from './letters';
+import { ALL_EMOJIS } from '@/features/emoji/emoji-table';
+import { REACTION_EMOJIS } from '@/features/emoji/reactions/vocabulary';
+import { isReaction, letterEnd, letterStart, previewOf } from './letters';
+import { POLL_CLOSED_EMOJI, POLL_VOTE_EMOJI } from './poll-results';
 
 test.each([
   ['an emoji', 'a😀b', 2, 1, 3],
@@ -14,4 +17,16 @@ test.each([
 test('a preview keeps the beginning of a long text, and short ones as they are', () => {
   expect(previewOf('a'.repeat(300))).toHaveLength(300);
   expect(previewOf(`a${'😀'.repeat(1000)}`)).toBe(`a${'😀'.repeat(149)}`);
+});
+
+test('every emoji of the panel can be a reaction, and no words can', () => {
+  const emoji = [
+    ...ALL_EMOJIS.map((entry) => entry.emoji),
+    ...REACTION_EMOJIS,
+    POLL_VOTE_EMOJI,
+    POLL_CLOSED_EMOJI,
+  ];
+  expect(emoji.filter((one) => !isReaction(one))).toEqual([]);
+  const words = ['Продам гараж', 'ok', '2200123456789012', '👍 да', '\u202E👍', '👍'.repeat(9), ''];
+  expect(words.filter(isReaction)).toEqual([]);
 });

@@ -33,3 +33,14 @@ export const beginningOf = (text: string, length: number): string =>
 
 /** What lists, notifications and quotes keep of a text: they show two lines of it at most. */
 export const previewOf = (text: string): string => beginningOf(text, PREVIEW_LENGTH);
+
+const EMOJI =
+  /^(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|\u200D|\uFE0F|\u20E3|[\u{E0020}-\u{E007F}]|[#*0-9](?=\uFE0F?\u20E3))+$/u;
+const LONGEST_EMOJI = 16;
+
+/** Anything else would be words under a message, also where only others may write. */
+export const isReaction = (text: string): boolean => text.length <= LONGEST_EMOJI && EMOJI.test(text);
+
+/** Letters may be there that nobody sees. */
+export const hasVisibleLetters = (text: string): boolean =>
+  /[^\p{Cc}\p{Cf}\p{Z}\u115F\u1160\u2800\u3164\uFFA0]/u.test(text);

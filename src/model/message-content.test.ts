@@ -130,6 +130,12 @@ test.each<[string, object, (content: ParsedMessageContent) => ArrayLike<unknown>
     ['POLL1', { q: '?', o: [{ t: long }] }, ({ poll }) => poll?.options[0]?.text, 1000],
     ['CONTACT1', { n: long }, ({ contact }) => contact?.name, 1000],
     ['LOC1', { la: 1, lo: 1, a: long }, ({ location }) => location?.address, 1000],
+    ['ATT1', { a: file({ audioTitle: long }) }, ({ attachments }) => attachments[0]?.audioTitle, 1000],
+    ['ATT1', { a: file({ audioArtist: long }) }, ({ attachments }) => attachments[0]?.audioArtist, 1000],
+    ['CONTACT1', { n: 'Ann', o: long }, ({ contact }) => contact?.organization, 1000],
+    ['CONTACT1', { n: 'Ann', p: [long] }, ({ contact }) => contact?.phones[0], 1000],
+    ['BOT1', { ik: [[{ t: long, d: 'a' }]] }, ({ bot }) => bot?.inline?.[0]?.[0]?.text, 1000],
+    ['BOT1', { rk: { k: [[long]] } }, ({ bot }) => bot?.reply?.rows[0]?.[0]?.text, 1000],
   ],
 )('an endless list or label in %s is cut', (tag, content, listIn, length) => {
   expect(listIn(parseAttachmentMessage(` ${tag} ${JSON.stringify(content)}`))).toHaveLength(length);
@@ -143,6 +149,8 @@ test.each<[Partial<MessageAttachment>, Partial<MessageAttachment>]>([
     { size: 1e15, plainSize: -5 },
     { size: 0, plainSize: 0 },
   ],
+  [{ durationSeconds: 1e300 }, {}],
+  [{ audioTitle: '\u202Exe.gnos' }, { audioTitle: 'xe.gnos' }],
   [{ name: 'report\u202Efdp.exe' }, { name: 'reportfdp.exe' }],
   [{ name: '\u2066report\u2069.pdf' }, { name: 'report.pdf' }],
 ])('a file with %o is shown as one with %o', (sent, shown) => {
@@ -252,4 +260,10 @@ test.each([
   [1_572_864, '1.5 МБ'],
 ])('%d bytes read %s', (bytes, text) => {
   expect(formatFileSize(bytes)).toBe(text);
+});
+
+test('small pictures that are none are left out', () => {
+  const large = 'x'.repeat(300_000);
+  const sent = encodeAttachmentMessage('', [file({ thumb: large, poster: large, audioCover: large })]);
+  expect(parseAttachmentMessage(sent).attachments).toEqual([file()]);
 });

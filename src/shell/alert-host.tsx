@@ -40,16 +40,16 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
         onPress={() => rules.cancelable && finish(rules.dismissTarget)}
       >
         <Pressable style={styles.card} accessible={false} tabIndex={-1} accessibilityViewIsModal>
-          {request.title ? (
-            <Text style={styles.title} accessibilityRole="header">
-              {request.title}
-            </Text>
-          ) : null}
-          {request.message ? (
-            <ScrollView style={styles.text}>
+          <ScrollView style={styles.text}>
+            {request.title ? (
+              <Text style={styles.title} accessibilityRole="header">
+                {request.title}
+              </Text>
+            ) : null}
+            {request.message ? (
               <Text style={request.title ? styles.message : styles.messageAlone}>{request.message}</Text>
-            </ScrollView>
-          ) : null}
+            ) : null}
+          </ScrollView>
           {checkbox ? (
             <TickRow label={checkbox.label} ticked={ticked} onPress={() => setTicked(!ticked)} />
           ) : null}

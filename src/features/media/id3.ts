@@ -10,6 +10,8 @@ export interface AudioTags {
 
 export const TAG_HEADER_BYTES = 10;
 const MAX_PICTURE_BYTES = 1_572_864;
+/** Of a title: longer ones are made to hold up whoever draws them. */
+const MAX_TEXT_BYTES = 1000;
 
 /** Numbers of up to 28 bits that can never look like the beginning of a sound: seven bits from each byte. */
 const spacedNumber = (bytes: Uint8Array, at: number) =>
@@ -90,7 +92,7 @@ export function parseId3(bytes: Uint8Array): AudioTags | null {
   const tags: AudioTags = { title: null, artist: null, cover: null };
   for (const { id, data } of framesOf(bytes, form)) {
     const field = TEXT_FRAMES[id];
-    if (field) tags[field] = textOf(data[0]!, data.subarray(1)) || tags[field];
+    if (field) tags[field] = textOf(data[0]!, data.subarray(1, 1 + MAX_TEXT_BYTES)) || tags[field];
     if ((id !== 'APIC' && id !== 'PIC') || tags.cover || data.length > MAX_PICTURE_BYTES) continue;
     const picture = id === 'PIC' ? oldPictureHead(data) : pictureHead(data);
     if (!picture) break; // damaged

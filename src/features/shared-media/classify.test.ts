@@ -34,3 +34,9 @@ test('a link under a word is its address, and goes on with the text as it was wr
     ['links', 'https://a.ru', written],
   ]);
 });
+
+test('of a message that is nothing but links the first hundred are listed', () => {
+  const renderText = Array.from({ length: 300 }, (_, n) => `www.${n}.ru`).join(' ');
+  const message = { messageId: 'm', senderId: 'anna', createdAt: '', sequence: '1', renderText };
+  expect(entriesOf('chat', { ...message, decodeStatus: 'decoded' })).toHaveLength(100);
+});

@@ -45,6 +45,9 @@ export function linksIn(markup: string): string[] {
   return [...new Set(links.map(({ url }) => url))].filter((url) => url.length >= SHORTEST_LINK);
 }
 
+/** Of one message: each is a row of its own. */
+const MOST_LINKS = 100;
+
 /** An entry with its place in the history. */
 export interface FoundEntry extends SharedMediaEntry {
   sequence: string;
@@ -63,9 +66,11 @@ export function entriesOf(
       classifyAttachment(attachment),
       { ...message, key: `${messageId}:${attachment.attachmentId}`, attachment },
     ]),
-    ...linksIn(text).map((url): [SharedMediaTab, FoundEntry] => [
-      'links',
-      { ...message, key: `${messageId}:${url}`, url, text },
-    ]),
+    ...linksIn(text)
+      .slice(0, MOST_LINKS)
+      .map((url): [SharedMediaTab, FoundEntry] => [
+        'links',
+        { ...message, key: `${messageId}:${url}`, url, text },
+      ]),
   ];
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { openUrl } from '@/platform/links';
@@ -15,7 +16,7 @@ export function LinkRow({ item }: { item: SharedMediaEntry }) {
   const [hasFailed, setFailed] = useState(false);
   const address = /^https?:\/\//i.test(url) ? url : `https://${url}`;
   const domain = (/\/\/([^/?#]*)/.exec(address)?.[1] || url).replace(/^www\./i, '');
-  const caption = stripMarkup(text)?.trim();
+  const caption = previewOf(stripMarkup(text)?.trim() ?? '');
   return (
     <Pressable
       style={pressFill(styles.row, colors.surfaceElevated)}
@@ -28,10 +29,10 @@ export function LinkRow({ item }: { item: SharedMediaEntry }) {
       </View>
       <View style={styles.texts}>
         <Text style={styles.domain} numberOfLines={1}>
-          {domain}
+          {previewOf(domain)}
         </Text>
         <Text style={[styles.link, hasFailed && styles.failed]} numberOfLines={1}>
-          {url}
+          {previewOf(url)}
         </Text>
         {caption && caption !== url ? (
           <Text style={styles.caption} numberOfLines={2}>

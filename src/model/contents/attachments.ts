@@ -6,6 +6,7 @@ import type { TaggedKind } from './kind';
 import {
   asCaption,
   asFilledText,
+  asLabel,
   asList,
   asNumber,
   asObject,
@@ -14,6 +15,7 @@ import {
   LONGEST_LABEL,
   parseTagged,
   withoutAbsent,
+  withoutDirectionSigns,
 } from './values';
 
 export type AttachmentKind = 'image' | 'video' | 'video_note' | 'audio' | 'file';
@@ -76,10 +78,11 @@ export const VIDEO_NOTE_MAX_DURATION_SECONDS = 30;
 const TAG = ' ATT1 ';
 const KINDS: unknown[] = ['image', 'video', 'video_note', 'audio', 'file'] satisfies AttachmentKind[];
 const MOST_BARS = 200;
+const LONGEST_SECONDS = 1_000_000;
+/** In base64. */
+const LONGEST_PREVIEW = 200_000;
 /** A download lists its pieces by this size before the first one has come. */
 const LARGEST_FILE_BYTES = 2 ** 40;
-/** They turn the direction of writing: "report[U+202E]fdp.exe" would read as a PDF. */
-const DIRECTION_SIGNS = /[\u202A-\u202E\u2066-\u2069]/g;
 const AUDIO_EXTENSION = /\.(mp3|m4a|aac|wav|ogg|oga|opus|flac|wma|amr)$/i;
 
 export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
@@ -125,15 +128,26 @@ export function parseAttachment(value: unknown): MessageAttachment | undefined {
     plainSize: asBytes(file.plainSize),
     kind: KINDS.includes(file.kind) ? (file.kind as AttachmentKind) : undefined,
     ...asSize(file.width, file.height),
-    durationSeconds: asNumber(file.durationSeconds),
+    durationSeconds: asDuration(file.durationSeconds),
     waveform: waveform.length > 0 ? waveform : undefined,
-    thumb: asText(file.thumb),
-    poster: asText(file.poster),
+    thumb: asPreview(file.thumb),
+    poster: asPreview(file.poster),
     gif: file.gif === true || undefined,
-    audioTitle: asText(file.audioTitle),
-    audioArtist: asText(file.audioArtist),
-    audioCover: asText(file.audioCover),
+    audioTitle: asLabel(file.audioTitle),
+    audioArtist: asLabel(file.audioArtist),
+    audioCover: asPreview(file.audioCover),
   });
+}
+
+/** The small pictures that a message carries. A larger one would be opened before anybody asks for it. */
+function asPreview(value: unknown): string | undefined {
+  const picture = asText(value);
+  return picture && picture.length <= LONGEST_PREVIEW ? picture : undefined;
+}
+
+function asDuration(value: unknown): number | undefined {
+  const seconds = asNumber(value);
+  return seconds !== undefined && seconds >= 0 && seconds <= LONGEST_SECONDS ? seconds : undefined;
 }
 
 function asBytes(value: unknown): number {
@@ -143,7 +157,7 @@ function asBytes(value: unknown): number {
 
 /** Of an endless name the end stays, which tells what the file is. */
 export function readableFileName(name: string): string {
-  const readable = name.replace(DIRECTION_SIGNS, '');
+  const readable = withoutDirectionSigns(name);
   return readable.slice(letterEnd(readable, Math.max(0, readable.length - LONGEST_LABEL)));
 }
 

@@ -1,5 +1,5 @@
 import type { TaggedKind } from './kind';
-import { asCaption, asFilledText, asList, asObject, asText, parseTagged } from './values';
+import { asCaption, asFilledText, asLabel, asList, asObject, asText, parseTagged } from './values';
 
 /** A button under a bot's message. */
 export type InlineButton =
@@ -69,7 +69,7 @@ function parseRows<Button>(value: unknown, parse: (button: unknown) => Button | 
 
 function parseInlineButton(value: unknown): InlineButton | null {
   const button = asObject(value);
-  const text = asText(button?.t);
+  const text = asLabel(button?.t);
   if (!button || text === undefined) return null;
   const shareText = asFilledText(button.x) ? asText(button.x) : undefined;
   if (button.f && shareText !== undefined) {
@@ -90,14 +90,14 @@ function parseReplyKeyboard(value: unknown): ReplyKeyboard | null {
     rows,
     resize: keyboard.r === true,
     oneTime: keyboard.o === true,
-    placeholder: asText(keyboard.p) ?? null,
+    placeholder: asLabel(keyboard.p) ?? null,
   };
 }
 
 function parseReplyButton(value: unknown): ReplyButton | null {
-  if (typeof value === 'string') return { text: value, webApp: null };
+  if (typeof value === 'string') return { text: asLabel(value)!, webApp: null };
   const button = asObject(value);
-  const text = asText(button?.t);
+  const text = asLabel(button?.t);
   if (!button || text === undefined) return null;
   const requestContact = button.rc === 1 ? 'own' : button.pc === 1 ? 'shared' : null;
   return { text, webApp: asText(button.w) ?? null, requestContact };

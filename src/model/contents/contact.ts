@@ -47,16 +47,16 @@ export function parseContactMessage(text: string | null | undefined): ContactCar
   if (!card || !name) return null;
   return withoutAbsent({
     name,
-    firstName: asFilledText(card.f),
-    lastName: asFilledText(card.l),
+    firstName: asLabel(asFilledText(card.f)),
+    lastName: asLabel(asFilledText(card.l)),
     phones: filledTexts(card.p),
     emails: filledTexts(card.e),
-    organization: asFilledText(card.o),
+    organization: asLabel(asFilledText(card.o)),
     userId: asFilledText(card.u),
     username: asFilledText(card.un),
   });
 }
 
 function filledTexts(value: unknown): string[] {
-  return [...new Set(asList(value).filter((entry): entry is string => Boolean(asFilledText(entry))))];
+  return [...new Set(asList(value).flatMap((entry) => (asFilledText(entry) && asLabel(entry)) || []))];
 }

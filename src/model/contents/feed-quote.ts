@@ -1,6 +1,6 @@
 import { type MessageAttachment, parseAttachment } from './attachments';
 import type { TaggedKind } from './kind';
-import { asCaption, asObject, asText, parseTagged } from './values';
+import { asCaption, asLabel, asObject, asText, parseTagged } from './values';
 
 /** The feed post that a reply quotes. */
 export interface FeedQuote {
@@ -42,7 +42,7 @@ function parseFeedReplyMessage(text: string | null | undefined): { text: string;
       conversationId: asText(quote.conversationId) ?? '',
       messageId,
       authorId: asText(quote.authorId) ?? '',
-      snippet: asText(quote.snippet) ?? '',
+      snippet: asLabel(quote.snippet) ?? '',
       ...(image && { image }),
     },
   };

@@ -1,6 +1,6 @@
 import { settings } from '@/settings';
 import type { TaggedKind } from './kind';
-import { asFilledText, asSize, parseTagged, withoutAbsent } from './values';
+import { asFilledText, asLabel, asSize, parseTagged, withoutAbsent } from './values';
 
 export interface GifLink {
   id: string;
@@ -31,7 +31,7 @@ export function parseGifLinkMessage(text: string | null | undefined): GifLink | 
   const url = asFilledText(gif?.u);
   const size = asSize(gif?.w, gif?.h);
   if (!gif || !url || !size || !isHttps(url)) return null;
-  return withoutAbsent({ id: asFilledText(gif.i) ?? url, url, ...size, title: asFilledText(gif.t) });
+  return withoutAbsent({ id: asFilledText(gif.i) ?? url, url, ...size, title: asLabel(asFilledText(gif.t)) });
 }
 
 export function isHttps(url: string): boolean {

@@ -1,7 +1,7 @@
 import { settings } from '@/settings';
 import { isAllowedGifLinkUrl, isHttps, parseUrl } from './gif-link';
 import type { TaggedKind } from './kind';
-import { asFilledText, asSize, parseTagged, withoutAbsent } from './values';
+import { asFilledText, asLabel, asSize, parseTagged, withoutAbsent } from './values';
 
 export interface StickerLink {
   id: string;
@@ -54,7 +54,7 @@ export function parseStickerMessage(text: string | null | undefined): StickerLin
     id,
     url,
     ...size,
-    emojis: asFilledText(sticker.e),
+    emojis: asLabel(asFilledText(sticker.e)),
     packId: asFilledText(sticker.p),
     mime: asFilledText(sticker.m),
   });

@@ -25,10 +25,15 @@ export function asText(value: unknown): string | undefined {
 /** Far above what people write where a few lines are shown: browsers take seconds to cut an endless text to them. */
 export const LONGEST_LABEL = 1000;
 
-/** A question, a name or an address. */
+/** They turn the direction of writing: "report[U+202E]fdp.exe" would read as a PDF. */
+const DIRECTION_SIGNS = /[\u202A-\u202E\u2066-\u2069]/g;
+
+export const withoutDirectionSigns = (text: string): string => text.replace(DIRECTION_SIGNS, '');
+
+/** All that is drawn, but for what somebody has written as his message: a question, a name, a title, a button. */
 export function asLabel(value: unknown): string | undefined {
   const text = asText(value);
-  return text && beginningOf(text, LONGEST_LABEL);
+  return text && withoutDirectionSigns(beginningOf(text, LONGEST_LABEL));
 }
 
 /** Trimmed; blank counts as absent. */

@@ -6,7 +6,7 @@ import type {
   DialByPhoneResult,
   IncomingCallEvent,
 } from '../types/calls';
-import { readPerson as readUser } from './people';
+import { readName, readPerson as readUser } from './people';
 import {
   isFilled,
   isInteger,
@@ -39,7 +39,7 @@ export const readCall: ReadRecord<CallRecord> = recordReader(
 
 const readPerson: ReadRecord<CallPerson> = recordReader(
   { id: text },
-  { displayName: orNull(isText), username: orNull(isText), avatarUrl: orNull(isText) },
+  { displayName: readName, username: orNull(isText), avatarUrl: orNull(isText) },
 );
 
 export const readIncomingCall: ReadRecord<IncomingCallEvent> = recordReader(

@@ -1,4 +1,5 @@
 import { asObject } from '../contents/values';
+import { isReaction } from '../letters';
 import type { ScheduledMessageEvent, ServerEvents } from '../server-events';
 import { readCall, readIncomingCall } from './calls';
 import { readPin } from './chats';
@@ -46,7 +47,12 @@ const EVENTS: { [Name in keyof ServerEvents]: ReadRecord<ServerEvents[Name]> } =
   'message.deleted': recordReader({ ...MESSAGE, deletedAt: orNull(isTime) }, {}),
   'message.reaction_changed': recordReader(
     // Without an emoji the reaction goes: one of another type must not do the same.
-    { ...MESSAGE, userId: text, emoji: (emoji) => orNull(isText)(emoji ?? '') },
+    {
+      ...MESSAGE,
+      userId: text,
+      emoji: (emoji) =>
+        emoji == null || emoji === '' ? '' : isText(emoji) && isReaction(emoji) ? emoji : null,
+    },
     { attachmentId: ifTold(isText) },
   ),
   'message.discussion_changed': recordReader(

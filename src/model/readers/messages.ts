@@ -1,4 +1,5 @@
 import { asObject } from '../contents/values';
+import { isReaction } from '../letters';
 import type {
   MemberReadCursor,
   MessageChangesPage,
@@ -43,7 +44,7 @@ export const readNotice: ReadRecord<SystemNoticePayload> = recordReader(
 );
 
 export const readReaction: ReadRecord<MessageReaction> = recordReader(
-  { userId: orNull(isFilled), emoji: orNull(isFilled) },
+  { userId: orNull(isFilled), emoji: (emoji) => (isFilled(emoji) && isReaction(emoji) ? emoji : null) },
   { attachmentId: ifToldOrNull(isText) },
 );
 

@@ -1,3 +1,5 @@
+import { asLabel } from '../contents/values';
+import { hasVisibleLetters } from '../letters';
 import type { Contact, PhoneMatch, PublicProfile, UserSummary } from '../types/people';
 import type { AuthResponse, SessionUser } from '../types/session';
 import {
@@ -10,14 +12,21 @@ import {
   isTime,
   or,
   orNull,
+  type Read,
   type ReadRecord,
   recordReader,
 } from './reader';
 
 const ID = { id: orNull(isFilled) };
 
+/** As people may read it. Of one that cannot be seen the user name takes the place. */
+export const readName: Read<string | null> = (value) => {
+  const name = asLabel(value);
+  return name && hasVisibleLetters(name) ? name : null;
+};
+
 const PERSON = {
-  displayName: orNull(isText),
+  displayName: readName,
   username: orNull(isText),
   email: or('', isText),
   avatar: orNull(isText),

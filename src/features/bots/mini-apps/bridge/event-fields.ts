@@ -54,7 +54,7 @@ export function popupButtonsOf({ buttons }: EventFields): PopupButton[] {
   const list: unknown[] = Array.isArray(buttons) ? buttons : [{ type: 'close' }];
   return list.slice(0, MAX_POPUP_BUTTONS).map((button) => {
     const { id, type, text } = isRecord(button) ? button : {};
-    return { id: textOf(id), type: typeof type === 'string' ? type : 'default', text: textOf(text) };
+    return { id: textOf(id), type: typeof type === 'string' ? type : 'default', text: labelOf(text) };
   });
 }
 
