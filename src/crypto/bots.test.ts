@@ -2,6 +2,8 @@ import { x25519 } from '@noble/curves/ed25519.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
+import { encodeAttachmentMessage } from '@/model/contents/attachments';
+import { encodeContactMessage } from '@/model/contents/contact';
 import { randomBytes } from '@/platform/random';
 import { ApiError, apiClient } from '@/session/api-client';
 import type { E2eBot } from './e2e-state';
@@ -65,7 +67,11 @@ afterEach(() => {
 test.each([
   ['просто текст', null, ['all'], null],
   ['  /start', null, ['news', 'broken', 'all'], null],
-  ['почта@News_Bot, привет', null, ['news', 'all'], null],
+  ['@News_Bot, привет', null, ['news', 'all'], null],
+  ['почта@News_Bot, привет', null, ['all'], null],
+  ['Пиши на anna@guest_bot.example и https://a.example/@guest_bot', null, ['all'], null],
+  [encodeContactMessage({ name: 'Анна', phones: [], emails: ['a@guest_bot.example'] }), null, ['all'], null],
+  [encodeAttachmentMessage('/start', []), null, ['news', 'broken', 'all'], null],
   ['да', 'news', ['news', 'all'], null],
   ['@ab', null, ['all'], null],
   ['@Some_One и @news_bot', null, ['news', 'all', 'guest'], 'some_one'],

@@ -1,13 +1,10 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { mentionedNames } from '@/model/mentions';
+import { callsOf } from '@/model/mentions';
 import { apiPath } from '@/session/api-path';
 import { beginAccountWork } from './account-work';
 import { type E2eBot, lookUpE2eState } from './e2e-state';
 
 const log = createDevLogger('sealed-bots');
-
-/** Bots have no dots in their names. */
-const BOT_NAME = /^[a-z0-9_-]{3,64}/;
 
 /** The bots that must be able to read a message: those it speaks to and those that read everything. */
 export async function botsToSealTo(
@@ -18,8 +15,7 @@ export async function botsToSealTo(
   const account = beginAccountWork();
   const state = await lookUpE2eState(account, conversationId).catch(() => null);
   const bots = state?.bots ?? [];
-  const mentioned = new Set([...mentionedNames(text)].flatMap((name) => BOT_NAME.exec(name) ?? []));
-  const isCommand = text.trimStart().startsWith('/');
+  const { names: mentioned, isCommand } = callsOf(text);
   const chosen = bots.filter(
     ({ readsAll, botUserId, username }) =>
       readsAll || isCommand || botUserId === replyToSenderId || mentioned.has(username.toLowerCase()),

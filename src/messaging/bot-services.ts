@@ -4,15 +4,13 @@ import { getSpaceMembers } from '@/api/spaces-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
 import { perWorld } from '@/core/account-store';
 import { accountGuard } from '@/core/this-account';
-import { stripMarkup } from '@/model/markup';
-import { parseAttachmentMessage } from '@/model/message-content';
+import { callsOf } from '@/model/mentions';
 import { ownSpaceOf } from '@/model/spaces';
 import { getLocalConversation, listLocalConversationMembers } from '@/storage/conversations';
 
 const KNOWN_MS = 2 * 60_000;
 /** Of bots from outside the chat, that one message can call. */
 const MOST_GUESTS = 3;
-const BOT_MENTIONS = /(?<=^|[\s(])@([A-Za-z0-9_]{3,32})(?![A-Za-z0-9_])/g;
 
 type BotIds = ReadonlyMap<string, string>;
 
@@ -62,8 +60,7 @@ export async function invokeMentionedSpaceBots(
   messageId: string,
   text: string,
 ): Promise<void> {
-  const written = stripMarkup(parseAttachmentMessage(text).caption) ?? '';
-  const names = new Set(Array.from(written.matchAll(BOT_MENTIONS), ([, name]) => name!.toLowerCase()));
+  const { names } = callsOf(text);
   if (names.size === 0) return;
   const { spaces, guests } = memories();
   const guard = accountGuard();
