@@ -36,6 +36,8 @@ export function onWindowInput(listener: () => void): () => void {
   return () => inputListeners.delete(listener);
 }
 
+export const lastInputElsewhere = (): number => 0;
+
 /** For tests: the page is left, or loaded again. */
 export function hidePageForTest() {
   for (const listener of hideListeners) listener();

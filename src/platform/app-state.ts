@@ -26,6 +26,9 @@ export function onWindowInput(_listener: () => void): () => void {
   return () => {};
 }
 
+/** There is one window. */
+export const lastInputElsewhere = (): number => 0;
+
 export function onPageHide(_listener: () => void): () => void {
   return () => {};
 }

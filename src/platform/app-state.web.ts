@@ -23,6 +23,22 @@ export function onWindowInput(listener: () => void): () => void {
   };
 }
 
+const TELL_EVERY_MS = 10_000;
+const otherTabs = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('kestrup-input');
+let usedElsewhereAt = 0;
+let toldAt = 0;
+otherTabs?.addEventListener('message', ({ data }) => {
+  usedElsewhereAt = Number(data);
+});
+onWindowInput(() => {
+  if (Date.now() - toldAt < TELL_EVERY_MS) return;
+  toldAt = Date.now();
+  otherTabs?.postMessage(toldAt);
+});
+
+/** When somebody last pressed something in another tab, to some seconds; 0 for never. */
+export const lastInputElsewhere = (): number => usedElsewhereAt;
+
 /** The last moment at which a page can be sure to run. */
 export function onPageHide(listener: () => void): () => void {
   return listen(window, 'pagehide', listener);

@@ -8,6 +8,7 @@ export const SecureVaultKeys = {
   accessToken: 'access_token',
   refreshToken: 'refresh_token',
   cachedUser: 'cached_user',
+  leaving: 'leaving',
   deviceId: 'device_id',
   appLockPinHash: 'app_lock_pin_hash',
   appLockDecoyPinHash: 'app_lock_decoy_pin_hash',
@@ -71,6 +72,11 @@ export function createSecureVault(storage: VaultStorage) {
       await Promise.all([accessToken.clear(), refreshToken.clear()]);
     },
 
+    /** He has asked to be signed out. Whatever ends the app before the server has heard of it, the next start does it. */
+    isLeaving: async () => (await storage.getItem(keys.leaving)) === '1',
+    setLeaving: (isLeaving: boolean) =>
+      isLeaving ? storage.setItem(keys.leaving, '1') : storage.deleteItem(keys.leaving),
+
     getCachedUser: async (): Promise<SessionUser | null> =>
       readSessionUser(parseJson(await storage.getItem(keys.cachedUser))),
     setCachedUser: (user: SessionUser) => storage.setItem(keys.cachedUser, JSON.stringify(user)),
@@ -132,6 +138,8 @@ export const {
   getRefreshToken,
   setRefreshToken,
   clearTokens,
+  isLeaving,
+  setLeaving,
   getCachedUser,
   setCachedUser,
   clearCachedUser,

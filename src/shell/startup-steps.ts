@@ -7,7 +7,7 @@ import { keepHiddenSpacesAway } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/profile-rules';
-import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { getAppState, lastInputElsewhere, onAppStateChange } from '@/platform/app-state';
 import { applyBaseAudioMode } from '@/platform/audio-mode';
 import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
@@ -158,8 +158,8 @@ function useRelockAfterAbsence() {
       if (state === 'background') leftAt = Date.now();
       if (state !== 'active' || leftAt === null) return;
       const { changedAt, lock } = useAppLockStore.getState();
-      // Whoever has just given the PIN in another tab was not away.
-      if (Date.now() - Math.max(leftAt, changedAt) >= RELOCK_AFTER_MS) lock();
+      // Whoever has just used another tab, or given the PIN there, was not away.
+      if (Date.now() - Math.max(leftAt, changedAt, lastInputElsewhere()) >= RELOCK_AFTER_MS) lock();
       leftAt = null;
     });
   }, []);

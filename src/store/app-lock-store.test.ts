@@ -110,3 +110,26 @@ test('a lock that cannot be read covers the app until it can', async () => {
   await vi.advanceTimersByTimeAsync(2000);
   expect(lock()).toMatchObject({ locked: false, pinEnabled: false });
 });
+
+test('behind the decoy PIN the people stay the same after every start', async () => {
+  const first = await startLock();
+  await first.lock().setPin('1234', '4321');
+  await first.vault.setAccessToken('token');
+  first.lock().enterDecoyMode();
+  const change = (await first.vault.getAppLockChange())!;
+  const pin = (await first.vault.getAppLockPinHash())!;
+  for (let start = 0; start < 10; start += 1) {
+    const { lock, vault, store } = await startLock();
+    await vault.setAccessToken('token');
+    await vault.setAppLockPinHash(pin);
+    await vault.setAppLockChange(change);
+    await vault.setDecoyScenarioIds(['3', '1']);
+    const { getDecoyContacts } = await import('@/session/decoy-data');
+    const people = new Promise<string[]>((resolve) => {
+      // As the list of chats does: it asks as soon as the made-up chats are on show.
+      store.subscribe(({ decoyMode }) => decoyMode && resolve(getDecoyContacts().map(({ id }) => id)));
+    });
+    await lock().bootstrap();
+    expect(await people).toEqual(['decoy-user-1', 'decoy-user-3']);
+  }
+});

@@ -2,11 +2,12 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { create } from 'zustand';
 import { createDevLogger } from '@/core/dev-logger';
-import { setDecoyMode } from '@/core/this-account';
+import { ownUserId, setDecoyMode } from '@/core/this-account';
 import { bytesToBase64 } from '@/crypto/encoding';
 import { authenticate, isBiometricsAvailable } from '@/platform/biometrics';
 import { randomBytes } from '@/platform/random';
 import { secureItemsChanged } from '@/platform/secure-store';
+import { ensureDecoyScenariosSelected } from '@/session/decoy-data';
 import {
   type AppLockChange,
   clearAppLockDecoyPinHash,
@@ -32,6 +33,8 @@ export interface PinHash {
   /** 16 random bytes as base64. */
   salt: string;
   hash: string;
+  /** Whose it is. Older ones do not tell. */
+  userId?: string;
 }
 
 export type PinCheck = 'real' | 'decoy' | 'invalid';
@@ -57,6 +60,8 @@ interface AppLockState {
   refreshBiometricAvailability(): Promise<void>;
   setPin(pin: string, decoyPin: string): Promise<void>;
   disablePin(): Promise<void>;
+  /** Somebody signs in who has never set it. */
+  dropForeignPin(userId: string): Promise<void>;
   setBiometricEnabled(enabled: boolean): Promise<void>;
   checkPin(pin: string): Promise<PinCheck>;
   authenticateWithBiometrics(): Promise<boolean>;
@@ -150,7 +155,10 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       ]);
       if (!last || get().changedAt > 0) return;
       // Without a PIN nothing would lead back to the real chats, and after a sign-out there are none.
-      set({ decoyMode: last.decoyMode && Boolean(pin && token), changedAt: last.changedAt });
+      const decoyMode = last.decoyMode && Boolean(pin && token);
+      if (decoyMode) await ensureDecoyScenariosSelected(); // whoever asks for them first would draw others
+      if (get().changedAt > 0) return;
+      set({ decoyMode, changedAt: last.changedAt });
     },
 
     async readOtherTabs() {
@@ -166,7 +174,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
 
     async setPin(pin, decoyPin) {
       const decoy = decoyPin.trim();
-      const real = await hashPin(pin);
+      const real = { ...(await hashPin(pin)), userId: ownUserId() ?? undefined };
       const harmless = decoy ? await hashPin(decoy) : null;
       // Without a PIN the decoy PIN opens nothing, so a failure between the two leaves the app as it was.
       await (harmless ? setAppLockDecoyPinHash(JSON.stringify(harmless)) : clearAppLockDecoyPinHash());
@@ -185,6 +193,11 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       decoyHash = null;
       set({ pinEnabled: false });
       await clearAppLockDecoyPinHash();
+    },
+
+    async dropForeignPin(userId) {
+      const pin = parsePinHash(await getAppLockPinHash());
+      if (pin?.userId && pin.userId !== userId) await get().disablePin();
     },
 
     async setBiometricEnabled(biometricEnabled) {

@@ -55,6 +55,13 @@ async function startApp(entries: Record<string, string> = {}) {
     watchScope: onAccountScopeChange,
     isDiscoverable: () => useThemeStore.getState().discoverEnabled,
     isConnected: () => usePresenceStore.getState().isSocketConnected,
+    async allEntries() {
+      const names = Object.values(vault.SecureVaultKeys);
+      const values = await Promise.all(names.map(vault.secureVault.getItem));
+      return Object.fromEntries(
+        names.flatMap((name, index) => (values[index] ? [[name, values[index]]] : [])),
+      ) as Record<string, string>;
+    },
     async entries() {
       const names = ['access_token', 'refresh_token', 'cached_user', 'last_known_display_name'];
       const values = await Promise.all(names.map(vault.secureVault.getItem));
@@ -231,6 +238,40 @@ test('a sign-out waits 3 s for a dead line, whose late answer does not clear the
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(await app.getThisDeviceId()).toBe(deviceId);
   vi.unstubAllGlobals();
+  await app.session().logout();
+});
+
+test('who presses "Выход" and closes the window at once is signed out at the next start', async () => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) =>
+    init.method === 'DELETE' ? new Promise<Response>(() => {}) : fetch(address, init),
+  );
+  void app.session().logout();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  const left = await app.allEntries(); // here the window closes
+  vi.unstubAllGlobals();
+  const next = await startApp(left);
+  await next.session().bootstrap();
+  await expectSignedOut(next);
+  await next.session().login(anna.email, anna.password ?? '');
+  const again = await startApp(await next.allEntries());
+  await again.session().bootstrap();
+  expect(again.session().status).toBe('authenticated');
+  await again.session().logout();
+});
+
+test('a PIN locks whoever has set it, and nobody who signs in after him', async () => {
+  const [anna, boris] = [await server.createAccount(), await server.createAccount()];
+  const app = await signInApp(anna);
+  await app.lock().setPin('1234', '4321');
+  await app.session().logout();
+  await app.session().login(anna.email, anna.password ?? '');
+  expect(await app.lock().checkPin('1234')).toBe('real');
+  await app.session().logout();
+  await app.session().login(boris.email, boris.password ?? '');
+  expect([app.lock().pinEnabled, await app.lock().checkPin('1234')]).toEqual([false, 'invalid']);
   await app.session().logout();
 });
 

@@ -28,10 +28,12 @@ import {
   getAccessToken,
   getCachedUser,
   getRefreshToken,
+  isLeaving,
   SecureVaultKeys,
   setAccessToken,
   setCachedUser,
   setLastKnownDisplayName,
+  setLeaving,
   setRefreshToken,
 } from '@/session/secure-vault';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
@@ -96,6 +98,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
     async logout() {
       const session = currentSession;
+      await setLeaving(true).catch((error) => log('leaving was not noted', { error: String(error) }));
       await leaveServer();
       await withSessionEntries(async () => {
         if (session === currentSession) await endSession();
@@ -207,6 +210,7 @@ async function startSession(answer: AuthResponse) {
   if (isOtherPerson) await leaveServer();
   await withSessionEntries(async () => {
     if (isOtherPerson) await clearSession(); // not the password key, which is the new person's already
+    await setLeaving(false);
     await storeTokens(answer);
     currentSession++;
     setActiveAccountScope(user.id);
@@ -214,6 +218,7 @@ async function startSession(answer: AuthResponse) {
     await setCachedUser(user);
     // Whoever proves to own the account need not know the PIN: a forgotten one would lock him out for good.
     useAppLockStore.getState().unlock();
+    await useAppLockStore.getState().dropForeignPin(user.id);
     publish(user);
   });
   goOnline(user);
@@ -290,6 +295,7 @@ async function clearSession() {
   try {
     await clearTokens();
     await clearCachedUser();
+    await setLeaving(false);
   } finally {
     publish(null);
     setActiveAccountScope(null);
@@ -326,11 +332,17 @@ async function restoreSession() {
     getAccessToken(),
     getRefreshToken(),
     getCachedUser(),
+    useAppLockStore.getState().recallDecoyMode(), // before the first request
   ]);
   log('starting', { access: describeToken(accessToken), refresh: describeToken(refreshToken) });
   if (!accessToken) {
     publish(null);
     return;
+  }
+  if (await isLeaving()) {
+    if (cachedUser) setActiveAccountScope(cachedUser.id); // his database names the device
+    await leaveServer();
+    return withSessionEntries(endSession);
   }
   if (!cachedUser) {
     await restoreFromServer();
@@ -396,7 +408,7 @@ export async function hydrateSessionForHeadless(): Promise<boolean> {
   if (useAuthStore.getState().status === 'authenticated') return true;
   return withSessionEntries(async () => {
     const [accessToken, user] = await Promise.all([getAccessToken(), getCachedUser()]);
-    if (!accessToken || !user) return false;
+    if (!accessToken || !user || (await isLeaving())) return false;
     setActiveAccountScope(user.id);
     publish(user);
     return true;

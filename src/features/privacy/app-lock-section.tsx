@@ -9,7 +9,7 @@ import { PinSetupSheet } from './pin-setup-sheet';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
 /** A change that waits for the account's password. */
-type Waiting = 'enable-pin' | 'disable-pin' | 'enable-biometrics';
+type Waiting = 'enable-pin' | 'disable-pin' | 'enable-biometrics' | 'disable-biometrics';
 
 /** What could not be stored did not change, and the switches show that. */
 const ignore = () => {};
@@ -36,9 +36,9 @@ export function AppLockSection() {
 
   const switchBiometrics = (on: boolean) => {
     const { decoyMode, setBiometricEnabled } = useAppLockStore.getState();
-    if (!on) setBiometricEnabled(false).catch(ignore);
     // A fingerprint opens the real chats: whoever got in with the decoy PIN must prove more.
-    else if (decoyMode) setWaiting('enable-biometrics');
+    if (decoyMode) setWaiting(on ? 'enable-biometrics' : 'disable-biometrics');
+    else if (!on) setBiometricEnabled(false).catch(ignore);
     else void enableBiometrics();
   };
 
@@ -47,6 +47,7 @@ export function AppLockSection() {
     if (waiting === 'enable-pin') setChoosingPin(true);
     if (waiting === 'disable-pin') useAppLockStore.getState().disablePin().catch(ignore);
     if (waiting === 'enable-biometrics') void enableBiometrics();
+    if (waiting === 'disable-biometrics') useAppLockStore.getState().setBiometricEnabled(false).catch(ignore);
   };
 
   return (
