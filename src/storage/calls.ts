@@ -54,12 +54,13 @@ export async function clearLocalCalls(): Promise<void> {
   await db.run('DELETE FROM local_calls');
 }
 
-/** Later than `time`, an ISO-8601 text; without it all of them. */
+/** Later than `time`, an ISO-8601 text; without it all of them. Hidden chats tell nothing of themselves. */
 export async function countMissedCallsSince(time = ''): Promise<number> {
   const db = await getLocalDb();
   const row = await db.getFirst<{ count: number }>(
     `SELECT COUNT(*) AS count FROM local_calls
-      WHERE isOutgoing = 0 AND outcome IN ${LISTED} AND createdAt > ?`,
+      WHERE isOutgoing = 0 AND outcome IN ${LISTED} AND createdAt > ?
+        AND conversationId NOT IN (SELECT conversationId FROM local_conversations WHERE secret = 1)`,
     [JSON.stringify(MISSED_OUTCOMES), time],
   );
   return row?.count ?? 0;

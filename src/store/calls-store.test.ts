@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { setDecoyMode } from '@/core/this-account';
 import type { CallHistoryEntry, LocalCallRecord } from '@/model/types/calls';
 import { listLocalCalls, upsertLocalCalls } from '@/storage/calls';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { upsertLocalConversations } from '@/storage/conversations';
+import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { setCallsSeenAt } from '@/storage/ui-state';
 import { useAuthStore } from './auth-store';
 
@@ -211,4 +212,13 @@ test('the badge counts what was missed since the log was last looked at', async 
   await store().recordFinishedCall(finished('by the server’s clock', { createdAt }));
   await Promise.all([store().refreshMissedBadge(), store().markSeen(), store().refreshMissedBadge()]);
   expect(store().missedBadgeCount).toBe(0);
+});
+
+test('the badge tells nothing of hidden chats', async () => {
+  await setCallsSeenAt(at(2));
+  await upsertLocalConversations([chat({ conversationId: 'hidden', secret: true })]);
+  await store().recordFinishedCall(finished('x', { conversationId: 'hidden' }));
+  expect(store().missedBadgeCount).toBe(0);
+  await store().recordFinishedCall(finished('y'));
+  expect(store().missedBadgeCount).toBe(1);
 });

@@ -15,6 +15,7 @@ import {
 } from '@/storage/calls';
 import { getCallsSeenAt, setCallsSeenAt } from '@/storage/ui-state';
 import { useAuthStore } from './auth-store';
+import { onChatsVanished } from './conversation-list-store';
 import { hideCallNotices } from './message-store';
 
 const log = createDevLogger('calls-store');
@@ -236,6 +237,13 @@ export const useCallsStore = createAccountStore<CallsState>(
       await getState().refresh();
     },
   },
+);
+
+/** The space of these was hidden on this device, or left. */
+onChatsVanished((chats) =>
+  useCallsStore.setState(({ calls }) => ({
+    calls: calls.filter(({ conversationId }) => !chats.has(conversationId)),
+  })),
 );
 
 // Calls that nobody took while this device was away have told it nothing.

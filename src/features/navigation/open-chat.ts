@@ -14,6 +14,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { onChatsVanished, useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { waitForPushLocalWrites } from '@/tasks/push-writes';
@@ -273,6 +274,9 @@ export async function openOrDraftDirectChat(
     if (tellRefusal(error)) return;
     throw error;
   }
+  // Opened and closed again, it would tell that there is a hidden one.
+  if (created.secret && !useHiddenChatsStore.getState().revealed)
+    throw new TypeError('Network request failed');
   showSpaceOf(created); // the server begins it where both people are
   router.push({ pathname: '/chats/[chatId]', params: { chatId: created.id, ...(from && { from }) } });
 }

@@ -5,6 +5,7 @@ import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banner
 import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
 import { useCallsStore } from '@/store/calls-store';
 import { useContactsStore } from '@/store/contacts-store';
+import { useShownChats } from '@/store/shown-chats';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
@@ -37,9 +38,15 @@ export function CallsScreen() {
   );
 }
 
+/** Those of the hidden folder are there only while it is open. */
+function useShownCalls(): LocalCallRecord[] {
+  const isShown = useShownChats();
+  return useCallsStore((state) => state.calls).filter(({ conversationId }) => isShown(conversationId));
+}
+
 function CallLog() {
   const styles = useStyles();
-  const hasCalls = useCallsStore(({ calls }) => calls.length > 0);
+  const hasCalls = useShownCalls().length > 0;
   const [query, setQuery] = useState('');
   const [height, setHeight] = useState(0);
   const [menu, setMenu] = useState<CallMenu | null>(null);
@@ -102,7 +109,8 @@ interface CallListProps {
 function CallList({ query, onPress, onLongPress }: CallListProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { calls, isRefreshing, isLoadingMore, refresh, loadMore } = useCallsStore();
+  const calls = useShownCalls();
+  const { isRefreshing, isLoadingMore, refresh, loadMore } = useCallsStore();
   const contactsById = useContactsStore((state) => state.contactsById);
   const entries = groupConsecutive(findCalls(calls, query, contactsById));
   if (entries.length === 0) {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { useStore } from 'zustand';
 import { createVoiceRecording, type VoiceRecording } from '@/features/media/recording/voice-recording';
+import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { useChatView } from '../contract';
 import { handleSendVoice } from '../sends/send-media';
 
@@ -21,6 +22,7 @@ export function useVoice(): Voice {
   const up = useSharedValue(0);
   useEffect(() => {
     const stop = recording.store.subscribe(({ isRecording }) => {
+      if (isRecording) noteHiddenChatsActivity(); // nobody touches anything while he speaks
       if (view.store.getState().isRecording === isRecording) return;
       view.store.setState(isRecording ? { isRecording } : { isRecording, discardRequest: null });
     });

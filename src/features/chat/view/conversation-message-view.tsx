@@ -101,7 +101,7 @@ function ShownChat({
   useOthersPins();
   useBotsLoading();
   useHardwareBack(origin);
-  useHiddenChatGuard();
+  const isLocked = useHiddenChatGuard();
   useViewerRenewal();
   const { ref: layer, isOver } = useFileDrop((files) => void pasteFiles(view, files));
   useLayerFocus(layer, `chat-row-${chatId}`);
@@ -115,6 +115,7 @@ function ShownChat({
     return () => setPhoneMenuBlurTarget(null);
   }, [layer]);
 
+  if (isLocked) return <View style={styles.view} />;
   return (
     <BlurTargetView ref={layer} style={styles.view}>
       <View style={styles.columns}>

@@ -1,15 +1,32 @@
 import { useEffect } from 'react';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useShownChats } from '@/store/shown-chats';
 import { returnToList } from '../actions/leave-chat';
-import { useChatView } from '../contract';
+import { useChatState, useChatView } from '../contract';
 
-/** A hidden chat closes with its folder. */
-export function useHiddenChatGuard() {
+/**
+ * A hidden chat closes with its folder, and no address leads to a real chat behind the decoy PIN. True while nothing of
+ * it may be drawn.
+ */
+export function useHiddenChatGuard(): boolean {
   const view = useChatView();
+  const isShown = useShownChats()(view.chatId);
   const revealed = useHiddenChatsStore((state) => state.revealed);
-  const isHidden = useConversationListStore((state) => state.secretIds.has(view.chatId));
+  // A page that was reloaded at its address shows it before the lists have been read.
+  const isSecret = useChatState(({ detail }) => detail?.secret === true);
+  const isListed = useConversationListStore(({ conversations }) =>
+    conversations.some(({ conversationId }) => conversationId === view.chatId),
+  );
+  const isLocked = !isShown || (isSecret && !isListed && !revealed);
+  // Whoever listens touches nothing.
+  useEffect(
+    () => (isSecret ? useAudioPlaybackStore.subscribe(noteHiddenChatsActivity) : undefined),
+    [isSecret],
+  );
   useEffect(() => {
-    if (isHidden && !revealed) returnToList(view);
-  }, [isHidden, revealed, view]);
+    if (isLocked) returnToList(view);
+  }, [isLocked, view]);
+  return isLocked;
 }

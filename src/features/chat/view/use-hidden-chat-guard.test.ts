@@ -1,0 +1,60 @@
+import { act, createElement } from 'react';
+import { createRoot, type Root } from 'test-renderer';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore, useStore } from 'zustand';
+import { setDecoyMode } from '@/core/this-account';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useHiddenChatGuard } from './use-hidden-chat-guard';
+
+const returnToList = vi.hoisted(() => vi.fn());
+vi.mock('../actions/leave-chat', () => ({ returnToList }));
+const store = createStore(() => ({ detail: { secret: true } }));
+const view = { chatId: 'chat', store };
+vi.mock('../contract', () => ({
+  useChatView: () => view,
+  useChatState: (select: (state: object) => unknown) => useStore(store, select),
+}));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+function Chat() {
+  useHiddenChatGuard();
+  return null;
+}
+let root: Root;
+const open = () => act(async () => root.render(createElement(Chat)));
+
+beforeEach(() => {
+  root = createRoot();
+  returnToList.mockClear();
+  useHiddenChatsStore.setState({ revealed: false });
+  useConversationListStore.setState({ conversations: [], secretIds: new Set() });
+});
+afterEach(async () => {
+  await act(async () => root.unmount());
+  setDecoyMode(false);
+});
+
+test('a hidden chat that is opened by its address closes before the lists have been read', async () => {
+  await open();
+  expect(returnToList).toHaveBeenCalledOnce();
+});
+
+test('it stays while its folder is open', async () => {
+  useHiddenChatsStore.setState({ revealed: true });
+  await open();
+  expect(returnToList).not.toHaveBeenCalled();
+});
+
+test('it stays when it was taken out of the folder', async () => {
+  useConversationListStore.setState({ conversations: [{ conversationId: 'chat' }] as never });
+  await open();
+  expect(returnToList).not.toHaveBeenCalled();
+});
+
+test('behind the decoy PIN the address of a real chat leads to the list', async () => {
+  setDecoyMode(true);
+  store.setState({ detail: { secret: false } });
+  await open();
+  expect(returnToList).toHaveBeenCalledOnce();
+});
