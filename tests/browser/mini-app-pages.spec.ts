@@ -125,6 +125,7 @@ test('a page asks one question at a time, and only in view', async ({ browser, b
   // Each request for people is the answer to the one before.
   await say(...Array.from({ length: 5 }, (): [string, object] => ['web_app_request_users', { req_id: '1' }]));
   await expect(picked).toHaveCount(4);
+  await expect(page.getByRole('heading', { name: 'Выбрать пользователей' })).toBeVisible(); // a moment later
   await page.getByRole('button', { name: 'Закрыть' }).last().click();
   await expect(picked).toHaveCount(5);
 

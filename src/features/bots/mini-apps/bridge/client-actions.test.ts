@@ -75,3 +75,26 @@ test('of many links at once the first one counts, and none out of view', () => {
   openInternalLink('/@echo_bot');
   expect([openedUrls, push.mock.calls]).toEqual([['https://one.example'], []]);
 });
+
+test('a page that asks anew at once leaves time to close it', async () => {
+  vi.useFakeTimers();
+  const actions = () => screenActions('s', async () => null); // made anew with each drawing
+  const again = async (): Promise<void> => {
+    await actions().showPopup('', 'text', [{ id: 'ok', type: 'ok', text: '' }]);
+    await actions().shareToFeed('text');
+    return again();
+  };
+  void again();
+  let dialogs = 0;
+  let free = 0;
+  for (let time = 0; time < 8000; time += 100) {
+    if (alerts().length > 0) {
+      dialogs += 1;
+      press(0);
+    } else free += 100;
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(dialogs).toBeLessThan(5);
+  expect(free).toBeGreaterThan(7000);
+  vi.useRealTimers();
+});
