@@ -175,8 +175,9 @@ export function postDue(core: Core) {
     try {
       postScheduled(core, scheduled);
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error;
-      giveUp(core, scheduled, error.message);
+      // Whatever is wrong with one of them, the others have their time.
+      if (!(error instanceof Refusal)) console.error(error);
+      giveUp(core, scheduled, error instanceof Refusal ? error.message : 'not posted');
     }
   }
 }

@@ -187,3 +187,13 @@ test('in a group a message opens its comments, and goes with whoever leaves', as
   await anna.event('scheduled_message.canceled');
   expect((await anna.call('GET', '/scheduled-messages/summary')).body).toEqual({ countsByConversation: {} });
 });
+
+test('one message that cannot be posted keeps back no others', async () => {
+  const sent = draft({});
+  await anna.call('POST', `/conversations/${chatId}/messages`, sent);
+  const [bad, good] = [ahead(HOUR_MS), ahead(HOUR_MS + 1000)];
+  await schedule({ clientMessageId: sent.clientMessageId, scheduledAt: bad });
+  await schedule({ scheduledAt: good, ciphertext: 'потом' });
+  server.core.clock.advance(HOUR_MS + 2000);
+  expect((await messagesOf())[0].ciphertext).toBe('потом');
+});
