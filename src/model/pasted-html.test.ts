@@ -10,6 +10,13 @@ test.each([
   ['a link that shows its address', '<a href="https://a">https://a</a>', 'https://a'],
   ['a dangerous link', '<a href="javascript:alert(1)">x</a>', 'x'],
   ['an ordered list', '<ol> <li>a</li><li>b</li></ol>', '1. a\n2. b'],
+  [
+    'paragraphs in a list',
+    '<ol><li><p><b>a</b></p><p>b</p></li><li><p>c</p></li></ol>d',
+    '1. [b]a[/b]\nb\n2. c\nd',
+  ],
+  ['code with a text behind it', '<pre><code>a\n  b\n</code></pre><p>c</p>', '[m]a\n  b[/m]\nc'],
+  ['lines of a chat', '<span style="white-space: pre-wrap;">a\n  <b>b</b></span>', 'a\n  [b]b[/b]'],
   ['a list', '<ul><li>a</li><li>b</li></ul>', '• a\n• b'],
   ['preformatted text', '<pre>a\r\n  b</pre>', '[m]a\n  b[/m]'],
   ['a script', '<script>alert(1)</script>x', 'x'],

@@ -56,12 +56,15 @@ function stylesOf(element: HtmlNode, name: string): Iterable<MarkupSpanType> {
   return types;
 }
 
+/** Browsers say so of what they copy out of a page that keeps its white space, such as a chat. */
+const KEEPS_SPACE = /(?:^|;)\s*white-space(?:-collapse)?\s*:\s*(?:pre|break-spaces)/i;
+
 /** Reads what other programs put on the clipboard. */
 export function htmlToDoc(root: HtmlNode): MarkupDoc {
   const parts: string[] = [];
   let length = 0;
   const spans: MarkupSpan[] = [];
-  /** Where the table cell begins that is being written: its first paragraph begins no line. */
+  /** Where the table cell or list item begins that is being written: its first paragraph begins no line. */
   let cellStart = 0;
 
   const write = (text: string) => {
@@ -78,6 +81,11 @@ export function htmlToDoc(root: HtmlNode): MarkupDoc {
     length -= last.length;
     write(change(last));
   };
+  /** A line feed at the end of a piece of code does not belong to it. */
+  const endOfStyle = (start: number, firstPart: number) =>
+    lastCharacter() === '\n'
+      ? start + withoutLineFeedsBehind(parts.slice(firstPart).join(''), 0, length - start)
+      : length;
   /** The cells of a row stand in one line, a tab between them, as they do in plain text. */
   const beginCell = (isFirst: boolean) => {
     if (!isFirst) {
@@ -120,11 +128,16 @@ export function htmlToDoc(root: HtmlNode): MarkupDoc {
     const outerCellStart = cellStart;
     const start = length;
     const firstPart = parts.length;
-    if (name === 'LI') write(marker);
-    writeChildren(element, isPreformatted || name === 'PRE');
-    if (name === 'TR') cellStart = outerCellStart;
+    if (name === 'LI') {
+      write(marker);
+      cellStart = length;
+    }
+    const keepsSpace = name === 'PRE' || KEEPS_SPACE.test(element.getAttribute?.('style') ?? '');
+    writeChildren(element, isPreformatted || keepsSpace);
+    if (name === 'TR' || name === 'LI') cellStart = outerCellStart;
     if (length > start) {
-      for (const type of stylesOf(element, name)) spans.push({ type, start, end: length });
+      for (const type of stylesOf(element, name))
+        spans.push({ type, start, end: endOfStyle(start, firstPart) });
       const url = name === 'A' ? element.getAttribute?.('href') : null;
       // A link that shows its own address needs no tag: addresses are links anyway.
       if (url && isAllowedLinkUrl(url) && parts.slice(firstPart).join('').trim() !== url.trim()) {

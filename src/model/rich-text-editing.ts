@@ -50,16 +50,22 @@ export interface Replacement {
   text: string;
 }
 
+interface Change extends TextChange {
+  /** By how much the text before the change has grown. */
+  shift: number;
+  /** Of what came in. */
+  first: string;
+}
+
 /** The replacements are in the order of the text and do not touch each other. */
 export function replacePieces(doc: MarkupDoc, replacements: Replacement[]): MarkupDoc {
   const parts: string[] = [];
-  /** `shift` is by how much the text before the change has grown. */
-  const changes: (TextChange & { shift: number })[] = [];
+  const changes: Change[] = [];
   let copied = 0;
   let shift = 0;
   for (const { start, end, text } of replacements) {
     parts.push(doc.text.slice(copied, start), text);
-    changes.push({ start, oldEnd: end, newEnd: start + text.length, shift });
+    changes.push({ start, oldEnd: end, newEnd: start + text.length, shift, first: text.charAt(0) });
     copied = end;
     shift += text.length - (end - start);
   }
@@ -95,12 +101,15 @@ function moveStart(span: MarkupSpan, { start, oldEnd, newEnd }: TextChange): num
   return Math.min(span.start, start);
 }
 
-function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd }: TextChange): number {
+/** Behind a quote the next line is plain again, behind other styles the next word. Links end where they ended. */
+const ends = ({ type }: MarkupSpan, first: string) =>
+  type === 'link' || (type === 'quote' ? first === '\n' : /\s/.test(first));
+
+function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd, first }: Change): number {
   const isInsertion = oldEnd === start;
   if (span.end > oldEnd) return span.end + newEnd - oldEnd;
   if (span.end > start) return newEnd;
-  // What is typed right behind a style joins it; a link ends where it ended.
-  const joins = isInsertion && span.end === start && span.type !== 'link' && span.start < span.end;
+  const joins = isInsertion && span.end === start && span.start < span.end && !ends(span, first);
   return joins ? newEnd : span.end;
 }
 
@@ -180,10 +189,11 @@ export function setLink(doc: MarkupDoc, a: number, b: number, url?: string | nul
   return { text: doc.text, spans: normalizeSpans(spans, doc.text.length) };
 }
 
-export function linkAt(doc: MarkupDoc, a: number, b: number): string | null {
-  const end = Math.max(a, b);
-  return doc.spans.find((span) => span.type === 'link' && span.start <= a && span.end >= end)?.url ?? null;
-}
+export const isLinkAround = (span: MarkupSpan, a: number, b: number): boolean =>
+  span.type === 'link' && span.start <= a && span.end >= Math.max(a, b);
+
+export const linkAt = (doc: MarkupDoc, a: number, b: number): string | null =>
+  doc.spans.find((span) => isLinkAround(span, a, b))?.url ?? null;
 
 // Text
 
@@ -238,10 +248,13 @@ export function linkifyPastedText(text: string): MarkupDoc {
 /** The last words of a stretch of text, at most six and all of one sentence. */
 function findLinkWords(text: string, from: number, to: number): { start: number; end: number } | null {
   const isSpace = (index: number) => /\s/.test(text[index]!);
+  // A full stop within an address ends nothing.
+  const endsWords = (index: number) =>
+    WORDS_END.has(text[index]!) && (!'.:?'.includes(text[index]!) || index + 1 === to || isSpace(index + 1));
   let end = to;
   while (end > from && isSpace(end - 1) && text[end - 1] !== '\n') end -= 1;
   let start = end;
-  for (let words = 0; start > from && !WORDS_END.has(text[start - 1]!); start -= 1) {
+  for (let words = 0; start > from && !endsWords(start - 1); start -= 1) {
     if (start < end && isSpace(start - 1) && !isSpace(start)) words += 1;
     if (words === MAX_LINK_WORDS) break;
   }

@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { say } from './control.ts';
 import { composer, newFriends, send, signIn, WIDE } from './people.ts';
+import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
@@ -177,4 +178,54 @@ test('a draft outlives other chats and edits; a refused edit comes back', async 
   await page.getByRole('button', { name: 'Сохранить' }).click();
   await expect(log(page).getByText('Сообщение с опечаткой').last()).toBeVisible();
   await expect(composer(page)).toHaveText('Начатая мысль');
+});
+
+test('code that is cut comes back with its indentation', async ({ page }) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.keyboard.type('раз');
+  await page.keyboard.press('Shift+Enter');
+  await page.keyboard.type('  два  три');
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  await page.keyboard.press('Control+B');
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Control+X');
+  await page.keyboard.press('Control+V');
+  expect(await written(page)).toBe('раз\n  два  три');
+  expect((await runs(page)).at(-1)).toBe('три:bold');
+});
+
+test('half an edit outlives a reload, and so does the answer that waits below it', async ({ page }) => {
+  await send(page, 'Опечатк');
+  const sent = log(page).getByRole('article').filter({ hasText: 'Опечатк' });
+  await expect(sent.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
+  await log(page).getByText('Привет!').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Ответить' }).click();
+  await page.keyboard.type('Начатая мысль');
+  await sent.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Изменить' }).click();
+  await expect(composer(page)).toHaveText('Опечатк');
+  await expect(page.getByRole('button', { name: 'Не отвечать' })).toHaveCount(0);
+  await page.keyboard.type('а');
+  await page.reload();
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await expect(composer(page)).toHaveText('Опечатка');
+  await page.getByRole('button', { name: 'Отменить редактирование' }).click();
+  await expect(composer(page)).toHaveText('Начатая мысль');
+  await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
+});
+
+test('the words under a photo can be taken away', async ({ page }) => {
+  await dropPhotos(log(page), 1);
+  await composer(page).click();
+  await page.keyboard.type('Лишнее');
+  await page.keyboard.press('Enter');
+  const sent = log(page).getByRole('article').filter({ hasText: 'Лишнее' });
+  await expect(sent.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
+  await sent.getByText('Лишнее').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Изменить' }).click();
+  await expect(composer(page)).toHaveText('Лишнее');
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Delete');
+  await page.keyboard.press('Enter');
+  await expect(sent).toHaveCount(0);
 });

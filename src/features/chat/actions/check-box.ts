@@ -4,13 +4,21 @@ import { useMessageStore } from '@/store/message-store';
 import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';
 
+/** By message, its texts since a tick that is under way, the newest last. The row may still show an older one. */
+const textsUnderWay = new Map<string, string[]>();
+
 /** Ticks a box in an own message, which is an edit of its text. */
 export async function toggleChecklistBox(view: ChatView, row: MessageRow, box: number): Promise<void> {
-  const text = toggleChecklistItem(row.renderText ?? '', box);
-  if (!row.messageId || !text) return;
+  const { messageId, renderText } = row;
+  if (!messageId || !renderText) return;
+  const known = textsUnderWay.get(messageId) ?? [];
+  const texts = known.includes(renderText) ? known : [renderText];
+  const text = toggleChecklistItem(texts.at(-1)!, box);
+  if (!text) return;
   hapticTap();
-  const result = await useMessageStore
-    .getState()
-    .editMessage(view.context(), row.messageId, text, row.attachments);
+  textsUnderWay.set(messageId, [...texts, text]);
+  const { editMessage } = useMessageStore.getState();
+  const result = await editMessage(view.context(), messageId, text, row.attachments);
+  if (textsUnderWay.get(messageId)?.at(-1) === text) textsUnderWay.delete(messageId);
   if (!result.ok) view.store.setState({ errorLine: result.error });
 }

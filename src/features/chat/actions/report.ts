@@ -4,6 +4,9 @@ import type { ChatView } from '../contract';
 import { wordsOf } from './copy';
 import { closeMessageMenu } from './open-menu';
 
+/** The server takes no more. */
+const MOST_LETTERS = 10_000;
+
 /** The moderators see of an encrypted message only what the reporter saw of it. */
 export function reportMessage(view: ChatView, row: MessageRow) {
   if (!row.messageId) return;
@@ -12,6 +15,6 @@ export function reportMessage(view: ChatView, row: MessageRow) {
   openReportSheet('message', {
     conversationId: view.chatId,
     messageId: row.messageId,
-    messageExcerpt: [wordsOf(row), files].filter(Boolean).join(' ') || undefined,
+    messageExcerpt: [wordsOf(row), files].filter(Boolean).join(' ').slice(0, MOST_LETTERS) || undefined,
   });
 }

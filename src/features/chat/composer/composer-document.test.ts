@@ -101,3 +101,39 @@ test.each([
   message.take('[b]Раз[/b] два');
   expect(message.markup).toBe(left);
 });
+
+/** Letter by letter, as fast as somebody can. */
+const write = (document: ComposerDocument, text: string) => {
+  for (const letter of text) type(document, letter);
+};
+
+test.each([
+  ['a bold word', 'Это важно', 4, 'bold', ', приходи', 'Это [b]важно,[/b] приходи'],
+  ['a quote', 'Придёшь', 0, 'quote', ' завтра?\nДа', '[q]Придёшь завтра?[/q]\nДа'],
+] as const)('%s ends by itself', (_, text, start, style, typed, markup) => {
+  const document = new ComposerDocument(text);
+  document.select({ start, end: text.length });
+  document.format(style);
+  document.select({ start: text.length, end: text.length });
+  write(document, typed);
+  expect(document.markup).toBe(markup);
+});
+
+test('a text that was typed over, or a letter that was erased, comes back alone', () => {
+  const document = new ComposerDocument('');
+  write(document, 'Мама, я приеду');
+  document.select({ start: 0, end: document.doc.text.length });
+  write(document, 'я');
+  document.undo();
+  expect(document.doc.text).toBe('Мама, я приеду');
+  document.changeText('Мама, я приед', 13);
+  document.undo();
+  expect(document.doc.text).toBe('Мама, я приеду');
+});
+
+test('with the caret in a link, the whole link is changed', () => {
+  const document = new ComposerDocument('мой [url=https://a.ru]сайт[/url]');
+  document.select({ start: 6, end: 6 });
+  document.link(document.linkedRange, 'сайт', 'https://b.ru');
+  expect(document.markup).toBe('мой [url=https://b.ru]сайт[/url]');
+});

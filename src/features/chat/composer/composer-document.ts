@@ -6,6 +6,7 @@ import {
   clearFormatting,
   findTextChange,
   insertDoc,
+  isLinkAround,
   linkAt,
   pastedLinkEdit,
   setLink,
@@ -25,8 +26,9 @@ interface Moment {
   selection: Selection;
 }
 
-/** Letters typed within this time are taken back together. */
+/** Letters written, or erased, within this time are taken back together; what replaces a selection never is. */
 const ONE_STEP_MS = 500;
+type Way = 'written' | 'erased' | 'once';
 const MOST_STEPS = 200;
 
 export type DocumentListener = (change: { selectionMoved: boolean; fromOutside: boolean }) => void;
@@ -42,6 +44,7 @@ export class ComposerDocument {
   private undone: Moment[] = [];
   private done: Moment[] = [];
   private lastTypedAt = 0;
+  private lastWay: Way = 'once';
 
   constructor(markup: string) {
     this.doc = parseMarkup(markup);
@@ -78,8 +81,8 @@ export class ComposerDocument {
   changeText(text: string, caret?: number) {
     const old = this.doc;
     if (text === old.text) return;
-    const before = Math.min(this.selection.start, this.selection.end);
-    this.remember(true);
+    const { start: before, end } = ordered(this.selection);
+    this.remember(end > before ? 'once' : text.length > old.text.length ? 'written' : 'erased');
 
     const list = continueList(old.text, text, before) ?? autoChecklist(old.text, text);
     const links = list ? null : pastedLinkEdit(old, text, before);
@@ -139,6 +142,13 @@ export class ComposerDocument {
     return linkAt(this.doc, start, end);
   }
 
+  /** What a link is put on, or taken off: the selection, and with a mere caret the whole link that it stands in. */
+  get linkedRange(): Selection {
+    const { start, end } = ordered(this.selection);
+    const link = start === end && this.doc.spans.find((span) => isLinkAround(span, start, end));
+    return link ? { start: link.start, end: link.end } : { start, end };
+  }
+
   /** Links the range, with another text where one is given; no address removes the links. */
   link({ start, end }: Selection, text: string, url: string | null) {
     const same = this.doc.text.slice(start, end) === text;
@@ -192,7 +202,7 @@ export class ComposerDocument {
     const moment = from.pop();
     if (!moment) return;
     to.push({ doc: this.doc, selection: this.selection });
-    this.lastTypedAt = 0;
+    this.lastWay = 'once';
     this.doc = moment.doc;
     this.selection = moment.selection;
     this.tell(true, true);
@@ -200,16 +210,17 @@ export class ComposerDocument {
 
   private set(doc: MarkupDoc, selection: Selection, fromOutside = false) {
     if (doc === this.doc) return;
-    this.remember(false);
+    this.remember('once');
     this.doc = doc;
     this.selection = selection;
     this.tell(true, fromOutside);
   }
 
-  private remember(typed: boolean) {
+  private remember(way: Way) {
     const now = Date.now();
-    const sameStep = typed && now - this.lastTypedAt < ONE_STEP_MS;
-    this.lastTypedAt = typed ? now : 0;
+    const sameStep = way !== 'once' && way === this.lastWay && now - this.lastTypedAt < ONE_STEP_MS;
+    this.lastTypedAt = now;
+    this.lastWay = way;
     this.undone = [];
     if (sameStep) return;
     this.done.push({ doc: this.doc, selection: this.selection });

@@ -24,10 +24,10 @@ import { useChatState, useChatView } from '../contract';
 import { openSendLater } from '../scheduled/schedule-from-chat';
 import { ScheduledButton } from '../scheduled/scheduled-button';
 import { sendComposedText } from '../sends/send-message';
-import { pasteFiles, stagedIn, takesFiles } from '../sends/staging';
+import { hasFiles, pasteFiles, stagedIn, takesFiles } from '../sends/staging';
 import { usePlaceholder } from '../threads/use-topics';
 import { AttachButtons } from './attach-buttons';
-import { ComposerDocument, ordered, type Selection } from './composer-document';
+import { ComposerDocument, type Selection } from './composer-document';
 import { EditBanner, ReplyBar } from './composer-headers';
 import { useComposerHeight } from './composer-height';
 import { EmojiPanel, setPanelOpen, usePanelState } from './emoji-panel';
@@ -82,7 +82,13 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   const panelHeight = usePanelHeight();
   const { barHeight, measureBar } = useComposerHeight(panel.isOpen ? panelHeight : 0);
 
-  const reportChange = useEffectEvent(() => report(message.markup));
+  const reportChange = useEffectEvent(() => {
+    report(message.markup);
+    // The edit goes on with what was typed, after messages were selected, another chat or a reload.
+    const { editTarget } = view.store.getState();
+    if (!isEditing || !editTarget) return;
+    view.store.setState({ editTarget: { ...editTarget, initialText: message.markup } });
+  });
   useEffect(() => {
     let shown = message.doc;
     return message.subscribe(() => {
@@ -110,18 +116,8 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
     if (isEditing || (view.embedded && isMouseDevice())) input.current?.focus();
   }, [isEditing, view]);
 
-  // Selecting messages puts the composer away for a while: the edit goes on with what was typed.
-  useEffect(() => {
-    const edited = view.store.getState().editTarget?.messageId;
-    return () => {
-      const { editTarget } = view.store.getState();
-      if (!editTarget || editTarget.messageId !== edited) return;
-      view.store.setState({ editTarget: { ...editTarget, initialText: message.markup } });
-    };
-  }, [view, message]);
-
   const send = (text = message.finishedMarkup) => {
-    if (!text && stagedIn(view.store.getState()).length === 0) return;
+    if (!text && !hasFiles(view.store.getState())) return;
     if (!isEditing) message.replace('');
     setPanelOpen(view, false);
     void sendComposedText(view, text);
@@ -157,7 +153,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
   };
 
   const format = (action: FormatAction) => {
-    if (action === 'link') setLinkFor(ordered(message.selection));
+    if (action === 'link') setLinkFor(message.linkedRange);
     else message.format(action);
   };
 
@@ -259,9 +255,8 @@ function RightButton(props: RightButtonProps) {
   const { message, panel, voice, mayRecord, isEditing, onSend, onHold } = props;
   const styles = useStyles();
   const isBlank = useSyncExternalStore(message.subscribe, () => message.isBlank);
-  const hasFiles = useChatState((state) => stagedIn(state).length > 0);
+  const isEmpty = !useChatState(hasFiles) && isBlank;
   const isRecording = useIsRecording(voice);
-  const isEmpty = isBlank && !hasFiles;
   if (useIsLocked(voice)) {
     return <SendRecording onPress={() => void voice.stopRecording(true)} />;
   }

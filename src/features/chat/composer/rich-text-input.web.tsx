@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { parseMarkup, serializeMarkup } from '@/model/markup';
 import { sliceDoc } from '@/model/markup-render';
 import { htmlToDoc } from '@/model/pasted-html';
 import { SecureVaultKeys } from '@/session/secure-vault';
@@ -11,6 +12,9 @@ import { EditableText } from './editable-text';
 import { formatActionOfKey } from './format-actions';
 import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './rich-text-input-types';
 import './rich-text-input.css';
+
+/** What was copied here comes back as it was: HTML knows neither our quotes nor how code is indented. */
+const OWN_TEXT = 'application/x-kestrup-text';
 
 /** React draws the element only; its inside belongs to the browser and to EditableText. */
 export function RichTextInput({
@@ -123,6 +127,7 @@ export function RichTextInput({
     const part = sliceDoc(message.doc, start, end);
     event.clipboardData.setData('text/plain', part.text);
     event.clipboardData.setData('text/html', docToHtml(part));
+    event.clipboardData.setData(OWN_TEXT, serializeMarkup(part));
     if (event.type === 'cut') message.insertText('');
   });
 
@@ -131,9 +136,13 @@ export function RichTextInput({
     if (!data) return;
     event.preventDefault();
     readSelection();
+    const own = data.getData(OWN_TEXT);
+    if (own) return message.insert(parseMarkup(own));
     const text = data.getData('text/plain').replaceAll('\r\n', '\n');
-    // A table program adds a picture of the cells to their text.
-    if (!text && data.files.length > 0) return onPasteFiles([...data.files]);
+    // A table program adds a picture of the cells to their text, some systems the names of files to the files.
+    const names = [...data.files].map(({ name }) => name);
+    const isOnlyNames = text.split(/[\r\n]+/).every((line) => !line || names.includes(line));
+    if (names.length > 0 && isOnlyNames) return onPasteFiles([...data.files]);
     const html = data.getData('text/html');
     if (html) {
       const fragment = htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body);

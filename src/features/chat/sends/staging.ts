@@ -8,6 +8,10 @@ import type { ChatView, ChatViewState } from '../contract';
 export const stagedIn = ({ editTarget, staged }: ChatViewState): StagedAttachment[] =>
   editTarget?.staged ?? staged;
 
+/** Whether something is left to send, or of the message being changed, without a text. */
+export const hasFiles = (state: ChatViewState): boolean =>
+  stagedIn(state).length + (state.editTarget?.existingAttachments.length ?? 0) > 0;
+
 function change(view: ChatView, by: (staged: StagedAttachment[]) => StagedAttachment[]) {
   view.store.setState(({ editTarget, staged }) =>
     editTarget ? { editTarget: { ...editTarget, staged: by(editTarget.staged) } } : { staged: by(staged) },

@@ -3,7 +3,7 @@ import { Text } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { sendBotText } from '../../bots/send-to-bot';
 import { useBotCommands } from '../../bots/use-chat-bots';
-import { useChatView } from '../../contract';
+import { useChatState, useChatView } from '../../contract';
 import { useMayAnnounce } from '../../sends/announce';
 import { matchSlashCommands } from '../../sends/slash-commands';
 import type { ComposerDocument } from '../composer-document';
@@ -16,7 +16,8 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   const mayAnnounce = useMayAnnounce();
   const botCommands = useBotCommands();
   const typed = useSyncExternalStore(message.subscribe, () => typedCommand(message));
-  if (typed === null) return [];
+  const isEditing = useChatState(({ editTarget }) => editTarget !== null);
+  if (typed === null || isEditing) return [];
   const begun = typed.toLowerCase();
   const found = matchBotCommands(typed, botCommands);
   const isWhole = found.some(({ command, send }) =>
