@@ -17,6 +17,7 @@ export function readSender(core: Core, userId: string, deviceId: string | null, 
     senderDeviceId,
     clientMessageId: text(body, 'clientMessageId', { max: 100 }),
     replyToMessageId: optionalText(body, 'replyToMessageId', { max: 100 }) || null,
+    threadId: optionalText(body, 'threadId', { max: 100 }) || null,
   };
 }
 

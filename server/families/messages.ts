@@ -219,7 +219,6 @@ function readDraft(core: Core, userId: string, deviceId: string | null, body: Fi
   return {
     ...readSender(core, userId, deviceId, body),
     ...readSealed(body),
-    threadId: optionalText(body, 'threadId', { max: 100 }) || null,
     forwardedFromSenderId: optionalText(body, 'forwardedFromSenderId', { max: 100 }) || null,
     viaBotUserId,
     viaBotKind: viaBotUserId && 'inline',

@@ -28,9 +28,10 @@ CREATE TABLE IF NOT EXISTS scheduled_messages (
   messageHeader TEXT,                      -- JSON
   ciphertext TEXT NOT NULL,
   replyToMessageId TEXT,
+  threadId TEXT,
   enableDiscussion INTEGER NOT NULL,
   trigger TEXT NOT NULL,                   -- AT_TIME, WHEN_ONLINE
-  firstAt TEXT,                            -- the time that repetitions are counted from
+  firstAt TEXT,                            -- the writer's own time, from which repetitions are counted
   scheduledAt TEXT,                        -- the next posting
   repeatEvery INTEGER,
   repeatUnit TEXT,
@@ -58,6 +59,7 @@ export interface Scheduled extends Repeat {
   messageHeader: string | null;
   ciphertext: string;
   replyToMessageId: string | null;
+  threadId: string | null;
   enableDiscussion: 0 | 1;
   trigger: 'AT_TIME' | 'WHEN_ONLINE';
   firstAt: string | null;
@@ -121,7 +123,7 @@ export function postScheduled(core: Core, scheduled: Scheduled): { seat: Seat; m
   const { conversationId, senderId, sentCount } = scheduled;
   const seat = findSeat(core, conversationId, senderId);
   if (!seat || !findAccount(core, senderId)) throw fail(403, 'not a member any more');
-  checkMayWrite(core, seat);
+  checkMayWrite(core, seat, scheduled.threadId);
   return core.db.transaction(() => {
     const message = storeMessage(core, seat.chat, {
       senderId,
@@ -132,6 +134,7 @@ export function postScheduled(core: Core, scheduled: Scheduled): { seat: Seat; m
       messageHeader: scheduled.messageHeader,
       ciphertext: scheduled.ciphertext,
       replyToMessageId: scheduled.replyToMessageId,
+      threadId: scheduled.threadId,
     });
     tellBots(core, message);
     if (scheduled.enableDiscussion && mayHaveDiscussion(seat.chat)) {

@@ -14,3 +14,9 @@ test.each<[string, Partial<Repeat>, string, string | null]>([
   const repeat = { repeatEvery: 1, repeatUnit: null, repeatCount: null, repeatUntil: null, ...rule };
   expect(nextTime(at('2031-01-30'), repeat, 1, at(today))).toBe(next && at(next));
 });
+
+test('a month is counted where its writer lives', () => {
+  const repeat = { repeatEvery: 1, repeatUnit: 'MONTH', repeatCount: null, repeatUntil: null } as const;
+  const next = nextTime('2031-05-01T09:00:00.000+10:00', repeat, 1, '2031-05-01T00:00:00.000Z');
+  expect(next).toBe('2031-05-31T23:00:00.000Z');
+});

@@ -20,14 +20,18 @@ export function nextTime(firstAt: string, repeat: Repeat, sentCount: number, now
   }
 }
 
-/** A month later is the same day, or the month's last. */
+const OFFSET = /([+-])(\d\d):(\d\d)$/;
+
+/** A month later is the same day, or the month's last, where the writer was. */
 function add(from: string, count: number, unit: 'DAY' | 'WEEK' | 'MONTH') {
-  const date = new Date(from);
+  const [, sign, hours, minutes] = OFFSET.exec(from) ?? [];
+  const offset = Number(`${sign ?? '+'}${Number(hours ?? 0) * 60 + Number(minutes ?? 0)}`) * 60_000;
+  const date = new Date(Date.parse(from) + offset);
   if (unit !== 'MONTH')
-    return new Date(date.getTime() + count * (unit === 'WEEK' ? 7 : 1) * DAY_MS).toISOString();
+    return new Date(date.getTime() - offset + count * (unit === 'WEEK' ? 7 : 1) * DAY_MS).toISOString();
   const day = date.getUTCDate();
   date.setUTCDate(1);
   date.setUTCMonth(date.getUTCMonth() + count + 1, 0);
   date.setUTCDate(Math.min(day, date.getUTCDate()));
-  return date.toISOString();
+  return new Date(date.getTime() - offset).toISOString();
 }

@@ -62,7 +62,7 @@ export const scheduledRoutes = defineRoutes((api) => {
       draft.clientMessageId,
     );
     if (known) return { scheduled: describeScheduled(known) };
-    checkMayWrite(core, seat);
+    checkMayWrite(core, seat, draft.threadId);
     checkMessageKey(core, chat.id, draft);
     const time = readTime(core, chat, account.id, body);
     if (listOwn(core, chat.id, account.id).length >= MAX_IN_CHAT) throw fail(400, 'scheduled_limit_reached');
@@ -139,7 +139,7 @@ function readTime(core: Core, chat: Chat, userId: string, body: Fields) {
   if (scheduledAt < core.clock.iso(MINUTE_MS)) throw fail(400, 'schedule_too_soon');
   if (scheduledAt > core.clock.iso(YEAR_MS)) throw fail(400, 'schedule_too_far');
   if (repeat.repeatUntil && repeat.repeatUntil < scheduledAt) throw fail(400, 'repeat_invalid');
-  return { trigger, ...repeat, firstAt: scheduledAt, scheduledAt };
+  return { trigger, ...repeat, firstAt: text(body, 'scheduledAt'), scheduledAt };
 }
 
 function readRepeat(body: Fields): Repeat {

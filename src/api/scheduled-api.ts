@@ -27,6 +27,7 @@ export interface ScheduledMessageCreateBody extends SealedText {
   enableDiscussion?: boolean;
   senderDeviceId: string;
   replyToMessageId?: string;
+  threadId?: string;
 }
 
 /** A new time says null where the new rule has nothing: that clears the old one. */
@@ -44,12 +45,25 @@ export type ScheduledMessageUpdateBody = ScheduledTimeBody | SealedText | { enab
 const readScheduled = (answer: unknown) =>
   readOne((answer as { scheduled: unknown }).scheduled, readScheduledMessage);
 
+/** The time goes with the writer's clock: "each month" means the same day where he is. */
+function byOwnClock<Body extends object>(body: Body): Body {
+  const { scheduledAt } = body as { scheduledAt?: string };
+  if (!scheduledAt) return body;
+  const time = new Date(scheduledAt);
+  const minutes = -time.getTimezoneOffset();
+  const local = new Date(time.getTime() + minutes * 60_000).toISOString().slice(0, -1);
+  const offset = [Math.trunc(Math.abs(minutes) / 60), Math.abs(minutes) % 60]
+    .map((part) => String(part).padStart(2, '0'))
+    .join(':');
+  return { ...body, scheduledAt: `${local}${minutes < 0 ? '-' : '+'}${offset}` };
+}
+
 export async function createScheduledMessage(
   conversationId: string,
   body: ScheduledMessageCreateBody,
 ): Promise<ScheduledMessageRecord> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages`;
-  return readScheduled(await apiClient.post(path, body, AUTH));
+  return readScheduled(await apiClient.post(path, byOwnClock(body), AUTH));
 }
 
 export async function listScheduledMessages(conversationId: string): Promise<ScheduledMessageRecord[]> {
@@ -64,7 +78,7 @@ export async function updateScheduledMessage(
   body: ScheduledMessageUpdateBody,
 ): Promise<ScheduledMessageRecord> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages/${scheduledMessageId}`;
-  return readScheduled(await apiClient.patch(path, body, AUTH));
+  return readScheduled(await apiClient.patch(path, byOwnClock(body), AUTH));
 }
 
 export async function cancelScheduledMessage(conversationId: string, scheduledMessageId: string) {

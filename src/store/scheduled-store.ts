@@ -35,6 +35,7 @@ export interface ScheduleRequest {
   repeat?: ScheduleRepeat | null;
   enableDiscussion?: boolean;
   replyToMessageId?: string;
+  threadId?: string;
 }
 
 export interface ScheduleResult {
@@ -54,7 +55,8 @@ interface ScheduledMessageState {
   countByConversation: Record<string, number>;
   loadingConversationId: string | null;
   loadSummary(): Promise<void>;
-  loadForConversation(conversationId: string): Promise<void>;
+  /** False when there was no answer. */
+  loadForConversation(conversationId: string): Promise<boolean>;
   schedule(context: ConversationContext, request: ScheduleRequest): Promise<ScheduleResult>;
   reschedule(
     context: ConversationContext,
@@ -171,8 +173,9 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       },
 
       async loadForConversation(conversationId) {
-        if (isDecoyMode()) return;
+        if (isDecoyMode()) return true;
         set({ loadingConversationId: conversationId });
+        let isLoaded = false;
         try {
           let rows: ScheduledMessage[];
           let report: number;
@@ -181,15 +184,18 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
             rows = await Promise.all((await listScheduledMessages(conversationId)).map(toRow));
           } while (report !== lastReport); // older than what was told meanwhile
           changeList(conversationId, () => rows);
+          isLoaded = true;
         } catch (error) {
           log('no list', { conversationId, error: String(error) });
         }
         set((state) =>
           state.loadingConversationId === conversationId ? { loadingConversationId: null } : state,
         );
+        return isLoaded;
       },
 
-      async schedule(context, { text, trigger, scheduledAt, repeat, enableDiscussion, replyToMessageId }) {
+      async schedule(context, request) {
+        const { text, trigger, scheduledAt, repeat, enableDiscussion, replyToMessageId, threadId } = request;
         if (!text.trim()) return BLANK;
         return attempt(async () => {
           const checkAccount = accountGuard();
@@ -211,6 +217,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
               ...sealed,
               senderDeviceId: deviceId,
               replyToMessageId,
+              threadId,
             });
           });
           if (!toldSince(record.id, before)) await take(record, true);

@@ -14,15 +14,22 @@ import {
 } from '@/session/notifications';
 import { getLocalConversation, updateConversationUnreadCount } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
-import { getMessageByClientId, getPendingOutgoingByClientMessageId } from '@/storage/messages';
+import {
+  getMessageByClientId,
+  getMessageById,
+  getPendingOutgoingByClientMessageId,
+} from '@/storage/messages';
+import { withTimeout } from '@/storage/serial-queue';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 
 const log = createDevLogger('quick-reply');
 
 const CLAIM_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
+const TOPICS_WAIT_MS = 2000;
 /** How long to wait for a reply to leave before it is left to the outbox. */
 const RECHECK_DELAYS_MS = [1500, 3000, 5000];
 
@@ -133,10 +140,12 @@ async function sendReply(
   const clientMessageId = replyMessageId(replyId);
   try {
     const chat = await findChat(conversationId);
+    const threadId = await topicOf(conversationId, replyToMessageId);
     if (!isSameSignIn()) return 'dropped'; // whoever signed in meanwhile did not write it
     if (!chat) return 'failed';
+    const options = { clientMessageId, threadId };
     const messages = useMessageStore.getState();
-    await messages.sendMessage(contextOfRecord(chat), text, replyToMessageId, null, [], { clientMessageId });
+    await messages.sendMessage(contextOfRecord(chat), text, replyToMessageId, null, [], options);
 
     let pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     for (const delay of RECHECK_DELAYS_MS) {
@@ -153,6 +162,16 @@ async function sendReply(
     log('sending a reply failed', { error: String(error) });
     return isSameSignIn() ? 'failed' : 'dropped'; // its text is not for whoever signed in meanwhile
   }
+}
+
+/** Where the answered message stands, unless the topic is closed: then the answer goes to the general thread. */
+async function topicOf(conversationId: string, messageId: string | null): Promise<string | null> {
+  const threadId = messageId && (await getMessageById(messageId))?.threadId;
+  if (!threadId) return null;
+  const { load } = useGroupTopicsStore.getState();
+  await withTimeout(load(conversationId), TOPICS_WAIT_MS, 'topics').catch(() => {});
+  const topics = useGroupTopicsStore.getState().byChat[conversationId];
+  return topics?.find(({ id, closed }) => id === threadId && !closed)?.id ?? null;
 }
 
 /** Whoever answers has read. Nothing here may spoil the reply. */

@@ -2,6 +2,7 @@ import { expect } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
 import { chatRow, newFriends, openFriends, signIn, WIDE } from './people.ts';
+import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
 test('two quick presses make one group, without who refuses, and its new topic stands on both sides', async ({
@@ -124,4 +125,31 @@ test('who goes to the end of one topic leaves the others as they wait', async ({
   await down.click();
   await expect(down).toHaveCount(0);
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/);
+});
+
+test('an answer stands with its question, and a photo waits where it was put', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  await say(baseURL, igor.username, id, ['Берём гречку?'], { threadId: topicIds[0] });
+
+  const page = await browser.newPage(WIDE);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').click();
+  await page.getByRole('log').getByText('Берём гречку?').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Ответить' }).click();
+  await page.keyboard.type('И рис');
+  await page.keyboard.press('Enter');
+  await page.getByRole('tab', { name: 'Еда' }).click();
+  await expect(page.getByRole('log').getByText('И рис')).toBeVisible();
+
+  await dropPhotos(page.getByRole('log'), 1);
+  const photo = page.getByRole('button', { name: /^Убрать / });
+  await expect(photo).toBeVisible();
+  await page.getByRole('tab', { name: 'Маршрут' }).click();
+  await expect(photo).toHaveCount(0);
+  await page.getByRole('tab', { name: 'Еда' }).click();
+  await expect(photo).toBeVisible();
 });

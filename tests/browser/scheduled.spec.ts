@@ -68,6 +68,7 @@ test('who is writing there stays with the scheduled messages when the last one h
   await field.fill('И зонт');
   await marina.getByRole('button', { name: /Не забудь ключи/ }).tap();
   await marina.getByRole('menuitem', { name: 'Удалить' }).tap();
+  await marina.getByRole('button', { name: 'Удалить', exact: true }).tap();
   await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
   await marina.waitForTimeout(1500); // the empty list would have led back
   await expect(field).toHaveValue('И зонт');

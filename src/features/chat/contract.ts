@@ -18,6 +18,8 @@ export interface ChatView {
   /** In the right pane of the wide layout: leaving closes the pane instead of the route. */
   readonly embedded: boolean;
   readonly store: StoreApi<ChatViewState>;
+  /** Of the draft in the composer: the chat, or the topic on show. */
+  place: string;
   /** Names the chat in every action of the message store. */
   context(): ConversationContext;
   /** The timeline and the composer hand themselves over while they are mounted. */

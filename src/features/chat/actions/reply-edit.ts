@@ -47,8 +47,8 @@ export function beginReply(view: ChatView, row: MessageRow, fragment: string | n
 export function beginEdit(view: ChatView, row: MessageRow) {
   if (!row.messageId) return;
   closeMessageMenu(view);
+  // What the text being written answers waits with it.
   view.store.setState({
-    replyTarget: null,
     editTarget: {
       messageId: row.messageId,
       initialText: stripQuoteRange(row.renderText ?? ''),

@@ -1,10 +1,13 @@
+import { useLayoutEffect } from 'react';
 import { useDraftStore } from '@/store/draft-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { BotStartPanel, useIsFreshBotChat } from '../bots/start-panel';
 import { useChatState, useChatView } from '../contract';
 import { useShownBotThreads } from '../threads/bot-threads';
 import { draftPlace } from '../threads/choose-topic';
 import { useTopics } from '../threads/use-topics';
 import { MessageComposer } from './message-composer';
+import { moveUnfinished } from './unfinished';
 
 /**
  * A new composer for each message that is edited, which starts with that message's text, and for each topic
@@ -15,7 +18,16 @@ export function ComposerArea() {
   const editTarget = useChatState((state) => state.editTarget);
   const { open: topic } = useTopics();
   const botThreads = useShownBotThreads();
-  const draft = useDraftStore.getState().draftsByConversation[draftPlace(view)];
+  const place = draftPlace(view);
+  const draft = useDraftStore.getState().draftsByConversation[place];
+  useLayoutEffect(() => {
+    const topicId = view.place.slice(view.chatId.length + 1);
+    const known = [
+      ...(useGroupTopicsStore.getState().byChat[view.chatId] ?? []),
+      ...(botThreads?.topics ?? []),
+    ];
+    moveUnfinished(view, place, topicId !== '' && !known.some(({ id }) => id === topicId));
+  });
   if (useIsFreshBotChat()) return <BotStartPanel />;
   return (
     <MessageComposer

@@ -1,8 +1,10 @@
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { appendQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { fetchedLater } from '@/ui/fetched-later';
 import { type ChatView, useChatState, useChatView } from '../contract';
-import { draftPlace } from '../threads/choose-topic';
+import { draftPlace, threadOfNewMessage } from '../threads/choose-topic';
 
 const SendLater = fetchedLater(() => import('./send-later').then((file) => file.SendLater));
 
@@ -20,13 +22,20 @@ export function openSendLater(view: ChatView, composed: ComposedText) {
 function SendLaterInChat({ text, written }: ComposedText) {
   const view = useChatView();
   const composerHeight = useChatState((state) => state.composerHeight);
+  // As they are now: the server may take long, and another topic be opened meanwhile.
+  const [replyTarget] = useState(() => view.store.getState().replyTarget);
+  const [threadId] = useState(() => threadOfNewMessage(view, replyTarget?.messageId) ?? undefined);
   return (
     <View style={styles.layer}>
       <SendLater
         chat={view.context()}
-        text={text}
+        text={appendQuoteRange(text, replyTarget?.quote)}
+        place={{ replyToMessageId: replyTarget?.messageId, threadId }}
         bottomOffset={composerHeight + 8}
-        onScheduled={() => takeFromComposer(view, written)}
+        onScheduled={() => {
+          takeFromComposer(view, written);
+          view.store.setState((now) => (now.replyTarget === replyTarget ? { replyTarget: null } : now));
+        }}
         onFailed={(errorLine) => view.store.setState({ errorLine })}
         onClose={() => {
           view.store.setState({ sheet: null });

@@ -4,8 +4,10 @@ import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { forThisAccount } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { ConversationContext } from '@/model/types/timeline';
+import { onChannelEvent } from '@/session/server-events';
 import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
+import { askBefore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import type { ScheduledMessage } from '@/store/scheduled-rows';
 import { type ScheduleResult, useScheduledMessageStore } from '@/store/scheduled-store';
@@ -38,7 +40,7 @@ export function ScheduledMessagesScreen() {
   const { chatId, discussions } = useLocalSearchParams<{ chatId: string; discussions?: string }>();
   const chat = useChat(chatId);
   const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
-  const isLoaded = useLoading(chatId);
+  const loading = useLoading(chatId);
   // All three as they were when they were opened.
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
@@ -69,7 +71,8 @@ export function ScheduledMessagesScreen() {
         icon: 'trash-2',
         label: 'Удалить',
         destructive: true,
-        onPress: () => void run(actions().cancel(chatId, id)),
+        onPress: () =>
+          askBefore('Удалить сообщение?', undefined, 'Удалить', () => run(actions().cancel(chatId, id))),
       },
     ];
   };
@@ -78,9 +81,13 @@ export function ScheduledMessagesScreen() {
     <View style={styles.screen}>
       <ChatWallpaper />
       <PhoneScreenHeader title="Отложенная отправка" />
-      {rows || isLoaded ? (
+      {rows || loading !== 'running' ? (
         <>
-          <ScheduledList rows={rows ?? []} onOpenMenu={setMenuOf} />
+          <ScheduledList
+            rows={rows ?? []}
+            isKnown={rows !== undefined || loading === 'done'}
+            onOpenMenu={setMenuOf}
+          />
           <ScheduledComposer
             chat={chat}
             newText={newText}
@@ -116,15 +123,16 @@ export function ScheduledMessagesScreen() {
 
 interface ScheduledListProps {
   rows: readonly ScheduledMessage[];
+  isKnown: boolean;
   onOpenMenu(message: ScheduledMessage): void;
 }
 
-function ScheduledList({ rows, onOpenMenu }: ScheduledListProps) {
+function ScheduledList({ rows, isKnown, onOpenMenu }: ScheduledListProps) {
   const styles = useStyles();
   if (rows.length === 0) {
     return (
       <View style={styles.centre}>
-        <Text style={styles.pill}>Здесь пока пусто</Text>
+        <Text style={styles.pill}>{isKnown ? 'Здесь пока пусто' : 'Нет соединения, попробуйте позже'}</Text>
       </View>
     );
   }
@@ -158,14 +166,14 @@ function useChat(chatId: string): ConversationContext {
     : { conversationId: chatId, conversationType: 'direct', groupStateVersion: null, peerUserId: null };
 }
 
-function useLoading(chatId: string): boolean {
-  const [loadedId, setLoadedId] = useState<string | null>(null);
+function useLoading(chatId: string): 'running' | 'failed' | 'done' {
+  const [state, setState] = useState<'running' | 'failed' | 'done'>('running');
   useEffect(() => {
-    void actions()
-      .loadForConversation(chatId)
-      .then(() => setLoadedId(chatId));
+    const load = async () => setState((await actions().loadForConversation(chatId)) ? 'done' : 'failed');
+    void load();
+    return onChannelEvent('connected', () => void load());
   }, [chatId]);
-  return loadedId === chatId;
+  return state;
 }
 
 /** With the last message gone there is nothing left to do here. Who writes, or has opened an empty list, stays. */

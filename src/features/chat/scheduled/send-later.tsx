@@ -9,6 +9,7 @@ import { formatScheduleConfirmation } from './schedule-texts';
 interface SendLaterProps {
   chat: ConversationContext;
   text: string;
+  place?: Pick<ScheduleRequest, 'replyToMessageId' | 'threadId'>;
   title?: string;
   /** Of the menu, from the bottom edge. */
   bottomOffset: number;
@@ -20,7 +21,7 @@ interface SendLaterProps {
 
 /** Asks when the text is to be sent, and hands it to the server. */
 export function SendLater(props: SendLaterProps) {
-  const { chat, text, title, bottomOffset, onScheduled, onFailed, onClose } = props;
+  const { chat, text, place, title, bottomOffset, onScheduled, onFailed, onClose } = props;
   const [step, setStep] = useState<'menu' | 'time' | 'scheduling'>('menu');
   const [error, setError] = useState<string | null>(null);
   const isClosed = useRef(false);
@@ -30,8 +31,8 @@ export function SendLater(props: SendLaterProps) {
     onClose();
   };
 
-  const schedule = async (request: Omit<ScheduleRequest, 'text'>) => {
-    const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...request });
+  const schedule = async (request: Omit<ScheduleRequest, 'text' | 'replyToMessageId' | 'threadId'>) => {
+    const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...place, ...request });
     if (result.error) {
       if (isClosed.current) onFailed(result.error);
       setError(result.error);

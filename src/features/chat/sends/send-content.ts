@@ -13,7 +13,11 @@ export function takeReply(view: ChatView): string | null {
   return replyTarget?.messageId ?? null;
 }
 
-export async function sendAndShow(view: ChatView, message: NewMessage, threadId = threadOfNewMessage(view)) {
+export async function sendAndShow(
+  view: ChatView,
+  message: NewMessage,
+  threadId = threadOfNewMessage(view, message.replyToMessageId),
+) {
   await sendInThread(view, message, threadId);
   view.timeline?.scrollToNewest();
 }
@@ -24,7 +28,7 @@ export async function sendOrTell(
   message: NewMessage,
   files?: Files,
 ): Promise<void> {
-  const threadId = threadOfNewMessage(view);
+  const threadId = threadOfNewMessage(view, message.replyToMessageId);
   try {
     await sendAndShow(view, { ...message, attachments: await files }, threadId);
   } catch (error) {

@@ -44,7 +44,7 @@ export async function handleSendPickedAttachments(
     return stageFiles(view, files);
   }
   const replyToMessageId = takeReply(view);
-  const threadId = threadOfNewMessage(view);
+  const threadId = threadOfNewMessage(view, replyToMessageId);
   for (let start = 0; start < files.length; start += MOST_STAGED) {
     const text = start === 0 ? plainMarkup(caption) : '';
     const attachments = await prepareForSend(files.slice(start, start + MOST_STAGED));

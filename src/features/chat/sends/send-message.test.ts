@@ -86,6 +86,22 @@ test('files stay in the topic in which they were sent, whatever is opened while 
   expect(sendMessage.mock.calls.map((call: unknown[]) => call[5])).toMatchObject([{ threadId: 'roof' }]);
 });
 
+test.each([
+  ['its topic, while all are on show', undefined, false, 'roof'],
+  ['the general thread, if its topic is closed', undefined, true, undefined],
+  ['the topic on show', 'garden', false, 'garden'],
+])('an answer goes to %s', async (_, shown, closed, threadId) => {
+  const topics = [{ id: 'roof', closed }, { id: 'garden' }] as GroupTopic[];
+  useGroupTopicsStore.setState({ byChat: { chat: topics }, selection: shown ? { chat: shown } : {} });
+  useMessageStore.setState({
+    byConversation: { chat: { rows: [{ messageId: 'm1', threadId: 'roof' }] } as never },
+  });
+  const detail = { type: 'group', topicsEnabled: true } as ConversationDetail;
+  await sendComposedText(openChat({ replyTarget: reply, detail }), 'Да');
+  const [options] = sendMessage.mock.calls.map((call: unknown[]) => call[5] as { threadId?: string });
+  expect(options!.threadId).toBe(threadId);
+});
+
 test('a text for which the device has no place comes back, with its files and the message it answers', async () => {
   sendMessage.mockRejectedValueOnce(new Error('disk full'));
   const view = openChat({ replyTarget: reply, staged: [file] });

@@ -1,7 +1,7 @@
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
-import { appendQuoteRange } from '@/model/quote-range';
+import { appendQuoteRange, stripQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView, EditTarget } from '../contract';
@@ -25,7 +25,7 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   }
   view.store.setState({ replyTarget: null, staged: [] });
   if (!view.timeline) openAtEnd(view);
-  const threadId = threadOfNewMessage(view);
+  const threadId = threadOfNewMessage(view, replyTarget?.messageId);
   try {
     // A refused message keeps its text and files in its own failed row.
     const message = {
@@ -76,6 +76,10 @@ export function giveBack(view: ChatView, text: string, files: StagedAttachment[]
 /** The message shows its new text at once; should the server refuse it, the edit goes on. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
   if (!text && target.existingAttachments.length + target.staged.length === 0) return;
+  const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;
+  const shown = rows?.find(({ messageId }) => messageId === target.messageId);
+  // Nothing to tell the others of.
+  if (shown && target.staged.length === 0 && stripQuoteRange(shown.renderText ?? '') === text) return;
   const { editMessage, editWithFiles } = useMessageStore.getState();
   const edit = [view.context(), target.messageId, text, target.existingAttachments] as const;
   const result =

@@ -4,7 +4,7 @@ import { useMessageStore } from '@/store/message-store';
 import { unlessRecording } from '../actions/unless-recording';
 import type { ChatView } from '../contract';
 import { openBotThreadOf } from './bot-threads';
-import { hasTopics, isOneTopic } from './topic-view';
+import { hasTopics, isOneTopic, mayManageTopic, topicViewOf } from './topic-view';
 
 /** A thread, or with null the messages of all. */
 export function chooseBotThread(view: ChatView, openBotThread: string | null) {
@@ -52,13 +52,24 @@ export async function openTopicOf(
   return true;
 }
 
-/** To which topic or thread of a bot a new message belongs: the one on show, else none. */
-export function threadOfNewMessage(view: ChatView): string | null {
+/**
+ * To which topic or thread of a bot a new message belongs: the one on show, else none. While all topics are on show, an
+ * answer stays where the question is, unless nobody may write there.
+ */
+export function threadOfNewMessage(view: ChatView, answeredId: string | null = null): string | null {
   const { chatId, store } = view;
   const { byChat, selection, unified } = useGroupTopicsStore.getState();
-  if (!hasTopics(store.getState().detail)) return openBotThreadOf(view);
-  if (unified[chatId]) return null;
-  return byChat[chatId]?.find(({ id }) => id === selection[chatId])?.id ?? null;
+  const { detail } = store.getState();
+  if (!hasTopics(detail)) return openBotThreadOf(view);
+  const topics = byChat[chatId] ?? [];
+  const layout = detail?.topicsLayout === 'list' ? 'list' : 'tabs';
+  const choice = { layout, unified: unified[chatId] ?? false, selection: selection[chatId], topics } as const;
+  const shown = topicViewOf({ ...choice, wide: true });
+  if (shown !== ALL_TOPICS) return shown;
+  const rows = useMessageStore.getState().byConversation[chatId]?.rows;
+  const answered = answeredId && rows?.find(({ messageId }) => messageId === answeredId);
+  const topic = answered && topics.find(({ id }) => id === answered.threadId);
+  return topic && (!topic.closed || mayManageTopic(detail, topic)) ? topic.id : null;
 }
 
 /** Where the text in the composer is kept until it is sent: each topic has a draft of its own. */

@@ -1,14 +1,11 @@
 import { router } from 'expo-router';
 import { deleteGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
-import { ownUserId } from '@/core/this-account';
-import type { ConversationDetail } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
 
-export const mayManageTopic = (detail: ConversationDetail | null, topic: GroupTopic): boolean =>
-  topic.createdBy === ownUserId() || detail?.myRole === 'OWNER' || detail?.myRole === 'ADMIN';
+export { mayManageTopic } from './topic-view';
 
 /** Without a topic, for a new one. */
 export const openTopicEditor = (chatId: string, topic?: GroupTopic) =>

@@ -48,15 +48,17 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     unreadAnchorKey: null,
     unreadBelow: 0,
   }));
-  store.subscribe((state) => keepUnfinished(chatId, state));
-  return {
+  const view: ChatView = {
     chatId,
+    place: chatId,
     embedded,
     store,
     timeline: null,
     composer: null,
     context: () => contextOfDetail(store.getState().detail ?? { id: chatId, type: 'direct' }),
   };
+  store.subscribe((state) => keepUnfinished(view.place, state));
+  return view;
 }
 
 const listedChat = (chatId: string) =>
