@@ -3,7 +3,7 @@ import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
 import type { BotDraftNotice } from '@/model/server-events';
 import type { MessageRow } from '@/model/types/timeline';
-import { onServerEvent } from '@/session/server-events';
+import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
 /** A bot that has been silent for so long will not finish this reply. */
 const DRAFT_TIMEOUT_MS = 30_000;
@@ -26,6 +26,7 @@ interface BotDraftState {
   setDraft(notice: BotDraftNotice): void;
   /** The bot's finished message is on its way to the screen. */
   finish(conversationId: string, senderId: string, messageId: string): void;
+  dropUnfinished(): void;
 }
 
 const NO_DRAFTS: BotDraft[] = [];
@@ -106,6 +107,10 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
       put(conversationId, { row, text, messageId: null }, DRAFT_TIMEOUT_MS);
     },
 
+    dropUnfinished() {
+      for (const id of Object.keys(get().draftsByConversation)) remove(id, ({ messageId }) => !messageId);
+    },
+
     finish(conversationId, senderId, messageId) {
       const isUnfinished = (draft: BotDraft) => draft.row.senderId === senderId && !draft.messageId;
       const draft = draftsOf(conversationId).find(isUnfinished);
@@ -117,6 +122,8 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
   };
 });
 
+// A message that came while the channel was away has ended none of them. Who still writes sends his whole text again.
+onChannelEvent('connected', () => useBotDraftStore.getState().dropUnfinished());
 onServerEvent('message.draft', (notice) => useBotDraftStore.getState().setDraft(notice));
 // The message is what its sender was writing.
 onServerEvent('message.new', ({ conversationId, message: { id, senderId } }) => {

@@ -16,6 +16,7 @@ import { syncMessageChanges } from './change-feed';
 import { HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, UNREAD_ANCHOR_WAIT_MS, UNREAD_PAGES_MAX } from './constants';
 import { updateKeyState } from './decode';
 import { noteDelivery } from './delivery';
+import { pauseAfterFailure } from './history-pauses';
 import { findUnread, holeAtUnread, readLocalOpenState, readUnreadWindow } from './open-state';
 import { beginOpening } from './openings';
 import { advanceSyncState, fetchPage, fillHistoryGap } from './pages';
@@ -176,6 +177,10 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
   } catch (error) {
     log('openConversation: background sync failed (local history still shown)', { conversationId, error });
     await endWaiting(opening);
+    const askAgain = () => {
+      if (isLatest() && isActive(conversationId)) void showFromServer(opening, context);
+    };
+    if (rowsOf(conversationId).length === 0) pauseAfterFailure('older', conversationId, undefined, askAgain);
   } finally {
     clearTimeout(waiting);
   }

@@ -1,7 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useConnectionStore } from '@/store/connection-store';
 import { useMessageStore } from '@/store/message-store';
 import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -16,12 +15,10 @@ import { botOf, useBotOfChat } from './use-chat-bots';
 export function useIsFreshBotChat(): boolean {
   const { chatId } = useChatView();
   const detail = useChatState((state) => state.detail);
-  const isOnline = useConnectionStore((state) => state.isOnline);
   return useMessageStore(({ byConversation }) => {
     const timeline = byConversation[chatId];
     if (!botOf(detail) || !timeline || timeline.isLoadingInitial) return false;
-    const mayHaveMore = timeline.hasMoreOlder && isOnline;
-    return !mayHaveMore && shownRows(timeline.rows, detail).length === 0;
+    return !timeline.hasMoreOlder && shownRows(timeline.rows, detail).length === 0;
   });
 }
 

@@ -8,6 +8,7 @@ import { useBotThreadsLayoutStore } from '@/features/bots/threads/layout-store';
 import { BOT_THREAD_RAIL_ROOM } from '@/features/bots/threads/thread-views';
 import { useBotThreadActions } from '@/features/bots/threads/use-bot-thread-actions';
 import { useBotThreads } from '@/features/bots/threads/use-bot-threads';
+import { TOPIC_COLUMN_WIDTH } from '@/features/groups/topics/group-topic-list';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { botOf, useBotOfChat } from '../bots/use-chat-bots';
@@ -19,6 +20,7 @@ import { lastMessages, textsByThread } from './thread-figures';
 import { usePlayerRoom, useThreadPlace } from './thread-place';
 import type { ShownThreads } from './topic-view';
 import { useThreadFigures } from './use-thread-figures';
+import { useTopics } from './use-topics';
 
 const EDGE = 8;
 const HIDE_MS = 160;
@@ -34,11 +36,12 @@ interface AmongBotThreadsProps {
 export function AmongBotThreads({ shown, children }: AmongBotThreadsProps) {
   const styles = useStyles();
   const sideRoom = useThreadPlace() === 'left' ? BOT_THREAD_RAIL_ROOM : 0;
+  const columnRoom = useTopics().hasColumn ? TOPIC_COLUMN_WIDTH : 0;
   useEffect(() => useBotThreadsLayoutStore.getState().hydrate(), []);
   return (
     <View style={[styles.place, { paddingLeft: sideRoom }]}>
       {shown ? <BotThreadNavigation shown={shown} /> : null}
-      <SideRoomContext value={sideRoom}>{children}</SideRoomContext>
+      <SideRoomContext value={sideRoom + columnRoom}>{children}</SideRoomContext>
     </View>
   );
 }

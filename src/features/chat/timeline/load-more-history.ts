@@ -1,5 +1,6 @@
-import type { ConversationContext } from '@/model/types/timeline';
+import type { ConversationContext, ConversationTimeline } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
+import type { ShownThreads } from '../threads/topic-view';
 import type { ViewReport } from './timeline-list-types';
 
 /** In views. More history is asked for when the reader is so near to its edge. */
@@ -12,12 +13,21 @@ export function historyPageLimit({ height, visible }: Pick<ViewReport, 'height' 
   return Math.min(100, Math.max(30, Math.ceil((2 * height) / average)));
 }
 
-export function loadMoreHistory(context: ConversationContext, report: ViewReport) {
+type Shown = Pick<ShownThreads, 'topics' | 'view'>;
+
+/** Nothing in a topic is older than the topic itself. */
+export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, shown?: Shown): boolean {
+  const topic = shown?.topics.find(({ id }) => id === shown.view);
+  const oldest = rows.at(-1);
+  return hasMoreOlder && !(topic && oldest && oldest.createdAt < topic.createdAt);
+}
+
+export function loadMoreHistory(context: ConversationContext, report: ViewReport, shown?: Shown) {
   const store = useMessageStore.getState();
   const timeline = store.byConversation[context.conversationId];
   if (!timeline) return;
   const ahead = report.height * PAGE_AHEAD;
-  if (report.toStart < ahead && timeline.hasMoreOlder && !timeline.isLoadingOlder) {
+  if (report.toStart < ahead && mayHaveOlder(timeline, shown) && !timeline.isLoadingOlder) {
     const limit = historyPageLimit(report);
     void store
       .loadOlderHistory(context, { limit })

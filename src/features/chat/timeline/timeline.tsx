@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { ActivityIndicator, View } from 'react-native';
+import { ActivityIndicator, Text, View } from 'react-native';
 import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
 import { noteReactionScrollActivity } from '@/features/emoji/reactions/effects';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
@@ -24,7 +24,7 @@ import { EmptyChat } from './empty-chat';
 import { EmptyTopicJumps } from './empty-topic-jumps';
 import { buildTimelineEntries } from './entries';
 import { JumpButtons } from './jump-buttons';
-import { loadMoreHistory } from './load-more-history';
+import { loadMoreHistory, mayHaveOlder } from './load-more-history';
 import { type ChatPosition, savePosition } from './positions';
 import { chooseStart, type TimelineStart } from './start';
 import { renderTimelineEntry } from './timeline-entry';
@@ -70,7 +70,8 @@ export function Timeline(wishes: TimelineProps) {
   const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), props.target !== undefined);
   const isOutdated = useIsOutdated(props.target !== undefined);
 
-  const isSearching = useFirstRows(timeline, rows.length === 0, topics.isByTopic);
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  const isSearching = useFirstRows(timeline, rows.length === 0, topics);
 
   const hasJumps = topics.isByTopic && rows.length === 0 && timeline?.isLoadingInitial === false;
   const jumps = hasJumps ? (
@@ -86,6 +87,7 @@ export function Timeline(wishes: TimelineProps) {
       </View>
     );
   }
+  if (rows.length === 0 && !isOnline && mayHaveOlder(timeline, topics)) return <UnknownChat />;
   if (rows.length === 0) {
     return (
       <>
@@ -112,19 +114,30 @@ const rowsInTopic = (rows: MessageRow[], { isByTopic, view, topics }: ShownThrea
 const placeOf = (chatId: string, { isByTopic, view }: ShownThreads) =>
   isByTopic ? `${chatId}/${view ?? MAIN_THREAD_KEY}` : chatId;
 
+/** Its messages were never on this device. */
+function UnknownChat() {
+  const styles = useStyles();
+  return (
+    <View style={styles.centre}>
+      <Text style={styles.plain}>Сообщения появятся, когда будет связь</Text>
+    </View>
+  );
+}
+
 const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
 
 /** A topic may have been silent for long: only where the history has been read to its start is nothing there. */
 function useFirstRows(
   timeline: ConversationTimeline | undefined,
   isMissing: boolean,
-  isByTopic: boolean,
+  topics: ShownThreads,
 ): boolean {
   const view = useChatView();
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const isSearching = isMissing && isOnline && Boolean(timeline?.hasMoreOlder);
+  const isSearching = isMissing && isOnline && timeline !== undefined && mayHaveOlder(timeline, topics);
   // The newest messages of a chat come with its opening.
-  const mustLoad = isSearching && isByTopic && !timeline?.isLoadingInitial && !timeline?.unreadAnchorPending;
+  const mustLoad =
+    isSearching && topics.isByTopic && !timeline.isLoadingInitial && !timeline.unreadAnchorPending;
   usePageByPage(
     timeline ?? NOTHING_LOADED,
     mustLoad,
@@ -236,12 +249,12 @@ function MessageTimeline(props: MessageTimelineProps) {
     noteReactionScrollActivity();
     attention.see(seen.visible.map(({ entry }) => entry.row));
     datePill.notice(seen);
-    loadMoreHistory(view.context(), seen);
+    loadMoreHistory(view.context(), seen, topics);
   };
   // A page that could not be loaded is asked for again.
   const isOnline = useConnectionStore((state) => state.isOnline);
   const continueLoading = useEffectEvent(() => {
-    if (lastReport.current) loadMoreHistory(view.context(), lastReport.current);
+    if (lastReport.current) loadMoreHistory(view.context(), lastReport.current, topics);
   });
   useEffect(() => {
     if (isOnline) continueLoading();
@@ -317,6 +330,7 @@ function rememberPosition(place: string, { visible }: ViewReport, atLiveEnd: boo
 const useStyles = makeStyles((colors) => ({
   timeline: { flex: 1, overflow: 'hidden' },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  plain: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
   spinner: {
     position: 'absolute',
     alignSelf: 'center',

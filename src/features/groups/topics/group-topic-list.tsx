@@ -12,6 +12,9 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { TopicIcon } from './topic-icon';
 import { type ByThread, GENERAL, type ThreadLastMessage, type ThreadRow, threadRows } from './topic-order';
 
+/** Beside the messages. */
+export const TOPIC_COLUMN_WIDTH = 260;
+
 interface GroupTopicListProps {
   topics: readonly GroupTopic[];
   unread: ByThread<number>;
@@ -110,7 +113,7 @@ function TopicRow({ row, unread, isChosen, compact, onSelect, onLongPress }: Top
 
 const useStyles = makeStyles((colors) => ({
   list: { flex: 1, backgroundColor: colors.surface },
-  column: { width: 260, borderRightWidth: 1, borderRightColor: colors.divider },
+  column: { width: TOPIC_COLUMN_WIDTH, borderRightWidth: 1, borderRightColor: colors.divider },
   row: { flexDirection: 'row', gap: 12, paddingHorizontal: 14, paddingVertical: 10 },
   chosen: { backgroundColor: colors.fillSubtle },
   texts: { flex: 1, minWidth: 0, gap: 1 },
