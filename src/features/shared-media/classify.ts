@@ -5,6 +5,7 @@ import {
   isVideoNoteAttachment,
   type MessageAttachment,
 } from '@/model/contents/attachments';
+import { LINK, linkLength } from '@/model/links';
 import { parseMarkup } from '@/model/markup';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { stripQuoteRange } from '@/model/quote-range';
@@ -26,20 +27,17 @@ export function classifyAttachment(attachment: MessageAttachment): SharedMediaTa
   return 'files';
 }
 
-const LINK = /\b(?:https?:\/\/|www\.)[^\s<>"'«»]+/gi;
+const LINKS = new RegExp(LINK, 'g');
 const SHORTEST_LINK = 5;
-
-/** Tried only where such signs begin: a long row of them inside a link would take seconds otherwise. */
-const END_OF_SENTENCE = /(?<![.,;:!?)\]}])[.,;:!?)\]}]+$/;
 
 /** Those that can be read, and those that lie under words. */
 export function linksIn(markup: string): string[] {
   const { text, spans } = parseMarkup(markup);
   const links = [
     ...spans.flatMap(({ start, url }) => (url && /^https?:/i.test(url) ? { start, url } : [])),
-    ...[...text.matchAll(LINK)].map(({ 0: link, index }) => ({
+    ...[...text.matchAll(LINKS)].map(({ 0: link, index }) => ({
       start: index,
-      url: link.replace(END_OF_SENTENCE, ''),
+      url: link.slice(0, linkLength(link)),
     })),
   ].sort((a, b) => a.start - b.start);
   return [...new Set(links.map(({ url }) => url))].filter((url) => url.length >= SHORTEST_LINK);

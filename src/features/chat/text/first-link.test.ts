@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { appendQuoteRange } from '@/model/quote-range';
 import { settings } from '@/settings';
 import { cardLinkOf } from './first-link';
 
@@ -8,5 +9,6 @@ test.each([
   ['смотри www.example.com/a, там всё', { page: 'https://www.example.com/a' }],
   ['[url=https://example.com/b]карта[/url] и https://example.com/c', { page: 'https://example.com/b' }],
   [`https://example.com/c и ${settings.shortLinkSite}/@Igor`, { username: 'Igor' }],
+  [appendQuoteRange('да: https://example.com/d', { start: 1, length: 2 }), { page: 'https://example.com/d' }],
   ['https://bots.example/bot_0123456789abcdefghijklmn/getMe', null],
 ])('%s leads to %o', (text, link) => expect(cardLinkOf(text)).toEqual(link));

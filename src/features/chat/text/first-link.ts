@@ -1,5 +1,6 @@
 import { parseMarkup } from '@/model/markup';
 import { segmentMarkup } from '@/model/markup-render';
+import { stripQuoteRange } from '@/model/quote-range';
 import { settings } from '@/settings';
 import { getProfileLinkUsername, splitTextTokens } from './text-tokens';
 
@@ -10,7 +11,7 @@ const HAS_TOKEN = new RegExp(`/(?:${settings.accessTokenPrefixes.join('|')})[A-Z
 export function cardLinkOf(markup: string): { username: string } | { page: string } | null {
   if (!/https?:|www\./i.test(markup)) return null;
   let page: string | undefined;
-  for (const { text, url } of segmentMarkup(parseMarkup(markup))) {
+  for (const { text, url } of segmentMarkup(parseMarkup(stripQuoteRange(markup)))) {
     const links = url
       ? [url]
       : splitTextTokens(text).flatMap((token) => (token.kind === 'link' ? token.url : []));

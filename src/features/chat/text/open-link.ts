@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
-import { STICKER_PACK_LINK_PATTERN } from '@/features/emoji/pack-links';
+import { readScannedCode } from '@/features/people/qr/scanned-code';
 import { openUrl } from '@/platform/links';
 import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
 import { appAlert } from '@/store/alert-store';
@@ -28,12 +28,13 @@ export function openProfile(userId: string) {
   if (userId !== ownUserId()) router.push({ pathname: '/profile/[userId]', params: { userId } });
 }
 
+/** Our own links lead to a page of the app. One that would sign another device in leads nowhere. */
 export function openMessageLink(link: string, conversationId?: string) {
   const username = getProfileLinkUsername(link);
-  const packId = STICKER_PACK_LINK_PATTERN.exec(link)?.[1];
-  if (username) openUsername(username);
-  else if (packId) router.push(`/stickers/pack/${packId.toLowerCase()}`);
-  else confirmOpenExternalLink(link, conversationId);
+  if (username) return openUsername(username);
+  const code = readScannedCode(link);
+  if (code?.kind !== 'app') confirmOpenExternalLink(link, conversationId);
+  else if (code.path) router.push(code.path);
 }
 
 /** Asks first, unless links from this chat are trusted. Only web pages are opened. */

@@ -1,3 +1,4 @@
+import { LINK, linkLength } from '@/model/links';
 import { MENTION } from '@/model/mentions';
 import { PROFILE_HOSTS } from '@/model/profile-links';
 import { settings } from '@/settings';
@@ -19,7 +20,6 @@ export type TextToken =
 
 // Tried only where a word begins: a long word without "@" would take seconds otherwise.
 const EMAIL = '(?<![A-Za-z0-9._%+-])[A-Za-z0-9._%+-]+@[A-Za-z0-9-]+(?:\\.[A-Za-z0-9-]+)*\\.[A-Za-z]{2,}';
-const LINK = '(?:https?:\\/\\/|www\\.)[^\\s<>"\'()]+';
 const PHONE = '\\+?\\d(?:[\\s\\-()]*\\d){6,}';
 // Not the beginning of a path or a file name.
 const COMMAND =
@@ -58,9 +58,9 @@ export function splitTextTokens(text: string): TextToken[] {
       if (glued) plain += whole;
       else add({ kind: 'mention', text: mention, name: name!.toLowerCase() });
     } else if (link) {
-      const { url, trailing } = splitTrailingPunctuation(link);
+      const url = link.slice(0, linkLength(link));
       add({ kind: 'link', text: url, url: normalizeUrl(url) });
-      plain = trailing;
+      plain = link.slice(url.length);
     } else if (phone) {
       if (isPhoneLike(phone)) add({ kind: 'phone', text: phone, number: dialableNumber(phone) });
       else plain += whole;
@@ -79,19 +79,17 @@ export function splitTextTokens(text: string): TextToken[] {
   return tokens;
 }
 
-/** A full stop after a link belongs to the sentence. */
-export function splitTrailingPunctuation(link: string): { url: string; trailing: string } {
-  const trailing = /(?<![.,!?;:'"])[.,!?;:'"]+$/.exec(link)?.[0] ?? '';
-  return { url: link.slice(0, link.length - trailing.length), trailing };
-}
-
 export function normalizeUrl(link: string): string {
   return /^https?:\/\//i.test(link) ? link : `https://${link}`;
 }
 
-/** No date, and brackets that belong together. */
+/** "10 000 000" */
+const SUM = /^\d{1,3}(?:\s\d{3})+$/;
+const MOST_DIGITS = 15;
+
+/** No date, no sum, no account number, and brackets that belong together. */
 export function isPhoneLike(text: string): boolean {
-  if (DATE.test(text)) return false;
+  if (DATE.test(text) || SUM.test(text) || text.replace(/\D/g, '').length > MOST_DIGITS) return false;
   let open = 0;
   for (const character of text) {
     if (character === '(') open += 1;

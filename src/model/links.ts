@@ -1,0 +1,23 @@
+/**
+ * A web address in a text, as far as it may reach; `linkLength` tells where it ends. Phones begin a message with a capital
+ * letter.
+ */
+export const LINK = '(?<![A-Za-z0-9_])(?:[Hh]ttps?:\\/\\/|[Ww]ww\\.)(?![.,!?;:…’(){}\\[\\]])[^\\s<>"\'«»“”]+';
+
+const OPENING = '([{';
+const CLOSING = ')]}';
+
+/** Signs at the end belong to the sentence, and so does a bracket that was opened before the address. */
+export function linkLength(link: string): number {
+  let open = 0;
+  let end = 0;
+  for (; end < link.length; end += 1) {
+    if (OPENING.includes(link[end]!)) open += 1;
+    else if (CLOSING.includes(link[end]!)) {
+      if (open === 0) break;
+      open -= 1;
+    }
+  }
+  while (end > 0 && '.,!?;:…’'.includes(link[end - 1]!)) end -= 1;
+  return end;
+}
