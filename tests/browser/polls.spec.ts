@@ -42,6 +42,7 @@ test('one asks by poll, the other votes, both see it, and a stopped poll takes n
   }).toPass();
   await question(igor).click({ button: 'right' });
   await igor.getByRole('menuitem', { name: 'Остановить опрос' }).click();
+  await igor.getByRole('button', { name: 'Остановить', exact: true }).click();
   await expect(log(marina).getByText('Опрос завершён')).toBeVisible();
   await expect(log(igor).getByRole('radio', { name: 'На озеро, 0%, 0 голосов' })).toBeDisabled();
 });

@@ -11,8 +11,10 @@ import { useTranscriptionStore } from '@/store/transcription-store';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 import { copySelection } from './copy';
 import { confirmDeleteSelection } from './delete';
+import { closeDiscussion } from './discussion';
 import { cancelMessage, dropFiles, recallMessage } from './pending';
 import { togglePin } from './pin';
+import { handleStopPoll } from './poll';
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.stubGlobal('requestAnimationFrame', () => 0);
@@ -194,4 +196,22 @@ test.each([
   const { errorLine: shown, detail: after } = view.store.getState();
   expect(shown).toBe(errorLine);
   expect(after?.pinnedMessages?.map(({ messageId }) => messageId)).toEqual(pins);
+});
+
+test('what ends for everybody and for good ends only after a question', async () => {
+  const disableMessageDiscussion = vi.fn(async () => {});
+  const setReaction = vi.fn(async () => {});
+  useMessageStore.setState({ disableMessageDiscussion, setReaction });
+  const view = openChat();
+  for (const [end, request] of [
+    [closeDiscussion, disableMessageDiscussion],
+    [handleStopPoll, setReaction],
+  ] as const) {
+    useAppAlertStore.setState({ queue: [] });
+    end(view, message({ messageId: 'm1' }));
+    expect(request).not.toHaveBeenCalled();
+    const [question] = useAppAlertStore.getState().queue;
+    question!.buttons.at(-1)!.onPress?.(undefined);
+    await vi.waitFor(() => expect(request).toHaveBeenCalledOnce());
+  }
 });

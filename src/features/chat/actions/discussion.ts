@@ -1,5 +1,6 @@
 import { openChatScreen } from '@/features/navigation/open-chat';
 import type { MessageRow } from '@/model/types/timeline';
+import { askBefore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
@@ -23,14 +24,17 @@ export async function openDiscussion(view: ChatView, row: MessageRow): Promise<v
   }
 }
 
-export async function closeDiscussion(view: ChatView, row: MessageRow): Promise<void> {
+/** The comments go with it, also those of others. */
+export function closeDiscussion(view: ChatView, { messageId }: MessageRow) {
   closeMessageMenu(view);
-  if (!row.messageId) return;
-  try {
-    await useMessageStore.getState().disableMessageDiscussion(view.chatId, row.messageId);
-  } catch {
-    view.store.setState({ errorLine: 'Не удалось отключить комментарии' });
-  }
+  if (!messageId) return;
+  askBefore('Закрыть комментарии?', 'Все комментарии удалятся у всех, без возврата.', 'Закрыть', async () => {
+    try {
+      await useMessageStore.getState().disableMessageDiscussion(view.chatId, messageId);
+    } catch {
+      view.store.setState({ errorLine: 'Не удалось отключить комментарии' });
+    }
+  });
 }
 
 export function readDiscussion(view: ChatView, row: MessageRow) {

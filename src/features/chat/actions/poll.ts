@@ -8,6 +8,7 @@ import {
 } from '@/model/poll-results';
 import type { MessageRow } from '@/model/types/timeline';
 import { onChannelEvent } from '@/session/server-events';
+import { askBefore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
@@ -48,12 +49,13 @@ function tellUntilConnected({ store }: ChatView, errorLine: string) {
 }
 
 /** For everybody, and for good. */
-export async function handleStopPoll(view: ChatView, { messageId }: MessageRow): Promise<void> {
+export function handleStopPoll(view: ChatView, { messageId }: MessageRow) {
   closeMessageMenu(view);
   if (!messageId) return;
-  try {
-    await useMessageStore.getState().setReaction(view.chatId, messageId, POLL_CLOSED_EMOJI, POLL_CLOSED_KEY);
-  } catch {
-    tellUntilConnected(view, 'Не удалось остановить опрос');
-  }
+  const { setReaction } = useMessageStore.getState();
+  askBefore('Остановить опрос?', 'Голосовать больше никто не сможет.', 'Остановить', () =>
+    setReaction(view.chatId, messageId, POLL_CLOSED_EMOJI, POLL_CLOSED_KEY).catch(() =>
+      tellUntilConnected(view, 'Не удалось остановить опрос'),
+    ),
+  );
 }

@@ -65,7 +65,7 @@ export function menuItems(
     can.stopPoll && {
       icon: 'slash',
       label: 'Остановить опрос',
-      onPress: () => void handleStopPoll(view, row),
+      onPress: () => handleStopPoll(view, row),
     },
     text !== '' &&
       can.copy && {
@@ -90,7 +90,7 @@ export function menuItems(
           icon: 'message-circle',
           label: 'Закрыть комментарии',
           destructive: true,
-          onPress: () => void closeDiscussion(view, row),
+          onPress: () => closeDiscussion(view, row),
         }
       : can.openComments && {
           icon: 'message-circle',
