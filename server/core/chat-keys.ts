@@ -99,7 +99,7 @@ function rotateKeys(core: Core, conversationIds: string[]) {
   );
 }
 
-/** Asks the devices that were handed the active key, or else all of the chat, to hand it to those that lack it. */
+/** Asks devices that were handed the active key, or all of the chat if none of these is there, to hand it on. */
 export function askForKey(core: Core, conversationId: string, askingDeviceId?: string) {
   const active = activeKey(core, conversationId);
   if (!active) return;
@@ -116,6 +116,6 @@ export function askForKey(core: Core, conversationId: string, askingDeviceId?: s
     .filter((id) => id !== askingDeviceId);
   const holders = others.filter((id) => isHolder.has(id));
   // A new device may have the key from its owner's backup.
-  const asked = holders.length > 0 ? holders : others;
+  const asked = holders.some((id) => core.events.isDeviceConnected(id)) ? holders : others;
   core.events.sendToDevices(asked, 'conversation.e2e_key_needed', { conversationId });
 }

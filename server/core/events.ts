@@ -96,6 +96,10 @@ export class Events {
   }
 
   /** Right now. What others see of it stands in presence.ts. */
+  isDeviceConnected(deviceId: string) {
+    return [...this.connections].some((connection) => connection.deviceId === deviceId);
+  }
+
   isConnected(userId: string) {
     if (this.madeOnline.has(userId)) return true;
     const since = Date.now() - ONLINE_MS;

@@ -109,6 +109,15 @@ test('a new device asks for the keys it lacks and is told when it has them', asy
   expect(await laptop.event('conversation.e2e_updated')).toEqual({ conversationId: chatId });
 });
 
+test('while nobody is there who was handed the key, those are asked who may have it from their backup', async () => {
+  const chatId = await openDirect();
+  await activateFirstKey(chatId);
+  const laptop = await signIn(server, anna);
+  await laptop.connect();
+  await signIn(server, boris);
+  expect(await laptop.event('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
+});
+
 test('keys go to devices of members only, and nobody posts them in the name of another device', async () => {
   const chatId = await openDirect();
   const keyId = await activateFirstKey(chatId);

@@ -187,6 +187,7 @@ export const spaceRoutes = defineRoutes((api) => {
       params.id,
       member.userId,
     );
+    core.events.sendToAccount(member.userId, 'space.added', {}); // clients ask for their spaces, with the roles
     return describeSpaceMember(core, params.id, account.id, member.userId);
   });
 

@@ -235,9 +235,15 @@ export function changeGroup(id: string, change: GroupChange, ownTitle?: string):
     const currentTitle = title ?? ((await groupTitleOf(group)) || ownTitle);
     if (!currentTitle) throw new Error('the title of the group cannot be read');
     const version = nextVersion(group);
-    const sealedTitle = await encryptGroupTitle(id, version, currentTitle);
+    const isOpen = settings.isOpen ?? group.isOpen ?? false;
+    const sealedTitle = await encryptGroupTitle(id, version, currentTitle, isOpen);
+    // A group that is opened or closed says all of it in the other form.
+    const currentDescription =
+      description ?? (isOpen === Boolean(group.isOpen) ? undefined : await groupDescriptionOf(group));
     const sealedDescription =
-      description === undefined ? null : await encryptGroupDescription(id, version, description);
+      currentDescription === undefined
+        ? null
+        : await encryptGroupDescription(id, version, currentDescription, isOpen);
     const changed = await patchMetadata(id, {
       ...sealedTitle,
       descriptionCiphertext: sealedDescription?.descriptionCiphertext,
@@ -252,6 +258,9 @@ export function changeGroup(id: string, change: GroupChange, ownTitle?: string):
 const groupTitleOf = ({ id, title, titleCiphertext }: ConversationDetail) =>
   titleCiphertext ? decryptGroupTitle(id, titleCiphertext) : title;
 
+const groupDescriptionOf = async ({ id, descriptionCiphertext }: ConversationDetail) =>
+  (descriptionCiphertext && (await decryptGroupDescription(id, descriptionCiphertext))) || undefined;
+
 const nextVersion = ({ metadataVersion }: ConversationDetail) => (metadataVersion ?? 0) + 1;
 
 /** The server has the change; the next list brings it to the device if a write fails. */
@@ -265,11 +274,13 @@ function keepLocally(id: string, change: GroupChange, { topicsEnabled, topicsLay
   }
 }
 
-/** Brings title and description of an old group under its chat key. Never fails. */
+/** Brings title and description of an old group under its chat key, and those of an open one out of it. Never fails. */
 export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): Promise<void> {
   const { id, type, e2eKeyVersion, metadataCryptoFormat, titleCiphertext, descriptionCiphertext, myRole } =
     detail;
-  if (type !== 'group' || !e2eKeyVersion || metadataCryptoFormat === 'KEY_V2' || !titleCiphertext) return;
+  const isOpen = detail.isOpen ?? false;
+  const isSealed = metadataCryptoFormat === 'KEY_V2';
+  if (type !== 'group' || !e2eKeyVersion || isSealed !== isOpen || !titleCiphertext) return;
   if (myRole !== 'OWNER' && myRole !== 'ADMIN') return;
   try {
     const title = await decryptGroupTitle(id, titleCiphertext);
@@ -277,10 +288,11 @@ export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): 
     const description = descriptionCiphertext
       ? await decryptGroupDescription(id, descriptionCiphertext)
       : null;
-    const sealedTitle = await encryptGroupTitle(id, nextVersion(detail), title);
-    if (sealedTitle.metadataCryptoFormat !== 'KEY_V2') return;
+    const version = nextVersion(detail);
+    const sealedTitle = await encryptGroupTitle(id, version, title, isOpen);
+    if (sealedTitle.metadataCryptoFormat === metadataCryptoFormat) return;
     const sealedDescription =
-      description === null ? null : await encryptGroupDescription(id, nextVersion(detail), description);
+      description === null ? null : await encryptGroupDescription(id, version, description, isOpen);
     await patchMetadata(id, {
       ...sealedTitle,
       descriptionCiphertext: sealedDescription?.descriptionCiphertext,

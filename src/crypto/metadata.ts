@@ -83,13 +83,15 @@ function openGroupText(
   return openSealed(sealed, (version) => getMetaKey(conversationId, version), label);
 }
 
+/** What an open group says of itself is for people who are not in it, and have none of its keys. */
 async function encryptGroupText(
   conversationId: string,
   field: GroupField,
   metadataVersion: number,
   text: string,
+  isOpen: boolean,
 ): Promise<{ ciphertext: string; metadataCryptoFormat: MetadataCryptoFormat }> {
-  const sealed = await sealGroupText(conversationId, field, text);
+  const sealed = isOpen ? null : await sealGroupText(conversationId, field, text);
   if (sealed) return { ciphertext: sealed, metadataCryptoFormat: 'KEY_V2' };
   const material = await metadataGetOrDeriveKeyMaterial(conversationId, metadataVersion);
   return { ciphertext: scramble(material, metadataVersion, text), metadataCryptoFormat: 'STUB_V1' };
@@ -110,8 +112,19 @@ async function decryptGroupText(
 }
 
 /** `metadataVersion`: 1 for a new group, else the stored one plus one. Rejects while the key is missing. */
-export async function encryptGroupTitle(conversationId: string, metadataVersion: number, title: string) {
-  const { ciphertext, ...format } = await encryptGroupText(conversationId, 'title', metadataVersion, title);
+export async function encryptGroupTitle(
+  conversationId: string,
+  metadataVersion: number,
+  title: string,
+  isOpen = false,
+) {
+  const { ciphertext, ...format } = await encryptGroupText(
+    conversationId,
+    'title',
+    metadataVersion,
+    title,
+    isOpen,
+  );
   return { titleCiphertext: ciphertext, ...format };
 }
 
@@ -123,12 +136,14 @@ export async function encryptGroupDescription(
   conversationId: string,
   metadataVersion: number,
   description: string,
+  isOpen = false,
 ) {
   const { ciphertext, ...format } = await encryptGroupText(
     conversationId,
     'description',
     metadataVersion,
     description,
+    isOpen,
   );
   return { descriptionCiphertext: ciphertext, ...format };
 }

@@ -11,6 +11,8 @@ export function stripInvalidPersonNameChars(text: string): string {
   return text.replace(/[^\p{L}\p{N}.]/gu, '');
 }
 
+export const TITLE_RULE = 'Название должно начинаться и заканчиваться буквой или цифрой';
+
 /** True when a title begins and ends with a letter or a number; what lies between is free. */
 export function hasAlnumEdges(text: string): boolean {
   return /^[\p{L}\p{N}](?:[\s\S]*[\p{L}\p{N}])?$/u.test(text.trim());

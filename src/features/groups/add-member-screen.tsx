@@ -5,9 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { InviteLabel, LinkInstead } from '@/features/communities/joining/adding-parts';
 import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
-import { pluralWord } from '@/model/plural';
 import { ownSpaceOf } from '@/model/spaces';
-import { appAlert } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
@@ -105,7 +103,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
               label={`Пригласить всех (${known.length})`}
               busy={isAddingAll}
               style={styles.all}
-              onPress={() => askToAdd(known.length, () => void addAll(known))}
+              onPress={() => addAll(known)}
             />
           ) : null}
         </>
@@ -131,14 +129,6 @@ function Candidates({ adding }: { adding: NewMembers }) {
       )}
     />
   );
-}
-
-/** One slip would add everybody one knows. */
-function askToAdd(count: number, add: () => void) {
-  appAlert(`Пригласить ${count} ${pluralWord(count, 'человека', 'человека', 'человек')}?`, undefined, [
-    { text: 'Отмена', style: 'cancel' },
-    { text: 'Пригласить', onPress: add },
-  ]);
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { acceptGroupInviteLink, getGroupInviteLinkByToken } from '@/api/group-invites-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/communities/joining/invite-page';
+import { joinFailure } from '@/features/communities/joining/join-failure';
 import { formatSubscriberCount } from '@/model/count-texts';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -54,7 +55,8 @@ function Ending({ token, invite }: { token: string; invite: Invite }) {
         void useSpacesStore.getState().refresh();
         void useConversationListStore.getState().syncFromServer();
       },
-      isChannel ? 'Не удалось подписаться на канал' : 'Не удалось вступить в группу',
+      (reason) =>
+        joinFailure(reason, isChannel ? 'Не удалось подписаться на канал' : 'Не удалось вступить в группу'),
     );
 
   if (invite.alreadyMember || answer === 'joined') {

@@ -7,7 +7,7 @@ import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { createGroupConversation } from '@/api/conversations-api';
 import { FormScreen } from '@/features/communities/forms/form-screen';
 import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
-import { hasAlnumEdges } from '@/model/profile-rules';
+import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
@@ -18,8 +18,6 @@ import { ChannelNameField } from './forms/channel-name-field';
 import { CHANNEL_USERNAME_HINT, channelLink, withoutScheme } from './forms/channel-names';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { useChannelUsernameCheck } from './forms/use-channel-username-check';
-
-export const TITLE_RULE = 'Название должно начинаться и заканчиваться буквой или цифрой';
 
 function useNewChannel() {
   const router = useRouter();

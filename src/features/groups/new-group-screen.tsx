@@ -8,7 +8,7 @@ import { FormScreen } from '@/features/communities/forms/form-screen';
 import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { resolveContactName } from '@/model/people';
-import { hasAlnumEdges } from '@/model/profile-rules';
+import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
@@ -25,7 +25,6 @@ import { Toggle } from '@/ui/toggle';
 import { UserListItem } from '@/ui/user-row';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { notAddedText } from './joining/use-new-members';
-import { TITLE_RULE } from './new-channel-screen';
 
 function useNewGroup() {
   const router = useRouter();

@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { createGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
 import { FormScreen } from '@/features/communities/forms/form-screen';
@@ -20,20 +20,32 @@ function useTopicForm() {
   const { chatId, topicId } = useLocalSearchParams<{ chatId: string; topicId?: string }>();
   const goBack = useGoBackFromHere();
   const topic = useGroupTopicsStore(({ byChat }) => byChat[chatId]?.find(({ id }) => id === topicId));
-  const [text, setText] = useState(topic?.title ?? '');
-  const [iconEmoji, setIconEmoji] = useState(topic?.iconEmoji ?? null);
+  /** Null until it is touched: until then the name is the topic's, also when that opens only now. */
+  const [typed, setText] = useState<string | null>(null);
+  const text = typed ?? topic?.title ?? '';
+  const [chosenIcon, setIconEmoji] = useState<string | null>();
+  const iconEmoji = chosenIcon === undefined ? (topic?.iconEmoji ?? null) : chosenIcon;
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
   const title = text.trim();
-  const isUnchanged = topic !== undefined && title === topic.title && iconEmoji === topic.iconEmoji;
-  const canSave = title !== '' && !isUnchanged;
+  const isRenamed = typed !== null && title !== topic?.title;
+  const isUnchanged = topic !== undefined && !isRenamed && iconEmoji === topic.iconEmoji;
+  const isMissing = Boolean(topicId) && !topic;
+  const canSave = title !== '' && !isUnchanged && !isMissing;
+
+  // After a reload nobody else has loaded them.
+  useEffect(() => {
+    if (isMissing) void useGroupTopicsStore.getState().load(chatId);
+  }, [isMissing, chatId]);
 
   const save = async () => {
     if (!canSave || state === 'saving') return;
     setState('saving');
     const { upsert, select } = useGroupTopicsStore.getState();
     try {
-      if (topic) upsert(chatId, await updateGroupTopic(chatId, topic.id, { title, iconEmoji }));
-      else {
+      if (topic) {
+        const changes = { ...(isRenamed && { title }), ...(chosenIcon !== undefined && { iconEmoji }) };
+        upsert(chatId, await updateGroupTopic(chatId, topic.id, changes));
+      } else {
         const created = await createGroupTopic(chatId, title, iconEmoji);
         upsert(chatId, created);
         select(chatId, created.id);
@@ -43,7 +55,7 @@ function useTopicForm() {
       setState('failed');
     }
   };
-  return { topic, text, setText, title, iconEmoji, setIconEmoji, state, canSave, save };
+  return { isNew: !topicId, topic, text, setText, title, iconEmoji, setIconEmoji, state, canSave, save };
 }
 
 /** A new topic of a group, or another name and icon for one. */
@@ -51,9 +63,9 @@ export function TopicEditScreen() {
   const styles = useStyles();
   const { colors, scheme } = useTheme();
   const form = useTopicForm();
-  const { topic, title, iconEmoji, state, canSave } = form;
+  const { isNew, topic, title, iconEmoji, state, canSave } = form;
   const preview = { id: topic?.id ?? 'new', title: title || '?', iconEmoji };
-  const heading = topic ? 'Изменить тему' : 'Новая тема';
+  const heading = isNew ? 'Новая тема' : 'Изменить тему';
   const save = () => void form.save();
   return (
     <FormScreen
@@ -70,7 +82,7 @@ export function TopicEditScreen() {
             accessibilityRole="button"
             onPress={save}
           >
-            <Text style={styles.save}>{topic ? 'Сохранить' : 'Создать'}</Text>
+            <Text style={styles.save}>{isNew ? 'Создать' : 'Сохранить'}</Text>
           </Pressable>
         )
       }
@@ -87,7 +99,7 @@ export function TopicEditScreen() {
             placeholderTextColor={colors.textSecondary}
             accessibilityLabel="Название темы"
             maxLength={TOPIC_TITLE_MAX}
-            autoFocus={!topic}
+            autoFocus={isNew}
             keyboardAppearance={scheme}
             selectionColor={colors.accent}
             returnKeyType="done"
@@ -116,7 +128,7 @@ export function TopicEditScreen() {
         </View>
       </Card>
       {state === 'failed' ? (
-        <ErrorLine ofField text={topic ? 'Не удалось сохранить тему' : 'Не удалось создать тему'} />
+        <ErrorLine ofField text={isNew ? 'Не удалось создать тему' : 'Не удалось сохранить тему'} />
       ) : null}
     </FormScreen>
   );

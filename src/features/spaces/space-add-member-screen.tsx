@@ -108,7 +108,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
               label={`Пригласить всех (${uninvited.length})`}
               busy={isAddingAll}
               style={styles.all}
-              onPress={() => void invites.addAll(uninvited)}
+              onPress={() => invites.addAll(uninvited)}
             />
           ) : null}
         </>

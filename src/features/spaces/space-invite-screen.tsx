@@ -2,9 +2,9 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { acceptSpaceInviteLink, getSpaceInviteLinkByToken } from '@/api/space-invites-api';
 import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/communities/joining/invite-page';
+import { joinFailure } from '@/features/communities/joining/join-failure';
 import { useRequest } from '@/ui/use-request';
 import { nameOfInvitedSpace, showJoinedSpace } from './joining/invited-space';
-import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from './space-limits';
 
 /** Where a space's invite link leads. */
 export const SpaceInviteScreen = () => (
@@ -35,8 +35,7 @@ function Ending({ token, alreadyMember }: { token: string; alreadyMember: boolea
         setJoined(true);
         showJoinedSpace();
       },
-      (reason) =>
-        isSpaceLimitReachedError(reason) ? SPACE_LIMIT_MESSAGE : 'Не удалось вступить в пространство',
+      (reason) => joinFailure(reason, 'Не удалось вступить в пространство'),
     );
 
   if (hasJoined || alreadyMember) {

@@ -35,3 +35,14 @@ test('of those whom a message names it is told apart who has read it', () => {
     mentionReadCount: 1,
   });
 });
+
+test('who came after a message has not read it, unless the group shows newcomers what was written before', () => {
+  const members = [{ userId: 'vera', joinedAt: '2026-05-02T00:00:00Z' }];
+  const row = { ...own, createdAt: '2026-05-01T00:00:00Z' };
+  const read = (historyVisibleToNewMembers: boolean) =>
+    messageReceipt(row, { type: 'group', members, historyVisibleToNewMembers } as ConversationDetail, {
+      vera: cursor('11'),
+    });
+  expect(read(false)).toMatchObject({ readCount: 0 });
+  expect(read(true)).toMatchObject({ readCount: 1 });
+});

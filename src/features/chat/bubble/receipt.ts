@@ -15,6 +15,12 @@ export function hasRead(cursor: ReadCursor | undefined, sequence: string): boole
   return cursor !== undefined && BigInt(cursor.lastReadSeq) >= BigInt(sequence);
 }
 
+/** People whose mark lies behind a message that they never had: they came later, and saw nothing of before. */
+export function cameLater(detail: ConversationDetail, { createdAt }: MessageRow): Set<string> {
+  const members = detail.historyVisibleToNewMembers ? [] : (detail.members ?? []);
+  return new Set(members.filter(({ joinedAt }) => joinedAt > createdAt).map(({ userId }) => userId));
+}
+
 export function messageReceipt(
   row: MessageRow,
   detail: ConversationDetail | null,
@@ -31,7 +37,10 @@ export function messageReceipt(
     const peerId = detail.participant?.id;
     return peerId ? { kind: 'direct', read: hasRead(cursors[peerId], sequence) } : null;
   }
-  const readers = new Set(Object.keys(cursors).filter((id) => hasRead(cursors[id], sequence)));
+  const late = cameLater(detail, row);
+  const readers = new Set(
+    Object.keys(cursors).filter((id) => !late.has(id) && hasRead(cursors[id], sequence)),
+  );
   readers.delete(row.senderId ?? '');
   const mentioned = mentionedUserIds(row.renderText ?? '', mentions);
   mentioned.delete(row.senderId ?? '');

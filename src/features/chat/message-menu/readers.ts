@@ -3,7 +3,7 @@ import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { wholeMessageReactions } from '../bubble/reactions';
-import { hasRead, mentionedUserIds } from '../bubble/receipt';
+import { cameLater, hasRead, mentionedUserIds } from '../bubble/receipt';
 import { type ChatPeople, useChatState, useChatView } from '../contract';
 
 export interface Reader {
@@ -25,7 +25,10 @@ export function readersOf(
     return [];
   const reactions = new Map(wholeMessageReactions(row).map(({ userId, emoji }) => [userId, emoji]));
   const mentioned = mentionedUserIds(row.renderText ?? '', mentions);
-  const members = (detail.members ?? []).map(({ userId }) => userId).filter((id) => id !== row.senderId);
+  const late = cameLater(detail, row);
+  const members = (detail.members ?? [])
+    .map(({ userId }) => userId)
+    .filter((id) => id !== row.senderId && !late.has(id));
   // Somebody who has left the group may have reacted.
   return [...new Set([...members, ...reactions.keys()])]
     .filter((userId) => hasRead(cursors[userId], sequence) || reactions.has(userId))

@@ -2,6 +2,7 @@ import { postSpaceAnnouncement } from '@/api/spaces-api';
 import { ownSpaceOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Space } from '@/model/types/spaces';
+import { ApiError } from '@/session/api-client';
 import { useSpacesStore } from '@/store/spaces-store';
 import { type ChatView, useChatState } from '../contract';
 
@@ -19,18 +20,22 @@ export function useMayAnnounce(): boolean {
 
 export const isSpaceNotices = (view: ChatView) => announcingSpaceId(view.store.getState().detail) !== null;
 
+const ONLY_LEADERS = 'Отправлять уведомления могут только владелец и администраторы пространства';
+
 /** Answers what went wrong, or null. */
 export async function announce(view: ChatView, text: string): Promise<string | null> {
   const spaceId = announcingSpaceId(view.store.getState().detail);
   const space = useSpacesStore.getState().spaces.find(({ id }) => id === spaceId);
-  if (!space || !mayAnnounceIn(space)) {
-    return 'Отправлять уведомления могут только владелец и администраторы пространства';
-  }
+  if (!space || !mayAnnounceIn(space)) return ONLY_LEADERS;
   if (!text) return 'Введите текст уведомления после /noty';
   try {
     await postSpaceAnnouncement(space.id, text);
     return null;
-  } catch {
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 403) {
+      void useSpacesStore.getState().refresh(); // he leads it no more
+      return ONLY_LEADERS;
+    }
     return 'Не удалось отправить уведомление — попробуйте ещё раз';
   }
 }

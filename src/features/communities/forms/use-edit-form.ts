@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { hasAlnumEdges } from '@/model/profile-rules';
+import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { useRequest } from '@/ui/use-request';
 import { useAvatarChoice } from './use-avatar-choice';
@@ -64,7 +64,8 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
     avatarRef: picked ?? undefined,
   };
   const isChanged = Object.values(changes).some((value) => value !== undefined);
-  const canSave = !isSaving && subject !== null && isChanged && hasAlnumEdges(typedName);
+  const breaksRule = changes.name !== undefined && !hasAlnumEdges(typedName);
+  const canSave = !isSaving && subject !== null && isChanged && !breaksRule;
 
   const save = async () => {
     if (!canSave) return;
@@ -75,7 +76,8 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   };
   return {
     ...{ subject, setSubject, loadError, name, setName, description, setDescription, pickAvatar },
-    ...{ isSaving, canSave, save, error, setError },
+    ...{ isSaving, canSave, save, setError },
+    error: breaksRule && typedName ? TITLE_RULE : error,
     changes,
     /** The name went along with another change. */
     nameWasSaved: () => setSaved((before) => ({ ...before, name: typedName })),

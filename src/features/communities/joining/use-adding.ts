@@ -1,5 +1,7 @@
 import { useState } from 'react';
+import { pluralWord } from '@/model/plural';
 import type { UserSummary } from '@/model/types/people';
+import { appAlert } from '@/store/alert-store';
 import { isInviteRestrictedError, sendInviteLinkMessage } from './invite-restrictions';
 
 interface AddingOptions {
@@ -43,7 +45,7 @@ export function useAdding(options: AddingOptions) {
     else if (reason) setError(explain(reason));
     else onAdded?.();
   };
-  const addAll = async (users: UserSummary[]) => {
+  const addThem = async (users: UserSummary[]) => {
     if (isAddingAll) return;
     setError(null);
     setAddingAll(true);
@@ -59,6 +61,14 @@ export function useAdding(options: AddingOptions) {
     }
     setAddingAll(false);
     setError([failure, keptOut > 0 ? countText(keptOut) : null].filter(Boolean).join('\n') || null);
+  };
+  /** One slip would add everybody one knows. */
+  const addAll = (users: UserSummary[]) => {
+    const people = pluralWord(users.length, 'человека', 'человека', 'человек');
+    appAlert(`Пригласить ${users.length} ${people}?`, undefined, [
+      { text: 'Отмена', style: 'cancel' },
+      { text: 'Пригласить', onPress: () => void addThem(users) },
+    ]);
   };
   const sendLink = async () => {
     if (!refused || isSending) return;

@@ -88,9 +88,7 @@ export function GroupHead(props: GroupHeadProps) {
         isChannel ? (
           <ChannelCard detail={detail} members={group.members ?? []} />
         ) : (
-          <Card>
-            <InviteLinkBlock key={id} links={LINKS} id={id} onShowQr={onShowQr} />
-          </Card>
+          <GroupCard detail={detail} onShowQr={onShowQr} />
         )
       ) : null}
     </View>
@@ -103,21 +101,42 @@ function useCountLine({ isChannel, memberCount }: ConversationDetail, members: C
   return isChannel ? formatSubscriberCount(memberCount ?? members?.length ?? 0) : people;
 }
 
+type Open = (pathname: string) => void;
+
+/** Those who have asked to join, where the administrators decide or have decided. */
+const requestsRow = (
+  { joinRequestsEnabled, pendingJoinRequestCount = 0 }: ConversationDetail,
+  open: Open,
+): SettingsRowProps | false =>
+  (joinRequestsEnabled || pendingJoinRequestCount > 0) && {
+    icon: 'user-check',
+    title: 'Заявки на вступление',
+    count: pendingJoinRequestCount,
+    onPress: () => open('/channel/join-requests'),
+  };
+
+function GroupCard({ detail, onShowQr }: Pick<GroupHeadProps, 'detail' | 'onShowQr'>) {
+  const router = useRouter();
+  const { id: chatId } = detail;
+  const requests = requestsRow(detail, (pathname) => router.push({ pathname, params: { chatId } }));
+  return (
+    <Card divided>
+      {requests ? <SettingsRow {...requests} chevron /> : null}
+      <InviteLinkBlock key={chatId} links={LINKS} id={chatId} onShowQr={onShowQr} />
+    </Card>
+  );
+}
+
 function ChannelCard({ detail, members }: { detail: ConversationDetail; members: ConversationMember[] }) {
   const router = useRouter();
-  const { id: chatId, joinRequestsEnabled, pendingJoinRequestCount = 0 } = detail;
+  const { id: chatId } = detail;
   const open = (pathname: string, more: object = {}) =>
     router.push({ pathname, params: { chatId, ...more } });
   const leaders = members.filter(isLeader).length;
   const rows: (SettingsRowProps | false)[] = [
     { icon: 'link', title: 'Пригласить по ссылке', onPress: () => open('/channel/access') },
     { icon: 'settings', title: 'Настройки канала', onPress: () => open('/channel/access') },
-    (joinRequestsEnabled || pendingJoinRequestCount > 0) && {
-      icon: 'user-check',
-      title: 'Заявки на вступление',
-      count: pendingJoinRequestCount,
-      onPress: () => open('/channel/join-requests'),
-    },
+    requestsRow(detail, open),
     {
       icon: 'star',
       title: 'Администраторы',

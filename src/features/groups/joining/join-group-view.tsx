@@ -5,6 +5,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { joinOpenGroup } from '@/api/conversations-api';
 import { decryptGroupDescription } from '@/crypto/metadata';
+import { joinFailure } from '@/features/communities/joining/join-failure';
 import { formatSubscriberCount } from '@/model/count-texts';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import type { JoinPreview } from '@/store/layout-store';
@@ -17,7 +18,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import { joinFailure, memberCountText } from './join-texts';
+import { memberCountText } from './join-texts';
 
 interface JoinGroupViewProps {
   preview: JoinPreview;

@@ -1,10 +1,10 @@
 import { router } from 'expo-router';
 import { joinOpenGroup } from '@/api/conversations-api';
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
+import { joinFailure } from '@/features/communities/joining/join-failure';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
-import { joinFailure } from './join-texts';
 import { type OpenGroup, useJoiningStore } from './open-groups';
 
 /** What it is, before one belongs to it. */

@@ -3,7 +3,8 @@ import { useRef, useState } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
-import { hasAlnumEdges } from '@/model/profile-rules';
+import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '@/features/communities/joining/space-limits';
+import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
@@ -13,7 +14,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
 import { useWideLayout } from '@/ui/wide-layout';
-import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '../space-limits';
 
 interface CreateSpaceModalProps {
   visible: boolean;
@@ -46,8 +46,7 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
     if (isBusy) return;
     const typed = name.trim();
     if (!typed) return setError('Введите название');
-    if (!hasAlnumEdges(typed))
-      return setError('Название должно начинаться и заканчиваться буквой или цифрой');
+    if (!hasAlnumEdges(typed)) return setError(TITLE_RULE);
     await run(
       () => onCreate(typed, avatar).then(close),
       (reason) =>

@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { acceptSpaceJoinRequest, declineSpaceJoinRequest } from '@/api/space-invites-api';
+import { joinFailure } from '@/features/communities/joining/join-failure';
+import { isSpaceLimitReachedError } from '@/features/communities/joining/space-limits';
 import { formatDateTime } from '@/model/people';
 import type { SystemNoticePayload } from '@/model/types/messages';
 import type { SpaceJoinRequest } from '@/model/types/spaces';
@@ -12,7 +14,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
 import { Waiting } from '@/ui/waiting';
-import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from '../space-limits';
 import { useInvitationsStore } from './invitations-store';
 import { showJoinedSpace } from './invited-space';
 
@@ -36,6 +37,14 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
   const { colors } = useTheme();
   const { requestId, inviterUsername } = payload;
   const { invitation, hasFailed, load } = useInvitation(requestId);
+  // Its space is gone, or hidden here.
+  if (invitation === null) {
+    return (
+      <View style={styles.card}>
+        <Text style={styles.outcome}>Приглашение больше не действует</Text>
+      </View>
+    );
+  }
   if (!invitation) {
     return (
       <View style={[styles.card, styles.waiting]}>
@@ -103,9 +112,7 @@ function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Prom
       },
       (reason) => {
         const action = status === 'ACCEPTED' ? 'подтвердить' : 'отклонить';
-        return isSpaceLimitReachedError(reason)
-          ? SPACE_LIMIT_MESSAGE
-          : `Не удалось ${action} — проверьте соединение`;
+        return joinFailure(reason, `Не удалось ${action} — проверьте соединение`);
       },
     );
 

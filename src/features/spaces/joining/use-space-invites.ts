@@ -3,11 +3,14 @@ import { useEffect, useState } from 'react';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceMembers, getSpaces, inviteSpaceMember } from '@/api/spaces-api';
 import { isDecoyMode } from '@/core/this-account';
+import {
+  isSpaceLimitReachedForInviteeError,
+  SPACE_LIMIT_FOR_INVITEE_MESSAGE,
+} from '@/features/communities/joining/space-limits';
 import { useAdding } from '@/features/communities/joining/use-adding';
 import type { Space } from '@/model/types/spaces';
 import { resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
 import { useGoBackFromHere } from '@/ui/back-button';
-import { isSpaceLimitReachedForInviteeError, SPACE_LIMIT_FOR_INVITEE_MESSAGE } from '../space-limits';
 
 /** The space into which people or bots are invited. Whoever may not invite any is led away. */
 function useManagedSpace(spaceId: string | undefined) {

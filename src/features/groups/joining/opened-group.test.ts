@@ -1,0 +1,29 @@
+import { expect, test, vi } from 'vitest';
+import { changeGroup } from '@/api/conversations-api';
+import { toOpenGroup } from './open-groups';
+
+const group = vi.hoisted(() => ({
+  key: null as object | null,
+  record: { id: 'club', type: 'group', title: 'Велоклуб', isOpen: false, metadataVersion: 3 },
+}));
+vi.mock('@/crypto/chat-keys', () => ({
+  ensureMetaKey: async () => group.key,
+  getMetaKey: async () => group.key,
+  onChatKeysChanged: () => () => {},
+  openWithChatKeys: () => () => {},
+  forgetMissedKeys() {},
+}));
+vi.mock('@/session/api-client', async (original) => ({
+  ...(await original<object>()),
+  apiClient: {
+    get: async () => ({ conversation: group.record }),
+    patch: async (_path: string, body: object) => ({ conversation: { ...group.record, ...body } }),
+  },
+}));
+
+test('a closed group that is opened has its name for people without its key', async () => {
+  group.key = { key: new Uint8Array(32).fill(7), keyVersion: 1, kid: 'ab'.repeat(16) };
+  const opened = await changeGroup('club', { isOpen: true });
+  group.key = null;
+  expect((await toOpenGroup(opened as never, 'space')).title).toBe('Велоклуб');
+});

@@ -1,0 +1,39 @@
+// @vitest-environment jsdom
+import { act, createElement, type ReactNode } from 'react';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../../tests/helpers/page';
+
+const api = vi.hoisted(() => ({
+  updateGroupTopic: vi.fn(async (_chatId: string, id: string, change: object) => ({ id, ...change })),
+  createGroupTopic: vi.fn(),
+  listGroupTopics: vi.fn(async (): Promise<object[]> => []),
+}));
+vi.mock('@/api/group-topics-api', () => api);
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+vi.mock('@/ui/cards', () => ({ Card: ({ children }: { children: ReactNode }) => children }));
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('react-native-safe-area-context', () => import('../../../tests/helpers/safe-area'));
+vi.mock('expo-router', () => ({ useLocalSearchParams: () => ({ chatId: 'chat', topicId: 'topic' }) }));
+vi.mock('@/ui/back-button', () => ({ useGoBackFromHere: () => () => {} }));
+vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/features/communities/forms/form-screen', () => ({
+  FormScreen: ({ headerRight, children }: { headerRight: ReactNode; children: ReactNode }) =>
+    createElement('div', null, headerRight, children),
+}));
+vi.mock('./topics/topic-icon', () => ({ TopicIcon: () => null }));
+
+const { show } = openPage();
+const press = (role: string, name: string) => {
+  const found = [...document.querySelectorAll<HTMLElement>(`[role=${role}]`)];
+  return act(async () => found.find((one) => (one.ariaLabel ?? one.textContent) === name)?.click());
+};
+
+test('another icon leaves the name alone, which may not have opened here yet; after a reload the topic is found', async () => {
+  const { TopicEditScreen } = await import('./topic-edit-screen');
+  api.listGroupTopics.mockResolvedValue([{ id: 'topic', title: 'Тема', iconEmoji: null }]);
+  await act(async () => show(createElement(TopicEditScreen)));
+  await press('radio', '👍');
+  await press('button', 'Сохранить');
+  expect(api.updateGroupTopic.mock.calls).toEqual([['chat', 'topic', { iconEmoji: '👍' }]]);
+  expect(api.createGroupTopic).not.toHaveBeenCalled();
+});
