@@ -4,7 +4,12 @@
  *   const people = summarizePeople(core, account.id, userIds);    // Map: id → UserSummary
  *   if (!isAllowed(core, 'groupInvites', ownerId, askerId, spaceId)) throw fail(403, …);
  */
-import type { PrivacyField, PrivacySettings, UserSummary } from '../../src/model/types/people';
+import type {
+  PrivacyField,
+  PrivacySettings,
+  ReadinessReason,
+  UserSummary,
+} from '../../src/model/types/people';
 import { avatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { onlineUserIds } from '../core/presence.ts';
@@ -129,11 +134,8 @@ export function readinessOf(
   if (!person.deletedAt && (person.isBot || person.isDemo || isReachable)) {
     return { messagingReady: true, readinessReason: 'READY' as const };
   }
-  const hasDevice = person.hasDevice && !person.deletedAt;
-  return {
-    messagingReady: false,
-    readinessReason: hasDevice ? ('NO_PREKEYS' as const) : ('NO_DEVICE' as const),
-  };
+  const reason = person.deletedAt ? 'DELETED' : person.hasDevice ? 'NO_PREKEYS' : 'NO_DEVICE';
+  return { messagingReady: false, readinessReason: reason as ReadinessReason };
 }
 
 export function ownPrivacy(core: Core, userId: string): Partial<PrivacySettings> {

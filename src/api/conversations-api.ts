@@ -331,9 +331,10 @@ export async function setChannelUsername(id: string, username: string): Promise<
   return readChatIn(await apiClient.patch(path, { username }, AUTH));
 }
 
-export function getConversationAvatarFull(id: string): Promise<string | null> {
+export function getConversationAvatarFull(id: string, avatar: string): Promise<string | null> {
   return loadAvatarFullCached(
     `conversation:${id}`,
+    avatar,
     async () =>
       (await apiClient.get<{ avatar: string | null }>(apiPath`/conversations/${id}/avatar-full`, AUTH))
         .avatar,

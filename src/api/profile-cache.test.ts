@@ -71,13 +71,15 @@ test('the profiles one account has seen go with it', async () => {
 
 test('full pictures are loaded once, until a new avatar is picked', async () => {
   const load = vi.fn(async () => 'full');
-  expect([await loadAvatarFullCached('user:1', load), await loadAvatarFullCached('user:1', load)]).toEqual([
-    'full',
-    'full',
-  ]);
+  expect([
+    await loadAvatarFullCached('user:1', 'small', load),
+    await loadAvatarFullCached('user:1', 'small', load),
+  ]).toEqual(['full', 'full']);
   expect(load).toHaveBeenCalledTimes(1);
+  load.mockResolvedValue('newer');
+  expect(await loadAvatarFullCached('user:1', 'changed by somebody else', load)).toBe('newer');
   rememberAvatarFull('small', 'big');
   expect(takeAvatarFull('small')).toBe('big');
-  await loadAvatarFullCached('user:1', load);
-  expect(load).toHaveBeenCalledTimes(2);
+  await loadAvatarFullCached('user:1', 'small', load);
+  expect(load).toHaveBeenCalledTimes(3);
 });

@@ -25,7 +25,8 @@ const accountMemory = perAccount(
     writeTimer: undefined as ReturnType<typeof setTimeout> | undefined,
     /** Small avatar to its full-size picture, from the picker to the request that sends both. */
     rememberedPictures: new Map<string, string>(),
-    loadedPictures: new Map<string, string | null>(),
+    /** Each with the small one that it belongs to. */
+    loadedPictures: new Map<string, { avatar: string; picture: string | null }>(),
   }),
   ({ writeTimer }) => clearTimeout(writeTimer),
 );
@@ -94,14 +95,15 @@ export function takeAvatarFull(avatar: string | null | undefined): string | unde
 /** Keys are "user:", "conversation:" or "space:" and the id. */
 export async function loadAvatarFullCached(
   key: string,
+  avatar: string,
   load: () => Promise<string | null | undefined>,
 ): Promise<string | null> {
   // A picture that arrives after the cache was emptied must not enter the new one.
   const target = accountMemory().loadedPictures;
   const known = target.get(key);
-  if (known !== undefined) return known;
+  if (known?.avatar === avatar) return known.picture;
   const picture = (await load()) ?? null;
-  target.set(key, picture);
+  target.set(key, { avatar, picture });
   return picture;
 }
 

@@ -53,9 +53,10 @@ export async function updateSpace(
   return readOne(await apiClient.patch(apiPath`/spaces/${spaceId}`, body, AUTH), readSpace);
 }
 
-export function getSpaceAvatarFull(spaceId: string): Promise<string | null> {
+export function getSpaceAvatarFull(spaceId: string, avatar: string): Promise<string | null> {
   return loadAvatarFullCached(
     `space:${spaceId}`,
+    avatar,
     async () =>
       (await apiClient.get<{ avatar: string | null }>(apiPath`/spaces/${spaceId}/avatar-full`, AUTH)).avatar,
   );

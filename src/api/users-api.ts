@@ -73,9 +73,10 @@ export async function getSimilarBots(userId: string, limit: number, offset = 0):
   return { users: readAll(users, readPerson), total, userCounts };
 }
 
-export function getUserAvatarFull(userId: string): Promise<string | null> {
+export function getUserAvatarFull(userId: string, avatar: string): Promise<string | null> {
   return loadAvatarFullCached(
     `user:${userId}`,
+    avatar,
     async () =>
       (await apiClient.get<{ avatar: string | null }>(apiPath`/users/${userId}/avatar-full`, AUTH)).avatar,
   );

@@ -117,8 +117,8 @@ const shortYear = (date: Date) => twoDigits(date.getFullYear() % 100);
 const clock = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 const isThisYear = (date: Date) => date.getFullYear() === new Date().getFullYear();
 
-function elapsed(time: string) {
-  const minutes = Math.floor((Date.now() - new Date(time).getTime()) / 60_000);
+function elapsed(time: string, now = Date.now()) {
+  const minutes = Math.floor((now - new Date(time).getTime()) / 60_000);
   const hours = Math.floor(minutes / 60);
   return { minutes, hours, days: Math.floor(hours / 24) };
 }
@@ -148,10 +148,13 @@ export function formatDateSeparator(time: string): string {
   return isThisYear(date) ? day : `${day} ${date.getFullYear()} г.`;
 }
 
-export function formatConversationListTime(time: string | null | undefined): string {
+export function formatConversationListTime(
+  time: string | null | undefined,
+  today = new Date().toDateString(),
+): string {
   if (!time) return '';
   const date = new Date(time);
-  if (date.toDateString() === new Date().toDateString()) return clock(date);
+  if (date.toDateString() === today) return clock(date);
   return isThisYear(date) ? dayAndMonth(date) : `${dayAndMonth(date)}.${shortYear(date)}`;
 }
 
@@ -218,12 +221,15 @@ function presenceText({ isOnline, lastSeenAt, lastSeenApprox }: PresenceStatus):
 }
 
 /** For contact rows: `icon` asks for a small clock before the text. */
-export function formatPresenceCompact(lastSeenAt: string | null | undefined): {
+export function formatPresenceCompact(
+  lastSeenAt: string | null | undefined,
+  now?: number,
+): {
   icon: boolean;
   text: string;
 } {
   if (!lastSeenAt) return { icon: false, text: '' };
-  const { minutes, hours, days } = elapsed(lastSeenAt);
+  const { minutes, hours, days } = elapsed(lastSeenAt, now);
   if (minutes < 1) return { icon: true, text: 'сейчас' };
   if (minutes < 60) return { icon: true, text: `${minutes}м` };
   if (hours < 24) return { icon: true, text: `${hours}ч` };
@@ -270,6 +276,7 @@ const READINESS_TEXTS = new Map([
     'Ещё не завершил(а) настройку защищённой переписки на своём устройстве — переписка станет доступна, как только это произойдёт',
   ],
   ['NO_PREKEYS', 'Временно недоступен(на) для новой переписки'],
+  ['DELETED', 'Аккаунт удалён'],
 ]);
 
 /** Why somebody cannot be written to yet; undefined for a reason this version does not know. */

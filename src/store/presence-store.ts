@@ -1,4 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
+import { useMinute } from '@/core/clock';
 import type { PresenceStatus } from '@/model/types/people';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
@@ -69,11 +70,11 @@ export function presenceOf(person: PersonPresence, known: PresenceStatus | undef
   };
 }
 
-export function usePresenceFor(person: PersonPresence): PresenceStatus {
-  return presenceOf(
-    person,
-    usePresenceStore((state) => state.statusByUserId[person.id]),
-  );
+/** Another object each minute: its texts say how long ago he was there. */
+export function usePresenceFor(person: PersonPresence): PresenceStatus & { minute: number } {
+  const known = usePresenceStore((state) => state.statusByUserId[person.id]);
+  const minute = useMinute();
+  return { ...presenceOf(person, known), minute };
 }
 
 const presence = usePresenceStore.getState;

@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { memo, type ReactNode } from 'react';
 import { type GestureResponderEvent, PixelRatio, Pressable, Text, View } from 'react-native';
+import { useToday } from '@/core/clock';
 import { hasRead } from '@/features/chat/bubble/receipt';
 import { TypingDots } from '@/features/chat/header/typing-dots';
 import { useFileDrop } from '@/features/chat/view/use-file-drop';
@@ -187,6 +188,7 @@ function ChatAvatar(props: ChatListItemProps) {
 
 function TopLine({ conversation: chat, searchHit, subtitleOverride }: ChatListItemProps) {
   const styles = useStyles();
+  const today = useToday();
   const { colors } = useTheme();
   const alias = useAlias(chat.participantId);
   return (
@@ -208,7 +210,9 @@ function TopLine({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
         ) : null}
       </View>
       {searchHit || subtitleOverride ? null : <DeliveryMark chat={chat} />}
-      <Text style={styles.time}>{formatConversationListTime(searchHit?.at ?? chat.lastMessageAt)}</Text>
+      <Text style={styles.time}>
+        {formatConversationListTime(searchHit?.at ?? chat.lastMessageAt, today)}
+      </Text>
     </View>
   );
 }

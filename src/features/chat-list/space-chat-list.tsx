@@ -18,8 +18,6 @@ import { ChatListItem, rowPlaces, SEPARATOR_HEIGHT } from './chat-row';
 import { DiscoverPlace } from './discover/discover-place';
 import { ArchiveRow, SecretFolderRow } from './folder-rows';
 
-/** Less than this beyond the window does not scroll: the search would only jump away. */
-const SCROLL_MIN_OVERFLOW = 64;
 const ARCHIVED_NAMES_MAX = 8;
 const FIRST_ROWS = 12;
 
@@ -81,7 +79,7 @@ export function SpaceChatList(props: SpaceChatListProps) {
       windowSize={7}
       showsVerticalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
-      scrollEnabled={!isMeasured || contentHeight > listHeight + SCROLL_MIN_OVERFLOW}
+      scrollEnabled={!isMeasured || contentHeight > listHeight}
       onLayout={({ nativeEvent }) => setListHeight(nativeEvent.layout.height)}
       onContentSizeChange={(_width, height) => setContentHeight(height)}
       onScroll={props.scrollHandler}

@@ -113,7 +113,7 @@ const ContactRow = memo(function ContactRow({ contact, spacesLabel, onPress }: C
   );
 });
 
-function Presence({ isOnline, lastSeenAt, lastSeenApprox }: ReturnType<typeof usePresenceFor>) {
+function Presence({ isOnline, lastSeenAt, lastSeenApprox, minute }: ReturnType<typeof usePresenceFor>) {
   const styles = useStyles();
   const { colors } = useTheme();
   if (isOnline) return <Text style={[styles.presence, styles.online]}>В сети</Text>;
@@ -121,7 +121,7 @@ function Presence({ isOnline, lastSeenAt, lastSeenApprox }: ReturnType<typeof us
     if (!lastSeenApprox) return null;
     return <Text style={styles.presence}>{lastSeenApprox === 'recently' ? 'недавно' : 'давно'}</Text>;
   }
-  const { icon, text } = formatPresenceCompact(lastSeenAt);
+  const { icon, text } = formatPresenceCompact(lastSeenAt, minute);
   return (
     <View style={styles.seen}>
       {icon ? <Feather name="clock" size={12} color={colors.textSecondary} /> : null}

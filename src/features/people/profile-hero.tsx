@@ -19,7 +19,7 @@ export interface ProfileHeroProps
   /** How far the open picture reaches out of the inner margin of its container. */
   bleedHorizontal?: number;
   bleedTop?: number;
-  loadFullAvatar?(): Promise<string | null>;
+  loadFullAvatar?(avatarUri: string): Promise<string | null>;
 }
 
 const foldAnimation = () =>
@@ -100,20 +100,21 @@ function OpenPicture(props: OpenPictureProps) {
 
 /** The small picture at once, the large one when it has come. */
 function useFullPicture({ avatarUri, loadFullAvatar }: ProfileHeroProps): string | undefined {
-  const [full, setFull] = useState<string | null>(null);
+  const [full, setFull] = useState<{ avatarUri: string; picture: string | null } | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked once for each picture
   useEffect(() => {
     if (!avatarUri || !loadFullAvatar) return;
     let isCurrent = true;
-    loadFullAvatar().then(
-      (loaded) => isCurrent && setFull(loaded),
+    loadFullAvatar(avatarUri).then(
+      (picture) => isCurrent && setFull({ avatarUri, picture }),
       () => {}, // the small one stays
     );
     return () => {
       isCurrent = false;
     };
   }, [avatarUri]);
-  return harmlessPicture(full || avatarUri) ?? undefined;
+  const large = full?.avatarUri === avatarUri ? full?.picture : null;
+  return harmlessPicture(large || avatarUri) ?? undefined;
 }
 
 const useStyles = makeStyles((colors) => ({

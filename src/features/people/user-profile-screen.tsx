@@ -125,7 +125,10 @@ function KnownProfile({ person }: { person: PublicProfile }) {
                 description={person.bio}
                 bleedHorizontal={16}
                 bleedTop={16}
-                loadFullAvatar={() => getUserAvatarFull(person.id)}
+                loadFullAvatar={
+                  // The one that the user has chosen for him has no other size.
+                  shown.contact?.customPhotoUri ? undefined : (avatar) => getUserAvatarFull(person.id, avatar)
+                }
               />
             </View>
             <ProfileActionRow

@@ -1,6 +1,6 @@
 /** People as the server, the device and the screens know them. */
 
-export type ReadinessReason = 'READY' | 'NO_DEVICE' | 'NO_PREKEYS';
+export type ReadinessReason = 'READY' | 'NO_DEVICE' | 'NO_PREKEYS' | 'DELETED';
 
 /** What is needed to name a person and draw the avatar. */
 export interface PersonRecord {

@@ -10,7 +10,7 @@ import { threadOfNewMessage } from '../threads/choose-topic';
 import { mayManageTopic } from '../threads/topic-actions';
 
 /** What keeps the user from writing to others in a chat. Into the notices of a space some may announce. */
-export type Obstacle = 'notices' | 'reads only' | 'has blocked' | 'is banned' | 'topic is closed';
+export type Obstacle = 'notices' | 'reads only' | 'is gone' | 'has blocked' | 'is banned' | 'topic is closed';
 
 /** Who may be blocked here. */
 export const personOf = (detail: ConversationDetail | null): UserSummary | null =>
@@ -30,6 +30,7 @@ function obstacleOf(
 ): Obstacle | null {
   if (detail?.type === 'system') return 'notices';
   if (detail?.isChannel && !canPostInChannel(detail.myRole)) return 'reads only';
+  if (personOf(detail)?.readinessReason === 'DELETED') return 'is gone';
   if (hasBlocked) return 'has blocked';
   if (detail?.isBanned) return 'is banned';
   return isClosed ? 'topic is closed' : null;

@@ -34,6 +34,7 @@ export function BottomSlot() {
       />
     );
   }
+  if (obstacle === 'is gone') return <BarNote text="Аккаунт удалён" />;
   if (person && obstacle === 'has blocked') {
     return (
       <BarButton

@@ -55,7 +55,7 @@ export function GroupHead(props: GroupHeadProps) {
         description={group.description}
         bleedHorizontal={16}
         bleedTop={20}
-        loadFullAvatar={() => getConversationAvatarFull(id)}
+        loadFullAvatar={(avatar) => getConversationAvatarFull(id, avatar)}
       />
       {isMember ? (
         <View style={styles.actions}>

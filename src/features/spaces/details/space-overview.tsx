@@ -61,7 +61,7 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
           description={description}
           bleedHorizontal={16}
           bleedTop={20}
-          loadFullAvatar={() => getSpaceAvatarFull(space.id)}
+          loadFullAvatar={(avatar) => getSpaceAvatarFull(space.id, avatar)}
         />
         {space.isLegacy ? null : (
           <View style={styles.actions}>

@@ -1,0 +1,31 @@
+import { useSyncExternalStore } from 'react';
+
+/*
+ * For what tells how long ago something was: nobody else draws it again. The compiler keeps a text as long as all that
+ * goes into it is the same, so the time has to be handed on.
+ */
+
+const STEP_MS = 60_000;
+
+const listeners = new Set<() => void>();
+let timer: ReturnType<typeof setInterval> | undefined;
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  timer ??= setInterval(() => {
+    for (const tell of [...listeners]) tell();
+  }, STEP_MS);
+  return () => {
+    listeners.delete(listener);
+    if (listeners.size > 0) return;
+    clearInterval(timer);
+    timer = undefined;
+  };
+}
+
+/** When the present minute began. */
+export const useMinute = (): number =>
+  useSyncExternalStore(subscribe, () => Math.floor(Date.now() / STEP_MS) * STEP_MS);
+
+/** Another text each day. */
+export const useToday = (): string => useSyncExternalStore(subscribe, () => new Date().toDateString());
