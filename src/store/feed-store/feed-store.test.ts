@@ -485,6 +485,23 @@ test('what the user hides follows him to his other devices, and back', async () 
   await deleteItem('feedHiddenKinds');
 });
 
+test('what another device has hidden stays hidden when this one hides more, also without a line', async () => {
+  await feed().syncPreferences();
+  server.preferences.mutedConversationIds = ['by phone'];
+  feed().muteSource('here');
+  await vi.waitFor(() => expect(server.preferences.mutedConversationIds).toEqual(['by phone', 'here']));
+  await vi.waitFor(() => expect(feed().mutedIds).toEqual(['by phone', 'here']));
+
+  Object.assign(server, { refused: { 'PUT /feed/preferences': 500 }, requests: [] });
+  feed().unmuteSource('here');
+  await vi.waitFor(() => expect(server.requests.at(-1)).toBe('PUT /feed/preferences'));
+  server.refused = {};
+  server.preferences.mutedConversationIds = ['by phone', 'here', 'later'];
+  await feed().syncPreferences();
+  expect(server.preferences.mutedConversationIds).toEqual(['by phone', 'later']);
+  expect(feed().mutedIds).toEqual(['by phone', 'later']);
+});
+
 test('the next person begins with his own filter, and the server hears nothing of the former one', async () => {
   feed().toggleKind('bot');
   await vi.waitFor(() => expect(server.preferences.hiddenKinds).toEqual(['bot']));

@@ -22,7 +22,13 @@ const STORED = { hiddenKinds: 'feedHiddenKinds', mutedConversationIds: 'feedMute
 const SHOWN = { hiddenKinds: 'hiddenKinds', mutedConversationIds: 'mutedIds' } as const;
 const FIELDS = Object.keys(STORED) as Field[];
 
-/** In the account's cache of texts: the fields that the server was not told of yet. Missing before the first sync. */
+/**
+ * What the user has turned and the server was not told of yet: it may have learnt more from his other devices meanwhile,
+ * so only that is laid on its list.
+ */
+type Untold = Partial<Record<Field, Readonly<Record<string, boolean>>>>;
+
+/** In the account's cache of texts. Missing before the first sync. */
 const UNTOLD_KEY = 'feedPreferencesUntold';
 
 const worldWrites = perWorld(() => ({
@@ -39,29 +45,44 @@ function show(field: Field, value: string[]) {
   setItem(STORED[field], JSON.stringify(value)).catch((error) => log('not kept', { error: String(error) })); // the server has it
 }
 
-async function readUntold(): Promise<Field[] | null> {
+const allHidden = (values: string[]) => Object.fromEntries(values.map((value) => [value, true]));
+
+async function readUntold(): Promise<Untold | null> {
   const json = await forThisAccount(loadFeedCache(UNTOLD_KEY));
-  return json === null ? null : JSON.parse(json);
+  const untold: Untold | Field[] | null = json === null ? null : JSON.parse(json);
+  if (!Array.isArray(untold)) return untold;
+  // An older version has kept the names of the lists only.
+  return Object.fromEntries(untold.map((field) => [field, allHidden(choiceOf(field))]));
 }
 
-const keepUntold = (fields: Field[]) => saveFeedCache(UNTOLD_KEY, JSON.stringify(fields));
+const keepUntold = (untold: Untold) => saveFeedCache(UNTOLD_KEY, JSON.stringify(untold));
 
-async function noteUntold(field: Field, isUntold: boolean) {
-  const untold = await readUntold();
-  if (!untold || untold.includes(field) === isUntold) return;
-  await keepUntold(isUntold ? [...untold, field] : untold.filter((other) => other !== field));
+const turnedFrom = (before: string[], now: string[]): Record<string, boolean> => ({
+  ...Object.fromEntries(before.filter((value) => !now.includes(value)).map((value) => [value, false])),
+  ...allHidden(now.filter((value) => !before.includes(value))),
+});
+
+function withTurned(list: string[], turned: Readonly<Record<string, boolean>>): string[] {
+  const others = list.filter((value) => !Object.hasOwn(turned, value));
+  return [...others, ...Object.keys(turned).filter((value) => turned[value])];
 }
 
 /** Never fails: the next sync tells what the server did not get. */
-async function tell(field: Field): Promise<void> {
+async function tell(field: Field, turnedNow: Record<string, boolean> = {}): Promise<void> {
   const writes = worldWrites();
   writes.underWay += 1;
   try {
     await writes.inTurn(field, async () => {
-      await noteUntold(field, true);
-      const value = choiceOf(field);
+      const choice = choiceOf(field);
+      const untold = await readUntold();
+      const turned = { ...(untold ? untold[field] : allHidden(choice)), ...turnedNow };
+      if (untold) await keepUntold({ ...untold, [field]: turned });
+      const { [field]: told } = await forThisAccount(getFeedPreferences());
+      const value = withTurned(told, turned);
       await forThisAccount(updateFeedPreferences({ [field]: value }));
-      if (choiceOf(field) === value) await noteUntold(field, false);
+      const { [field]: _told, ...others } = (await readUntold()) ?? {};
+      if (untold) await keepUntold(others);
+      if (choiceOf(field) === choice && !hasSame(choice, value)) show(field, value);
     });
   } catch (error) {
     log('not told', { field, error: String(error) });
@@ -73,8 +94,9 @@ async function tell(field: Field): Promise<void> {
 function choose(field: Field, value: string[]): Promise<void> {
   if (isDecoyMode()) return Promise.resolve();
   worldWrites().choices += 1;
+  const turned = turnedFrom(choiceOf(field), value);
   show(field, value);
-  return tell(field);
+  return tell(field, turned);
 }
 
 export function toggleKind(kind: FeedSourceKind) {
@@ -109,15 +131,16 @@ export async function syncPreferences(): Promise<void> {
   const { choices } = writes;
   try {
     const untold = await readUntold();
-    for (const field of untold ?? []) await tell(field);
+    for (const field of FIELDS) if (untold?.[field]) await tell(field);
     const server = await forThisAccount(getFeedPreferences());
     const stillUntold = await readUntold();
-    if (writes.underWay > 0 || writes.choices !== choices || stillUntold?.length) return;
+    if (writes.underWay > 0 || writes.choices !== choices || Object.keys(stillUntold ?? {}).length > 0)
+      return;
     // What an older version kept on the device alone goes to the server, once.
     const isFirst = untold === null && FIELDS.every((field) => server[field].length === 0);
-    await keepUntold([]);
+    await keepUntold({});
     if (isFirst && FIELDS.some((field) => choiceOf(field).length > 0)) {
-      await Promise.all(FIELDS.map(tell));
+      await Promise.all(FIELDS.map((field) => tell(field, allHidden(choiceOf(field)))));
       return;
     }
     const isBack = choiceOf('mutedConversationIds').some((id) => !server.mutedConversationIds.includes(id));

@@ -1,7 +1,7 @@
 import { memo, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import type { FeedItem } from '@/model/types/feed';
 import { type CardListProps, FIRST_CARD_GAP, NEAR_TOP } from './card-list-types';
-import { aroundView, type DrawnPart, firstPart } from './drawn-part';
+import { aroundView, type DrawnPart, firstPart, withoutGone } from './drawn-part';
 
 const SCROLLER = {
   position: 'absolute',
@@ -20,6 +20,7 @@ const CELL = { display: 'flex', flexDirection: 'column', flexShrink: 0, overflow
 
 const ROOM = { flexShrink: 0 } as const;
 
+const keysOf = (items: FeedItem[]) => items.map(({ messageId }) => messageId);
 const topOf = (element: Element) => element.getBoundingClientRect().top;
 
 /** Somebody who has not scrolled for so long reads. */
@@ -38,6 +39,11 @@ export function CardList(props: CardListProps) {
   const content = useRef<HTMLDivElement>(null);
   const roomAbove = useRef<HTMLDivElement>(null);
   const [part, setPart] = useState<DrawnPart>(() => firstPart(items.length));
+  const [itemsBefore, setItemsBefore] = useState(items);
+  if (itemsBefore !== items) {
+    setItemsBefore(items);
+    setPart(withoutGone(part, keysOf(itemsBefore), keysOf(items))); // before anything is drawn
+  }
   const [heights] = useState(() => new Map<string, number>());
   const room = useRef(0);
   /** Where the cards stand that are being read. None at the top: new ones push the others down there. */
@@ -98,7 +104,7 @@ export function CardList(props: CardListProps) {
     for (const cell of drawn) heights.set(cell.dataset.card!, cell.offsetHeight);
     const first = drawn[0];
     const wanted = aroundView(part, {
-      keys: items.map(({ messageId }) => messageId),
+      keys: keysOf(items),
       heights,
       firstTop: first ? topOf(first) - topOf(element) : header.height,
       viewHeight: element.clientHeight,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { aroundView, type DrawnPart, firstPart } from './drawn-part';
+import { aroundView, type DrawnPart, firstPart, withoutGone } from './drawn-part';
 
 const KEYS = Array.from({ length: 40 }, (_, index) => `card ${index}`);
 const VIEW = { keys: KEYS, heights: new Map<string, number>(), viewHeight: 800, isAtTop: false };
@@ -40,4 +40,10 @@ test('far down only the cards around the view are drawn, and those that come abo
 
 test('at the top the newest card is drawn, whichever it is', () => {
   expect(aroundView(firstPart(3), { ...VIEW, firstTop: 100, isAtTop: true }).part.from).toBeNull();
+});
+
+test('when the first drawn card goes, the drawn part begins with the next one that is left', () => {
+  const part = { from: 'b', count: 3, above: 320, below: 0 };
+  expect(withoutGone(part, ['a', 'b', 'c', 'd'], ['a', 'd'])).toEqual({ ...part, from: 'd' });
+  expect(withoutGone(part, ['a', 'b', 'c'], ['new', 'a', 'b'])).toBe(part);
 });

@@ -31,6 +31,14 @@ export const firstPart = (length: number): DrawnPart => ({
   below: Math.max(0, length - FIRST_COUNT) * GUESSED_HEIGHT,
 });
 
+/** When the first drawn card has gone, the next one that is still there takes its place. */
+export function withoutGone(part: DrawnPart, before: string[], keys: string[]): DrawnPart {
+  if (part.from === null || keys.includes(part.from)) return part;
+  const left = new Set(keys);
+  const from = before.slice(before.indexOf(part.from)).find((key) => left.has(key));
+  return { ...part, from: from ?? keys.at(-1) ?? null };
+}
+
 /** The same object when nothing changes. `isComplete`: nothing more is to be drawn ahead. */
 export function aroundView(part: DrawnPart, view: View): { part: DrawnPart; isComplete: boolean } {
   const { keys, heights, viewHeight } = view;
