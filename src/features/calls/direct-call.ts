@@ -2,6 +2,7 @@ import { forThisAccount } from '@/core/this-account';
 import { resolveDirectConversationId } from '@/features/navigation/open-chat';
 import { spaceIdOf } from '@/model/spaces';
 import type { CallMedia } from '@/model/types/calls';
+import { getLocalConversation } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { startCall } from './call-service';
 
@@ -23,9 +24,11 @@ export async function startDirectCall(
   media: CallMedia,
   { conversationId, spaceId }: DirectCallOptions = {},
 ) {
+  // That of an old call may have gone, with its space.
+  const isThere = conversationId && (await forThisAccount(getLocalConversation(conversationId)));
   const chat =
-    conversationId ??
-    listedChatWith(id, spaceId) ??
+    (isThere && conversationId) ||
+    listedChatWith(id, spaceId) ||
     (await forThisAccount(resolveDirectConversationId(id, spaceId)));
   await startCall(chat, { id, name, avatarUri }, media);
 }

@@ -14,6 +14,7 @@ import * as engine from './call-engine';
 /** What the server answers; a function may wait. */
 const answers: Record<string, unknown> = {};
 let isOnline = true;
+let isServerThere = true;
 const sent: [event: string, payload: { callId: string } & Record<string, unknown>][] = [];
 
 vi.mock('@/session/realtime', async (original) => ({
@@ -64,6 +65,11 @@ beforeEach(() => {
     'call.state': { ok: true },
   });
   isOnline = true;
+  isServerThere = true;
+  vi.stubGlobal('fetch', async () => {
+    if (!isServerThere) throw new TypeError('Network request failed');
+    return Response.json({ ok: false, reason: 'BUSY' });
+  });
   finished = [];
   setFinishedCallListener((record) => finished.push(record));
 });
@@ -75,6 +81,7 @@ afterEach(() => {
   devices.reset();
   sent.length = 0;
   vi.useRealTimers();
+  vi.unstubAllGlobals();
 });
 
 function ring(media = 'AUDIO', id: string = randomUUID()) {
@@ -190,7 +197,6 @@ test.each([
   [{ ok: false, error: 'UNREACHABLE' }, 'UNREACHABLE'],
   [{ ok: false, error: 'GLARE' }, 'FAILED'],
   [{ ok: true }, 'FAILED'],
-  [null, 'UNREACHABLE'],
 ])('an invitation answered with %j ends as %s', async (answer, reason) => {
   answers['call.invite'] = answer;
   await engine.startCall('chat', BORIS, 'AUDIO');
@@ -198,10 +204,22 @@ test.each([
   expect(finished).toMatchObject([{ outcome: reason, durationSeconds: null }]);
 });
 
+test('a line that is dead although the browser has not noticed is not the fault of who is called', async () => {
+  isServerThere = false;
+  await engine.startCall('chat', BORIS, 'AUDIO');
+  await engine.dialPhoneNumber('+79990000000', 'AUDIO');
+  expect(takeSent()).toEqual([]); // it would ring there as soon as the line is back
+  const { queue, shift } = useAppAlertStore.getState();
+  expect(queue.map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
+  for (const _ of queue) shift();
+  expect([call().phase, finished]).toEqual(['idle', []]);
+});
+
 test('what the server may not have heard is told again, and a call that ended here rings no more', async () => {
   answers['call.invite'] = null;
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(takeSent()).toEqual(['call.invite', 'call.cancel']);
+  useAppAlertStore.getState().shift();
   ring();
   answers['call.decline'] = null;
   engine.declineCall();

@@ -11,6 +11,7 @@ import type {
 } from '@/model/types/calls';
 import { isOnline } from '@/platform/network';
 import { randomUuid } from '@/platform/random';
+import { ApiError, apiClient } from '@/session/api-client';
 import { emitCall, ensureSocketConnected } from '@/session/realtime';
 import { appAlert } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
@@ -35,6 +36,7 @@ import {
 import { ringDeadlineMs } from './ring-deadline';
 
 const SLACK_MS = 3000;
+const LINE_MS = 6000;
 
 export async function startCall(conversationId: string, peer: CallPeer, media: CallMedia) {
   const current = liveCall();
@@ -54,17 +56,30 @@ export async function startCall(conversationId: string, peer: CallPeer, media: C
   await orFail(session, () => invite(session));
 }
 
+/**
+ * A line may be dead without anybody having noticed. What is sent into it arrives as soon as it is back, as a call that
+ * never rang.
+ */
+const isServerThere = () =>
+  apiClient.get('/app-version', { timeoutMs: LINE_MS }).then(
+    () => true,
+    (error) => error instanceof ApiError,
+  );
+
 async function invite(session: CallSession) {
   const { callId, conversationId, media } = session;
+  const isThere = isDecoyMode() ? false : isServerThere(); // it answers while the microphone begins
   if (!(await beginTalking(session))) return finish(session, 'FAILED');
-  if (isDecoyMode() || !(await ensureSocketConnected())) return finish(session, 'UNREACHABLE');
+  if (isDecoyMode()) return finish(session, 'UNREACHABLE');
+  const isConnected = (await ensureSocketConnected()) && (await isThere);
   if (!isLive(session)) return;
+  if (!isConnected) return giveUp();
 
   const ack = await emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
   if (!isLive(session)) return;
   if (!ack) {
     tellEnd('call.cancel', { callId }); // it may ring there all the same
-    return finish(session, 'UNREACHABLE');
+    return giveUp();
   }
   if (!ack.ok) {
     if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, reasonOf(ack.error));
@@ -84,6 +99,13 @@ async function invite(session: CallSession) {
   setDeadline(session, ringDeadlineMs(endsAt, ack.ringTimeoutMs, SLACK_MS), () => finish(session, 'MISSED'));
 }
 
+/** Not the other person's fault, and no call to remember. */
+function giveUp() {
+  teardown();
+  useCallStore.getState().reset();
+  tellNotPlaced();
+}
+
 const reasonOf = (error: string): CallEndReason =>
   error === 'BUSY' || error === 'UNREACHABLE' ? error : 'FAILED';
 
@@ -96,8 +118,11 @@ export async function dialPhoneNumber(phone: string, media: CallMedia) {
   const world = currentWorld();
   const isPossible = () => useCallStore.getState().phase === 'idle' && currentWorld() === world;
   if (!isPossible()) return;
-  const found = await dialByPhone(phone).catch((): DialByPhoneResult => ({ ok: false, reason: 'BUSY' }));
+  const found = await dialByPhone(phone).catch((error): DialByPhoneResult | null =>
+    error instanceof ApiError ? { ok: false, reason: 'BUSY' } : null,
+  );
   if (!isPossible()) return;
+  if (!found) return tellNotPlaced();
   if (!found.ok) return showBusyForUnreachableNumber(phone);
   const { id, avatarUrl } = found.peer;
   const name = getDisplayName(found.peer) || phone;

@@ -1,9 +1,10 @@
 import { router, useFocusEffect } from 'expo-router';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { ActivityIndicator, FlatList, RefreshControl, Text, View } from 'react-native';
 import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
 import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
 import { useCallsStore } from '@/store/calls-store';
+import { useConnectionStore } from '@/store/connection-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useShownChats } from '@/store/shown-chats';
 import { ErrorLine } from '@/ui/error-line';
@@ -100,6 +101,17 @@ function useCallActions() {
   return { error, attempt, callBack };
 }
 
+const FEW = 12;
+
+/** What is looked for may lie in calls that have not come yet. After a failure the next connection goes on. */
+function useOlderCalls(isWanted: boolean) {
+  const nextCursor = useCallsStore((state) => state.nextCursor);
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  useEffect(() => {
+    if (isWanted && isOnline && nextCursor) void useCallsStore.getState().loadMore();
+  }, [isWanted, isOnline, nextCursor]);
+}
+
 interface CallListProps {
   query: string;
   onPress(call: LocalCallRecord): void;
@@ -113,6 +125,8 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
   const { isRefreshing, isLoadingMore, refresh, loadMore } = useCallsStore();
   const contactsById = useContactsStore((state) => state.contactsById);
   const entries = groupConsecutive(findCalls(calls, query, contactsById));
+  useOlderCalls(query.trim() !== '' && entries.length < FEW);
+  if (entries.length === 0 && isLoadingMore) return <Waiting style={styles.waiting} />;
   if (entries.length === 0) {
     return (
       <Text style={styles.nothing}>

@@ -17,6 +17,9 @@ import { useCornerDrag } from './use-corner-drag';
 
 const TILE = { width: 176, height: 264 };
 const MARGIN = 12;
+/** Headers, and what lies along the lower edge: the composer with its button, or the tabs. */
+const HEADER_ROOM = 56;
+const FOOTER_ROOM = 70;
 /** A press may waver by less. */
 const DRAG_START = 7;
 const memory: { corner: Corner } = { corner: 'bottom-right' };
@@ -68,7 +71,7 @@ function Picture() {
 function useTileDrag() {
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
-  const room = { ...window, top: top + MARGIN, bottom: bottom + MARGIN, side: MARGIN };
+  const room = { ...window, top: top + HEADER_ROOM, bottom: bottom + FOOTER_ROOM, side: MARGIN };
   const { follow, release, style } = useCornerDrag({ tile: TILE, room, memory });
   const gesture = usePanGesture({
     runOnJS: true,
