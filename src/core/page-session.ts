@@ -1,10 +1,11 @@
 import { reloadPage } from '@/platform/app-state';
+import { readPageNote, writePageNote } from '@/platform/page-notes';
 
-/** Notes that live as long as a browser tab. Where there is no such store, nothing is remembered. */
+/** Notes for the next page of a browser tab, or the next start of a phone's app. Where there is no such store, nothing is remembered. */
 
 export function readNote(name: string): string | null {
   try {
-    return sessionStorage.getItem(`brantlow:${name}`);
+    return readPageNote(name);
   } catch {
     return null;
   }
@@ -13,8 +14,7 @@ export function readNote(name: string): string | null {
 /** False when it could not be written. */
 export function writeNote(name: string, text: string | null): boolean {
   try {
-    if (text === null) sessionStorage.removeItem(`brantlow:${name}`);
-    else sessionStorage.setItem(`brantlow:${name}`, text);
+    writePageNote(name, text);
     return true;
   } catch {
     return false;

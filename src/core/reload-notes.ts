@@ -1,4 +1,4 @@
-import { onPageHide } from '@/platform/app-state';
+import { onAppStateChange, onPageHide } from '@/platform/app-state';
 import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
 import { readNote, writeNote } from './page-session';
 import { parseJson } from './parse-json';
@@ -13,14 +13,18 @@ interface Kept {
 /** By name, of what each value consists at the moment. */
 const noted = new Map<string, () => unknown>();
 
-function keptValues(): Kept['values'] {
-  const kept = parseJson(readNote(NOTE)) as Kept | null;
-  return kept && kept.scope === getActiveAccountScope() ? kept.values : {};
-}
+/** By the last page. Some screens ask for theirs only when they are opened. */
+let left = parseJson(readNote(NOTE)) as Kept | null;
+
+/** Whoever is back goes on here: what he sends now must not come again as a draft. */
+const forget = () => void writeNote(NOTE, null);
+forget();
+
+const keptValues = (): Kept['values'] => (left && left.scope === getActiveAccountScope() ? left.values : {});
 
 /**
- * A reloaded page goes on with the value, for the same person and in the same browser tab only. The answer reads what
- * the last page has left; null without.
+ * A reloaded page goes on with the value, for the same person and in the same browser tab only, and so does an app that
+ * the phone has ended. The answer reads what was left; null without.
  */
 export function noteForReload<Value>(name: string, current: () => Value): () => Value | null {
   noted.set(name, current);
@@ -28,15 +32,19 @@ export function noteForReload<Value>(name: string, current: () => Value): () => 
 }
 
 onAccountScopeChange((scope) => {
-  const kept = parseJson(readNote(NOTE)) as Kept | null;
-  if (kept && kept.scope !== scope) writeNote(NOTE, null);
+  if (!left || left.scope === scope) return;
+  left = null;
+  forget();
 });
 
-onPageHide(() => {
+function keep() {
   const scope = getActiveAccountScope();
-  // A page that goes before it knows whose it is leaves the notes to the next one.
-  if (!scope) return;
-  // Some screens were not opened on this page: theirs wait on.
+  // A page that goes before it knows whose it is leaves the notes to the next one; some screens were not opened here.
   const values = { ...keptValues(), ...Object.fromEntries([...noted].map(([name, now]) => [name, now()])) };
-  writeNote(NOTE, JSON.stringify({ scope, values } satisfies Kept));
-});
+  if (scope) left = { scope, values };
+  if (left) writeNote(NOTE, JSON.stringify(left));
+}
+
+onPageHide(keep);
+// Phones end apps and pages out of sight, without another word.
+onAppStateChange((state) => (state === 'active' ? forget() : keep()));

@@ -1,4 +1,3 @@
-import { useCanGoBack } from 'expo-router';
 import { useEffect, useState } from 'react';
 import type { PhoneCallInstruction } from '@/api/auth-service';
 import { readNote, writeNote } from '@/core/page-session';
@@ -16,29 +15,37 @@ export interface BegunRegistration {
   values: RegistrationValues;
 }
 
+export type RegistrationChange = Partial<Omit<BegunRegistration, 'values'>> & {
+  values?: Partial<RegistrationValues>;
+};
+
 const NOTE = 'registration';
+/** The server forgets what was confirmed after an hour. */
+const LASTS_MS = 3_600_000;
 const NOTHING: BegunRegistration = { email: null, call: null, phoneDigits: null, values: EMPTY_REGISTRATION };
 
 function recall(): BegunRegistration {
-  const kept = parseJson(readNote(NOTE)) as Partial<BegunRegistration> | null;
-  return { ...NOTHING, ...kept, values: { ...EMPTY_REGISTRATION, ...kept?.values } };
+  const note = parseJson(readNote(NOTE)) as { at: number; begun: BegunRegistration } | null;
+  if (!note || Date.now() - note.at > LASTS_MS) return NOTHING;
+  return { ...note.begun, values: { ...EMPTY_REGISTRATION, ...note.begun.values } };
 }
 
 /** Passwords are typed again. */
 function keep(begun: BegunRegistration) {
   const values = { ...begun.values, password: undefined, passwordConfirmation: undefined };
-  writeNote(NOTE, JSON.stringify({ ...begun, values }));
+  writeNote(NOTE, JSON.stringify({ at: Date.now(), begun: { ...begun, values } }));
 }
 
 /**
- * Outlives the page, which a phone may drop while its owner reads his mail or makes his call. Whoever leaves the
+ * Outlives the page or the app, which a phone may drop while its owner reads his mail or makes his call. Whoever leaves the
  * screen begins anew: there is no other way to another address.
  */
 export function useBegunRegistration() {
-  const isReloaded = !useCanGoBack();
-  const [begun, setBegun] = useState(() => (isReloaded ? recall() : NOTHING));
+  const [begun, setBegun] = useState(recall);
   useEffect(() => keep(begun), [begun]);
   useEffect(() => () => void writeNote(NOTE, null), []);
-  const change = (part: Partial<BegunRegistration>) => setBegun((before) => ({ ...before, ...part }));
+  // A password manager fills in several fields before anything is drawn anew.
+  const change = (part: RegistrationChange) =>
+    setBegun((before) => ({ ...before, ...part, values: { ...before.values, ...part.values } }));
   return [begun, change] as const;
 }

@@ -73,7 +73,7 @@ export function LoginScreen() {
           icon="mail"
           placeholder="Email или телефон"
           value={form.email}
-          onChangeText={(email) => setForm({ ...form, email })}
+          onChangeText={(email) => setForm((now) => ({ ...now, email }))}
           keyboardType="email-address"
           autoCapitalize="none"
           autoCorrect={false}
@@ -85,7 +85,7 @@ export function LoginScreen() {
           icon="lock"
           placeholder="Пароль"
           value={form.password}
-          onChangeText={(password) => setForm({ ...form, password })}
+          onChangeText={(password) => setForm((now) => ({ ...now, password }))}
           onSubmitEditing={submit}
           autoCapitalize="none"
           autoComplete="current-password"

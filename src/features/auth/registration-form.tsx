@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
 import { getAuthErrorMessage, getLapsedProofs } from './account-errors';
 import { AuthPage } from './auth-page';
-import type { BegunRegistration } from './begun-registration';
+import type { BegunRegistration, RegistrationChange } from './begun-registration';
 import { ConfirmedEmail } from './email-code-step';
 import {
   AuthButton,
@@ -27,7 +27,7 @@ import { startAfresh } from './start-afresh';
 interface RegistrationFormProps {
   begun: BegunRegistration;
   email: string;
-  onChange(part: Partial<BegunRegistration>): void;
+  onChange(part: RegistrationChange): void;
   /** The address has to be confirmed anew; the text says why. */
   onEmailLapsed(text: string): void;
 }
@@ -45,7 +45,7 @@ export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: Regi
 
   const change = (name: keyof RegistrationValues, text: string) => {
     const next = { ...values, [name]: REGISTRATION_FIELDS[name].clean?.(text, values[name]) ?? text };
-    onChange({ values: next });
+    onChange({ values: { [name]: next[name] } });
     setErrors({ ...errors, [name]: checkRegistration(next)[name] });
   };
 

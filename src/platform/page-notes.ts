@@ -1,0 +1,23 @@
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { parseJson } from '@/core/parse-json';
+import { documentPath, readTextNow, writeText } from './files';
+
+/** A phone ends an app in the background as a browser drops a page: what it has noted waits in a file. */
+const PATH = documentPath('notes.json');
+const inTurn = createKeyedQueue();
+
+let notes: Record<string, string> | null = null;
+
+const allNotes = () => {
+  notes ??= (parseJson(readTextNow(PATH)) as Record<string, string> | null) ?? {};
+  return notes;
+};
+
+export const readPageNote = (name: string): string | null => allNotes()[name] ?? null;
+
+export function writePageNote(name: string, text: string | null) {
+  const { [name]: former = null, ...others } = allNotes();
+  if (former === text) return;
+  notes = text === null ? others : { ...others, [name]: text };
+  void inTurn(PATH, () => writeText(PATH, JSON.stringify(notes))).catch(() => {}); // the next note tries again
+}
