@@ -1,3 +1,4 @@
+import { letDraw } from '@/platform/let-draw';
 import { decryptCipherRecord, encryptCipherRecord } from './attachment-records';
 
 /** A phone seals on the thread that draws, which gets its turn after each record. */
@@ -6,7 +7,7 @@ const DRAWING_TURN_MS = 24;
 /** Seals a record; its plain bytes may be gone afterwards. */
 export async function sealRecord(plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> {
   const record = encryptCipherRecord(plain, index, key);
-  await new Promise((resolve) => setTimeout(resolve, DRAWING_TURN_MS));
+  await letDraw(DRAWING_TURN_MS);
   return record;
 }
 

@@ -1,3 +1,5 @@
+import { letDraw } from './let-draw';
+
 /** Work in one go may take half a frame; then the page gets its turn. */
 const WORK_SLICE_MS = 8;
 
@@ -6,7 +8,7 @@ export function startPacing(): () => Promise<void> {
   let sliceStart = performance.now();
   return async () => {
     if (performance.now() - sliceStart < WORK_SLICE_MS) return;
-    await new Promise((resolve) => setTimeout(resolve, 0));
+    await letDraw(0);
     sliceStart = performance.now();
   };
 }

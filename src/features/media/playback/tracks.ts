@@ -1,7 +1,7 @@
 import { perWorld } from '@/core/account-store';
 import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 
 /** So far into a song the way back leads to its own beginning. */
@@ -120,8 +120,9 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
 
   let uri = await getFinalAttachmentPathIfCached(attachment);
   if (!uri && isWanted()) fetchFile(attachment);
+  const coming = uri ? null : untilCompleted(attachment.attachmentId);
   for (let look = 0; !uri && look < FILE_LOOKS; look++) {
-    await new Promise((resolve) => setTimeout(resolve, FILE_LOOK_MS));
+    await Promise.race([coming, new Promise((resolve) => setTimeout(resolve, FILE_LOOK_MS))]);
     if (!isWanted()) return;
     uri = await getFinalAttachmentPathIfCached(attachment);
   }
@@ -135,6 +136,12 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
     isVoice: false,
   });
 }
+
+/** A phone's timers stand still while another app is in front, and music goes on. */
+const untilCompleted = (id: string) =>
+  new Promise<void>((resolve) => {
+    void waitForTransfer(id).then((transfer) => transfer?.status === 'completed' && resolve());
+  });
 
 function fetchFile(attachment: MessageAttachment) {
   const { transfers, startDownload, retryDownload } = useAttachmentTransferStore.getState();

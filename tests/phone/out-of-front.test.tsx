@@ -1,0 +1,77 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, expect, jest, test } from '@jest/globals';
+import { File, Paths } from 'expo-file-system';
+import { AppState, type AppStateStatus } from 'react-native';
+import { playTrack } from '@/features/media/playback/tracks';
+import { finalAttachmentPath } from '@/messaging/attachments/cache';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { openStored } from '@/platform/stored-files';
+import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { putTransfer, updateTransfer } from '@/store/attachment-transfer-store/state';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+
+jest.mock('@/api/attachments-api', () => ({
+  getStreamUpload: async () => null,
+  createAttachmentSession: async () => ({ attachmentId: 'sent', uploadKind: 'SINGLE', singleUploadUrl: '' }),
+  completeAttachment: async () => {},
+}));
+const mockUpload = jest.fn(async () => {});
+jest.mock('@/messaging/attachments/storage-requests', () => ({ uploadWhole: () => mockUpload() }));
+
+const timers = globalThis.setTimeout;
+const listened = jest.mocked(AppState.addEventListener);
+
+function tell(state: AppStateStatus) {
+  AppState.currentState = state;
+  for (const [event, listener] of [...listened.mock.calls]) if (event === 'change') listener(state as never);
+}
+
+/** As React Native has it on Android: no timer ends while another app is in front, not even one of 0 ms. */
+function leaveFront() {
+  Object.assign(globalThis, { setTimeout: () => ({}) });
+  tell('background');
+}
+
+afterEach(() => {
+  Object.assign(globalThis, { setTimeout: timers });
+  tell('active');
+});
+
+test.each(['before', 'while'])(
+  'a photo leaves although the phone was put away %s it was sealed',
+  async (when) => {
+    const photo = new File(Paths.cache, `${when}.jpg`);
+    photo.create({ intermediates: true });
+    photo.write(Uint8Array.of(1, 2, 3));
+    const file = { name: 'photo.jpg', mime: 'image/jpeg', kind: 'image', conversationId: 'chat' } as const;
+    mockUpload.mockClear();
+    tell('active');
+    if (when === 'before') leaveFront();
+    useAttachmentTransferStore.getState().startUpload({ ...file, transferId: when, localUri: photo.uri });
+    if (when === 'while') {
+      // The timers that run already stand still as well.
+      Object.assign(globalThis, { setTimeout: () => ({}) });
+      await sleep(500);
+      tell('background');
+    }
+    await sleep(1000);
+    expect(mockUpload).toHaveBeenCalledTimes(1);
+  },
+);
+
+test('the playlist goes on with a song that was only fetched now', async () => {
+  const attachmentId = '11111111-1111-4111-8111-111111111111';
+  const song = { attachmentId, name: 'a.mp3', mime: 'audio/mpeg', size: 3, plainSize: 3, keyB64: '' };
+  jest.spyOn(useAttachmentTransferStore.getState(), 'startDownload').mockImplementation(() => {
+    putTransfer({ id: attachmentId, status: 'in_progress' } as AttachmentTransfer);
+  });
+  leaveFront();
+  void playTrack(song as unknown as MessageAttachment);
+  await sleep(100);
+  const file = await openStored(finalAttachmentPath(song));
+  await file.write(0, Uint8Array.of(1, 2, 3));
+  await file.close();
+  updateTransfer(attachmentId, { status: 'completed' });
+  await sleep(500);
+  expect(useAudioPlaybackStore.getState().session?.attachmentId).toBe(attachmentId);
+});
