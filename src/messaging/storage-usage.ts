@@ -2,7 +2,7 @@ import { isDecoyMode } from '@/core/this-account';
 import { cachePath, deleteFile, fileSize, filesReady, listFolder } from '@/platform/files';
 import { startPacing } from '@/platform/pacing';
 import { clearPictureCache, PICTURE_CACHE_FOLDER } from '@/platform/picture-cache';
-import { listLooseFiles, listStored, storedFilesReady } from '@/platform/stored-files';
+import { listLeftCopies, listLooseFiles, listStored, storedFilesReady } from '@/platform/stored-files';
 import { DOWNLOAD_FOLDER } from './attachments/cache';
 import { clearFile, tellCleared } from './attachments/cached-files';
 import { enforceDownloadCacheLimit } from './attachments/eviction';
@@ -38,6 +38,7 @@ const OTHER_FOLDERS = ['video-posters', 'audio-artwork', 'stickers'];
 
 /** One after the other, thousands of files would take a browser a minute. */
 const CLEARED_AT_ONCE = 16;
+const DAY_MS = 86_400_000;
 
 interface Found {
   name: string;
@@ -120,8 +121,16 @@ export async function clearStorage(categories: readonly StorageCategory[]): Prom
   if (doomed.has('avatars')) await clearPictureCache().catch(() => {});
 }
 
+/** Copies of what was picked, taken or shared. An unsent message may need its own. */
+async function dropLeftCopies() {
+  for (const { name, changedAt } of listLeftCopies()) {
+    if (Date.now() - changedAt > DAY_MS) await clearFile(name);
+  }
+}
+
 export async function applyStorageLimits(): Promise<void> {
   const purged = purgeStaleMiniAppCaches(Date.now());
+  await dropLeftCopies().catch(() => {});
   await enforceDownloadCacheLimit().catch(() => {}); // the next start tries again
   await purged;
 }

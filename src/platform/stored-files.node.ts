@@ -25,6 +25,9 @@ const put = (name: string, bytes: Uint8Array) => files.set(name, { bytes, change
 export const listLooseFiles = (): StoredFile[] =>
   [...files.keys()].filter((name) => !name.includes('/')).map((name) => findStored(name)!);
 
+export const listLeftCopies = (): StoredFile[] => [];
+export const isLeftCopy = (_uri: string): boolean => false;
+
 export async function openStored(name: string): Promise<OpenFile> {
   if (!files.has(name)) put(name, new Uint8Array());
   const bytes = () => files.get(name)?.bytes ?? new Uint8Array();

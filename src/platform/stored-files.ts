@@ -47,6 +47,19 @@ export const listLooseFiles = (): StoredFile[] =>
     .list()
     .flatMap((entry) => (entry instanceof File ? described(entry.name, entry) : []));
 
+/** Copies that the packages make of what is picked, taken, recorded or shared, and never delete. */
+const LEFT_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio'];
+const LEFT_COPY =
+  /^((ImagePicker|ImageManipulator|Audio)\/|VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
+
+export function isLeftCopy(uri: string): boolean {
+  const cache = lastingAddress('-').slice(0, -1);
+  return uri.startsWith(cache) && LEFT_COPY.test(uri.slice(cache.length));
+}
+
+export const listLeftCopies = (): StoredFile[] =>
+  [...listLooseFiles(), ...LEFT_FOLDERS.flatMap(listStored)].filter(({ name }) => LEFT_COPY.test(name));
+
 export async function openStored(name: string): Promise<OpenFile> {
   const file = fileOf(name);
   if (!file.exists) file.create({ intermediates: true });

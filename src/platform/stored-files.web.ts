@@ -110,6 +110,10 @@ export function listStored(folder: string): StoredFile[] {
 export const listLooseFiles = (): StoredFile[] =>
   [...known.values()].filter(({ name }) => !name.includes('/'));
 
+/** Only phones copy what is picked. */
+export const listLeftCopies = (): StoredFile[] => [];
+export const isLeftCopy = (_uri: string): boolean => false;
+
 export async function openStored(name: string): Promise<OpenFile> {
   await storedFilesReady;
   let { size = 0 } = await askFor({ op: 'open', name });

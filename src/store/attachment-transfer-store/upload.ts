@@ -28,10 +28,12 @@ import {
   uploadPart,
   uploadWhole,
 } from '@/messaging/attachments/storage-requests';
+import { deleteFile } from '@/platform/files';
 import { askBeforeLeaving } from '@/platform/leave-question';
 import {
   areFilesInMemory,
   deleteStored,
+  isLeftCopy,
   keepSource,
   lastingAddress,
   moveStored,
@@ -57,9 +59,12 @@ const STREAM_TRIES = 2;
 const IDLE_SESSION_MS = 15 * 60_000;
 
 export function runUploadTransfer(id: string, { compress = false } = {}): Promise<void> {
+  let isSmall = !compress; // once: a try that was put off goes on with what it has sent
   const work = async (run: Run) => {
-    await keepPickedFile(run);
-    if (compress) await makeSmaller(run);
+    await keepPickedFile(run, (uri) => /^(?:blob|content):/.test(uri));
+    if (!isSmall) await makeSmaller(run);
+    isSmall = true;
+    await keepPickedFile(run, isLeftCopy);
     await upload(run);
   };
   return startRun(id, work, 'upload failed');
@@ -76,11 +81,11 @@ function recordOf(run: Run): AttachmentTransfer {
 // The file
 
 /** The address of a picked file may die with the page or the app, a web address with its site. */
-async function keepPickedFile(run: Run) {
+async function keepPickedFile(run: Run, isShortLived: (uri: string) => boolean) {
   const { localUri, name } = recordOf(run);
   if (!localUri) return;
   let uri = isRemoteUri(localUri) ? await downloadRemoteForUpload(localUri, name) : localUri;
-  if (/^(?:blob|content):/.test(uri)) {
+  if (isShortLived(uri)) {
     const kept = uploadSourceFile(run.id);
     await askBeforeLeaving(keepSource(uri, kept));
     if (areFilesInMemory()) void askBeforeLeaving(waitUntilTransfer(run.id, isUnsentNoMore));
@@ -94,29 +99,37 @@ const isUnsentNoMore = (transfer: AttachmentTransfer | undefined) =>
 
 /** A cancelled or failed compression changes nothing: the video is sent as it is. */
 async function makeSmaller(run: Run) {
-  const { localUri, mime, name } = recordOf(run);
+  const { localUri, name } = recordOf(run);
   if (!localUri) return;
   showPreparation(run.id, { stage: 'compressing', progress: 0 });
   let shown = 0;
   try {
-    const smaller = await compressVideo(localUri, (progress) => {
+    const making = compressVideo(localUri, (progress) => {
       const percent = Math.round(progress * 100);
-      if (percent === shown) return;
+      if (percent === shown || run.signal.aborted) return;
       shown = percent;
       showPreparation(run.id, { stage: 'compressing', progress: Math.min(1, Math.max(0, progress)) });
     }).catch(() => null);
+    // The package could only stop all videos at once: an unwanted one is made to its end, and swept one day.
+    const smaller = await Promise.race([making, untilAborted(run.signal)]);
     run.check();
     if (!smaller) return;
+    const kept = uploadSourceFile(run.id);
+    await keepSource(smaller, kept);
+    await deleteFile(smaller);
     const mp4Name = /\.mp4$/i.test(name) ? name : `${name.replace(/\.[^./]+$/, '')}.mp4`;
     updateTransfer(run.id, {
-      localUri: smaller,
-      mime: smaller === localUri ? mime : 'video/mp4',
+      localUri: lastingAddress(kept),
+      mime: 'video/mp4',
       name: mp4Name,
     });
   } finally {
     showPreparation(run.id, null);
   }
 }
+
+const untilAborted = (signal: AbortSignal) =>
+  new Promise<null>((resolve) => signal.addEventListener('abort', () => resolve(null), { once: true }));
 
 // The run
 

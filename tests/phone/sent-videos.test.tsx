@@ -1,0 +1,82 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { beforeEach, expect, jest, test } from '@jest/globals';
+import { Directory, File, Paths } from 'expo-file-system';
+import { finalAttachmentPath } from '@/messaging/attachments/cache';
+import { applyStorageLimits } from '@/messaging/storage-usage';
+import { findStored } from '@/platform/stored-files';
+import {
+  resumeDeferredTransfers,
+  takeBackFile,
+  useAttachmentTransferStore,
+  waitForTransfer,
+} from '@/store/attachment-transfer-store';
+
+const mockComplete = jest.fn(async () => {});
+jest.mock('@/api/attachments-api', () => ({
+  getStreamUpload: async () => null,
+  getAttachmentStatus: async () => null,
+  createAttachmentSession: async () => ({ attachmentId: 'sent', uploadKind: 'SINGLE', singleUploadUrl: '' }),
+  completeAttachment: () => mockComplete(),
+}));
+jest.mock('@/messaging/attachments/storage-requests', () => ({ uploadWhole: async () => {} }));
+const mockCompress = jest.fn<(uri: string) => Promise<string | null>>();
+jest.mock('@/platform/video-compressor', () => ({
+  compressVideo: (uri: string) => mockCompress(uri),
+}));
+
+function save(size: number, ...place: string[]) {
+  const file = new File(Paths.cache, ...place);
+  file.create({ intermediates: true, overwrite: true });
+  file.write(new Uint8Array(size));
+  return file;
+}
+
+function send(transferId: string) {
+  const { uri: localUri } = save(1000, 'ImagePicker', `${transferId}.mp4`);
+  const video = { name: 'a.mp4', mime: 'video/mp4', kind: 'video', conversationId: 'chat' } as const;
+  useAttachmentTransferStore.getState().startUpload({ ...video, transferId, localUri, compressVideo: true });
+}
+
+/** As the compressor names them. */
+const SMALLER = '0a1b2c3d-0000-4000-8000-000000000000.mp4';
+
+const filesIn = (folder: string): string[] =>
+  new Directory(Paths.cache, folder).exists
+    ? new Directory(Paths.cache, folder).list().map(({ name }) => name)
+    : [];
+
+beforeEach(() => {
+  mockCompress.mockReset().mockImplementation(async () => save(100, SMALLER).uri);
+});
+
+test('a video that was put off is made smaller once, and leaves one copy', async () => {
+  mockComplete.mockRejectedValueOnce(new Error('network failure'));
+  send('1');
+  await sleep(1000);
+  resumeDeferredTransfers();
+  await waitForTransfer('1');
+  await sleep(500);
+  expect(mockCompress).toHaveBeenCalledTimes(1);
+  expect(findStored(finalAttachmentPath({ attachmentId: 'sent', name: 'a.mp4' }))?.size).toBe(100);
+  expect([findStored(SMALLER), filesIn('uploads')]).toEqual([null, []]);
+});
+
+test('a file comes back into the composer although the phone still makes it smaller', async () => {
+  mockCompress.mockReturnValue(new Promise(() => {}));
+  send('2');
+  await sleep(300);
+  const back = takeBackFile('2', async () => undefined).then(() => 'back');
+  expect(await Promise.race([back, sleep(1000, 'waits')])).toBe('back');
+});
+
+test('copies that the picker has made go after a day, what an unsent message needs stays', async () => {
+  mockComplete.mockRejectedValueOnce(new Error('refused'));
+  send('3');
+  await waitForTransfer('3');
+  jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 86_400_000);
+  await applyStorageLimits();
+  expect(filesIn('ImagePicker')).not.toContain('3.mp4');
+  expect(filesIn('uploads')).toContain('3.source');
+  useAttachmentTransferStore.getState().retryUpload('3');
+  expect((await waitForTransfer('3'))?.status).toBe('completed');
+});
