@@ -16,3 +16,6 @@ export function startRinging(vibrates: boolean) {
 export function stopRinging() {
   Object.assign(callSound, { ringing: false, vibrates: false });
 }
+
+export function playRingtone() {}
+export function endRingtone() {}

@@ -17,7 +17,20 @@ export function stopRingbackTone() {
   } catch {}
 }
 
-/** The phone plays the ringtone that its owner has chosen by itself, and this shakes it. A browser rings. */
+/** What the phone's owner has chosen for calls, for builds without the app's own module. */
+export function playRingtone() {
+  try {
+    InCallManager.startRingtone('_DEFAULT_', 0, 'default', 0); // it shakes by `startRinging`
+  } catch {}
+}
+
+export function endRingtone() {
+  try {
+    InCallManager.stopRingtone();
+  } catch {}
+}
+
+/** The ringtone comes from elsewhere, and this shakes the phone. A browser rings. */
 export function startRinging(vibrates: boolean) {
   if (vibrates) Vibration.vibrate(RINGING, true);
 }

@@ -68,3 +68,6 @@ export function startRinging(_vibrates: boolean) {
 }
 
 export const stopRinging = ringtone.stop;
+
+export function playRingtone() {}
+export function endRingtone() {}

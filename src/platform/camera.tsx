@@ -1,3 +1,4 @@
+import { useKeepAwake } from 'expo-keep-awake';
 import { useEffect, useImperativeHandle, useRef, useState } from 'react';
 import {
   type CameraRef,
@@ -21,6 +22,7 @@ const NOTE_SIZE = { width: 640, height: 640 };
 export function Camera(props: CameraProps) {
   const { ref, style, lens, takes, isCropped = false, isPaused = false, isLit = false } = props;
   const { onChange, onError } = props;
+  useKeepAwake('camera', { suppressDeactivateWarnings: true });
   const camera = useAnswer(useCameraPermission(), true);
   // One question after the other: Android forgets the first when a second comes.
   const microphone = useAnswer(useMicrophonePermission(), takes !== 'photo' && camera.isGranted);

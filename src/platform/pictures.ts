@@ -57,7 +57,8 @@ async function textOf({ uri }: Picture): Promise<string> {
 }
 
 async function resized(uri: string, { width, height }: Omit<PictureWish, 'quality'>): Promise<ImageRef> {
-  const context = ImageManipulator.manipulate(uri);
+  // The full picture may take more memory than a phone gives one app.
+  const context = ImageManipulator.manipulate(uri, { maxWidth: width, maxHeight: height });
   if (width || height) context.resize({ width, height });
   return context.renderAsync();
 }

@@ -1,3 +1,4 @@
+import { endRingtone, playRingtone } from '@/platform/call-sound';
 import { hideOngoingCall, showOngoingCall } from '@/platform/ongoing-call';
 import { nativePushModule } from './native-push-module';
 import type { NativePushModule, Subscription } from './native-push-module-type';
@@ -188,8 +189,8 @@ export function createNativePush(module: NativePushModule | null) {
     consumeReturnToCall: (): boolean => ask('consumeReturnToCall', false),
     canUseFullScreenIntent: (): boolean => ask('canUseFullScreenIntent', false),
     openFullScreenIntentSettings: (): boolean => ask('openFullScreenIntentSettings', false),
-    startCallRingtone: () => tell('startCallRingtone'),
-    stopCallRingtone: () => tell('stopCallRingtone'),
+    startCallRingtone: () => (module ? tell('startCallRingtone') : playRingtone()),
+    stopCallRingtone: () => (module ? tell('stopCallRingtone') : endRingtone()),
     shouldVibrateForIncomingCall: (): boolean => ask('shouldVibrateForIncomingCall', true),
     /** False when the caller has to play its own tone. */
     startCallRingback: (): boolean => ask('startCallRingback', false),

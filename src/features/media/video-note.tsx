@@ -99,7 +99,8 @@ function usePlaybackPlace(attachmentId: string) {
     const { play, stop } = useVideoNotePlaybackStore.getState();
     if (next === 'playing') play(attachmentId);
     else stop(attachmentId);
-    setMode(next);
+    // On phones the pause at its end is told after the end.
+    setMode((now) => (next === 'paused' && now === 'idle' ? now : next));
   };
   return [mode, change] as const;
 }

@@ -62,12 +62,19 @@ export function FeedPage(props: FeedPageProps) {
     isNew.current = false;
   }, [isShown]);
 
+  const last = useRef<ListMeasures>(null);
   const measure = (measures: ListMeasures) => {
+    last.current = measures;
     if (!isShown) return;
     place.note(measures.offset);
     arrivals.see(measures.offset);
     endless.measure(measures);
   };
+  // A phone's list tells its size only when that changes: it may have done so beside the one in view.
+  const goOnFromRest = useEffectEvent(() => last.current && endless.measure(last.current));
+  useEffect(() => {
+    if (isShown) goOnFromRest();
+  }, [isShown]);
   return (
     <View style={{ flex: 1 }}>
       <CardList

@@ -99,8 +99,8 @@ export function useEndless(spaceId: string | null) {
     },
     /** The reader asks for news; from a screen that is not full, for more. */
     refresh() {
-      const { height = 0, contentHeight = 0 } = progress.measures ?? {};
-      const isFull = contentHeight > height;
+      const { measures } = progress;
+      const isFull = !measures || measures.contentHeight > measures.height;
       if (isFull || !hasOlder || useFeedStore.getState().lists[key]?.error) {
         void useFeedStore.getState().load(spaceId, 'refresh');
         return;
