@@ -31,6 +31,7 @@ const config: ExpoConfig = {
     blockedPermissions: [
       'android.permission.SCHEDULE_EXACT_ALARM',
       'android.permission.ACCESS_NOTIFICATION_POLICY',
+      'android.permission.SYSTEM_ALERT_WINDOW',
     ],
     adaptiveIcon: {
       foregroundImage: './assets/adaptive-icon.png',

@@ -6,6 +6,7 @@ const {
   withAndroidManifest,
   withAppBuildGradle,
   withDangerousMod,
+  withMainActivity,
 } = require('expo/config-plugins');
 
 /**
@@ -42,4 +43,28 @@ const withoutBackup = (config) =>
     return project;
   });
 
-module.exports = (config) => withoutBackup(withoutMp3Encoder(config));
+/** Android gives an app that it ended, or that is opened from the recent ones, the intent of its first start again. */
+const withFreshStart = (config) =>
+  withMainActivity(config, (project) => {
+    const start = 'super.onCreate(null)';
+    const { contents } = project.modResults;
+    if (!contents.includes(start)) throw new Error('the activity does not begin as it did');
+    const isAgain =
+      'savedInstanceState != null || (intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0';
+    project.modResults.contents = contents
+      .replace('import android.os.Bundle', 'import android.content.Intent\nimport android.os.Bundle')
+      .replace(start, `if (${isAgain}) intent = Intent(Intent.ACTION_MAIN)\n    ${start}`);
+    return project;
+  });
+
+/** Changes that would else draw the whole app anew: a keyboard is connected, the display or the language changes. */
+const CHANGES = ['navigation', 'density', 'fontScale', 'fontWeightAdjustment', 'locale', 'layoutDirection'];
+
+const withLastingActivity = (config) =>
+  withAndroidManifest(config, (project) => {
+    const { $: activity } = AndroidConfig.Manifest.getMainActivityOrThrow(project.modResults);
+    activity['android:configChanges'] = [activity['android:configChanges'], ...CHANGES].join('|');
+    return project;
+  });
+
+module.exports = (config) => withLastingActivity(withFreshStart(withoutBackup(withoutMp3Encoder(config))));
