@@ -1,0 +1,27 @@
+import { expect, jest, test } from '@jest/globals';
+import { act, render, screen, userEvent } from '@testing-library/react-native/pure';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { CallHosts } from '@/features/calls/screen/call-hosts';
+import { useCallStore } from '@/store/call-store';
+
+jest.mock('react-native-webrtc', () => ({
+  RTCView: jest.requireActual<{ View: unknown }>('react-native').View,
+}));
+
+const WINDOW = {
+  frame: { x: 0, y: 0, width: 392, height: 800 },
+  insets: { top: 24, right: 0, bottom: 16, left: 0 },
+};
+
+test('a call lies above open sheets, which are windows', async () => {
+  await render(
+    <SafeAreaProvider initialMetrics={WINDOW}>
+      <CallHosts />
+    </SafeAreaProvider>,
+  );
+  const peer = { id: '1', name: 'Соня Климова', avatarUri: null };
+  await act(() => useCallStore.getState().set({ phase: 'active', peer }));
+  expect(JSON.stringify(screen.toJSON())).toContain('"type":"Modal"');
+  await userEvent.press(screen.getByLabelText('Свернуть звонок'));
+  expect(screen.queryByLabelText('Свернуть звонок')).toBeNull();
+});
