@@ -7,6 +7,7 @@ import type {
   CallPeer,
   CallPhase,
 } from '@/model/types/calls';
+import { onCallInOtherTab } from '@/platform/calls-in-tabs';
 
 /** The one call on the screen. After its end it stays readable until it is dismissed. */
 export interface CallState {
@@ -78,11 +79,18 @@ const NO_CALL: CallState = {
 export const isInCall = ({ phase }: CallState = useCallStore.getState()): boolean =>
   phase !== 'idle' && phase !== 'ended';
 
-/** As soon as it rings, here or at the other person. Returns what stops the listening. */
-export const onCallBegin = (act: () => void) =>
-  useCallStore.subscribe((now, before) => {
-    if (isInCall(now) && !isInCall(before)) act();
-  });
+/** As soon as it rings, here or at the other person, in this tab or another one. Returns what stops the listening. */
+export function onCallBegin(act: () => void) {
+  const stops = [
+    onCallInOtherTab(act),
+    useCallStore.subscribe((now, before) => {
+      if (isInCall(now) && !isInCall(before)) act();
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
 
 /** Only the call service writes it. */
 export const useCallStore = createAccountStore<CallStore>((set) => ({

@@ -7,7 +7,10 @@ interface VideoNotePlaybackState {
   stop(attachmentId: string): void;
 }
 
-/** At most one video note plays at a time; a video over the whole screen takes the place, too. */
+/**
+ * One place for all that sounds: video notes, a video over the whole screen, songs and voice messages. Calls and recordings
+ * take it as well. Whoever loses it is silent.
+ */
 export const useVideoNotePlaybackStore = createAccountStore<VideoNotePlaybackState>((set) => ({
   playingAttachmentId: null,
   play: (playingAttachmentId) => set({ playingAttachmentId }),

@@ -2,7 +2,7 @@ import { type Browser, expect, type Page } from '@playwright/test';
 import { Cable } from '../helpers/cable.ts';
 import { BROWSER } from './address.ts';
 import { dropChannel, newPerson, say } from './control.ts';
-import { composer, openFriends } from './people.ts';
+import { composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -209,4 +209,25 @@ test('a call outlives a lost line, and the end of a page ends it', async ({ brow
   await expect(marina.getByText('Собеседник отключил микрофон')).toBeVisible();
 
   await Promise.all([expect(marina.getByText('Звонок завершён')).toBeVisible(), igor.reload()]);
+});
+
+test('a voice message hears nothing of a call that is placed in another tab', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const context = await browser.newContext(WIDE);
+  const writing = await context.newPage();
+  const other = await browser.newPage();
+  await signIn(other, marina.email, marina.password);
+  await signIn(writing, igor.email, igor.password);
+  await writing.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await writing.getByRole('button', { name: 'Записать голосовое сообщение' }).press('Enter');
+  await expect(writing.getByText('ОТМЕНА')).toBeVisible();
+
+  const calling = await context.newPage();
+  await calling.goto('/chats');
+  await calling.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await button(calling, 'Позвонить').click();
+  await expect(button(writing, 'Продолжить запись')).toBeVisible();
 });

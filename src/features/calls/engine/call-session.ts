@@ -1,5 +1,6 @@
 import { callOutcomeFromEndReason } from '@/model/calls';
 import type { CallEndReason, CallMedia, CallPeer, CallPhase, IncomingCallEvent } from '@/model/types/calls';
+import { tellTabsOfCall } from '@/platform/calls-in-tabs';
 import { serverNow } from '@/session/api-client';
 import { ignoreCall } from '@/session/call-events';
 import { dismissIncomingCall, setCallHandledInApp, stopOngoingCall } from '@/session/native-push';
@@ -70,6 +71,7 @@ export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | nul
   holdSocketAlive(HOLD);
   setCallHandledInApp(call.callId);
   useAudioPlaybackStore.getState().dismiss();
+  if (isCaller) tellTabsOfCall();
   const videoEnabled = call.media === 'VIDEO';
   useCallStore.getState().set({
     ...call,

@@ -3,6 +3,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import type { RecordedVideo, VideoRecorder } from '@/platform/camera-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
 import { isInCall, onCallBegin } from '@/store/call-store';
+import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 
 const TICK_MS = 50;
 
@@ -50,6 +51,7 @@ export function createVideoRecording({ sendsAtOnce = false } = {}) {
     const begun = performance.now();
     const elapsedMs = () => performance.now() - begun;
     recorder = started;
+    useVideoNotePlaybackStore.getState().play('recording'); // or it would be recorded
     store.setState({ isRecording: true, elapsedMs: 0 });
     stopListening = onCallBegin(sendsAtOnce ? leave : stop);
     timer = setInterval(() => store.setState({ elapsedMs: elapsedMs() }), TICK_MS);

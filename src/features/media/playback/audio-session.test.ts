@@ -4,7 +4,9 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import { silentPlayers } from '@/platform/audio-player.node';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { useCallStore } from '@/store/call-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { followAudioSession } from './audio-session';
 import { playTrack } from './tracks';
 
@@ -183,4 +185,25 @@ test('the lock screen names the song and leads to others when there are any', as
   expect(sound().lockScreen?.texts).toEqual({ title: 'b', artist: '' });
   state().setPlaylist(songs('b'), 'chat');
   expect(sound().lockScreen?.hasTracks).toBe(false);
+});
+
+test('one thing sounds at a time: a video silences the song, and the song the video', () => {
+  const { play } = useVideoNotePlaybackStore.getState();
+  start('a');
+  tell(true, 1);
+  play('video');
+  expect(sound().isPlaying).toBe(false);
+  tell(true, 1); // said before it was told
+  expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('video');
+  tell(false, 1);
+  getAudioController()?.toggle();
+  tell(true, 1);
+  expect(sound().isPlaying).toBe(true);
+  expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('a');
+});
+
+test('a call takes the place of whatever sounds', () => {
+  useVideoNotePlaybackStore.getState().play('video note');
+  useCallStore.setState({ phase: 'incoming' });
+  expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('call');
 });

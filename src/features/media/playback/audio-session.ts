@@ -8,7 +8,9 @@ import {
   registerAudioController,
   useAudioPlaybackStore,
 } from '@/store/audio-playback-store';
+import { onCallBegin } from '@/store/call-store';
 import { toast } from '@/store/toast';
+import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { artworkFileUri } from './artwork';
 import { comingTrack, followingTrack, playTrack, skipTrack } from './tracks';
 
@@ -16,6 +18,8 @@ import { comingTrack, followingTrack, playTrack, skipTrack } from './tracks';
 const UNCLAIMED_MS = 31_000;
 
 const playback = () => useAudioPlaybackStore.getState();
+
+const place = () => useVideoNotePlaybackStore.getState();
 
 const isSong = (session: AudioPlaybackSession | null) => session !== null && !session.isVoice;
 
@@ -48,6 +52,7 @@ export function followAudioSession(): () => void {
   }
 
   function begin(next: AudioPlaybackSession) {
+    place().play(next.attachmentId);
     if (player) player.replace(next.uri);
     else player = createMainPlayer(next.uri, { onStatus, onSkip: skipTrack });
     const sound = player;
@@ -91,6 +96,8 @@ export function followAudioSession(): () => void {
       return;
     }
     if (status.isPlaying) clearTimeout(unclaimed); // the same message once more
+    // Only when it goes on: a player that was just told to pause still says that it plays.
+    if (status.isPlaying && !playback().isPlaying) place().play(session.attachmentId);
     playback().publishStatus(status);
     const isEnd = status.hasEnded && !hasEnded;
     hasEnded = status.hasEnded;
@@ -127,10 +134,16 @@ export function followAudioSession(): () => void {
     if (next?.attachmentId !== session?.attachmentId) change(next);
     else if (isSong(session)) showTrackKeys();
   };
-  const stopFollowing = useAudioPlaybackStore.subscribe(follow);
+  const stops = [
+    useAudioPlaybackStore.subscribe(follow),
+    useVideoNotePlaybackStore.subscribe(({ playingAttachmentId: taken }) => {
+      if (taken && taken !== session?.attachmentId) player?.pause();
+    }),
+    onCallBegin(() => place().play('call')),
+  ];
   follow();
   return () => {
-    stopFollowing();
+    for (const stop of stops) stop();
     change(null);
   };
 }

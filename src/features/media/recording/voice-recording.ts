@@ -4,6 +4,7 @@ import { startRecorder } from '@/platform/audio-recorder';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
 import { isInCall, onCallBegin } from '@/store/call-store';
+import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
@@ -76,6 +77,7 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
         await started.stop().catch(() => {}); // nobody waits for it any more
       } else {
         recorder = started;
+        useVideoNotePlaybackStore.getState().play('recording'); // or it would be recorded
         samples = [];
         levelTimer = setInterval(readLevel, LEVEL_INTERVAL_MS);
         stopListening = onCallBegin(pauseForCall);

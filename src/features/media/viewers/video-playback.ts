@@ -68,6 +68,7 @@ export function createVideoPlayback(toldSeconds: number) {
       if (resumeAt > 0) player.currentTime = resumeAt;
       player.play();
     },
+    pause: () => player?.pause(),
     togglePlayback() {
       if (!player) return;
       if (store.getState().isPlaying) return player.pause();

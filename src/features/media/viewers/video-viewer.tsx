@@ -1,5 +1,5 @@
 import { type ComponentRef, type ReactNode, useEffect, useRef, useState } from 'react';
-import { Platform, StyleSheet, View } from 'react-native';
+import { Keyboard, Platform, StyleSheet, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import Animated, { useAnimatedStyle, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -21,7 +21,7 @@ import { MediaViewerReactionBar } from './reaction-bar';
 import { ScrubBar } from './scrub-bar';
 import { useVideoSource } from './use-video-source';
 import { VideoArea } from './video-area';
-import { createVideoPlayback } from './video-playback';
+import { createVideoPlayback, type VideoPlayback } from './video-playback';
 import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
 import { MediaViewerMenu } from './viewer-menu';
 
@@ -61,10 +61,11 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
   const { isSaving, save } = useSaving(video);
 
   useAllowLandscapeWhileMounted();
-  useVideoNotePlace(video.attachmentId);
+  usePlaybackPlace(video.attachmentId, playback);
   useLayerFocus(layer);
   useLayerKeys(layer, false);
   useBackPress(true, () => {
+    if (hasKeyboard) return Keyboard.dismiss();
     hapticTap();
     onClose();
   });
@@ -140,13 +141,24 @@ function Controls({ isShown, edge, children }: ControlsProps) {
   );
 }
 
-/** A video note of the chat stops, and none begins. */
-function useVideoNotePlace(attachmentId: string) {
+/** Whatever else sounds stops, and the video when something else begins. */
+function usePlaybackPlace(attachmentId: string, playback: VideoPlayback) {
   useEffect(() => {
     const { play, stop } = useVideoNotePlaybackStore.getState();
     play(attachmentId);
-    return () => stop(attachmentId);
-  }, [attachmentId]);
+    const stops = [
+      useVideoNotePlaybackStore.subscribe(({ playingAttachmentId: taken }) => {
+        if (taken && taken !== attachmentId) playback.pause();
+      }),
+      playback.store.subscribe(({ isPlaying }, before) => {
+        if (isPlaying && !before.isPlaying) play(attachmentId);
+      }),
+    ];
+    return () => {
+      for (const end of stops) end();
+      stop(attachmentId);
+    };
+  }, [attachmentId, playback]);
 }
 
 /** One copy at a time: the video may have to come first. */

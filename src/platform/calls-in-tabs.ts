@@ -1,0 +1,4 @@
+/** A phone has no tabs. */
+export function tellTabsOfCall() {}
+
+export const onCallInOtherTab = (_act: () => void) => () => {};
