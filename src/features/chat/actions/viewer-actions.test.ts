@@ -92,8 +92,8 @@ test('a reaction made in an open viewer can be taken back there, also after a ne
 test('an answer from a viewer leaves alone what the composer answers', async () => {
   const row = message('m1', ['a']);
   const view = openChat([row]);
-  viewerActions(view, row).onReplyText?.('[b]Да[/b]');
-  viewerActions(view, row).onReplyVoice?.('blob:voice', [1], 7);
+  viewerActions(view, row, row.attachments[0]!).onReplyText?.('[b]Да[/b]');
+  viewerActions(view, row, row.attachments[0]!).onReplyVoice?.('blob:voice', [1], 7);
   expect(view.store.getState().replyTarget).toEqual({ messageId: 'other' });
   await vi.waitFor(() => expect(sendMessage).toHaveBeenCalledTimes(2));
   const [text, voice] = sendMessage.mock.calls as unknown[][];
@@ -122,7 +122,7 @@ test.each<[string, Partial<ConversationDetail>, boolean, (keyof MediaViewerActio
   ["a channel's, for a reader", { type: 'group', isChannel: true, myRole: 'MEMBER' }, false, READER],
 ])('what is offered beside a picture: %s', (_, detail, isOwn, offered) => {
   const row = message('m1', ['a'], { isOwn });
-  const actions = Object.entries(viewerActions(openChat([row], detail), row));
+  const actions = Object.entries(viewerActions(openChat([row], detail), row, row.attachments[0]!));
   const handlers = actions.filter(([, action]) => typeof action === 'function').map(([name]) => name);
   expect(handlers.sort()).toEqual([...offered].sort());
 });

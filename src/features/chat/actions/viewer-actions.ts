@@ -1,6 +1,7 @@
 import { ownUserId } from '@/core/this-account';
 import type { ImageGallery } from '@/features/media/image';
-import { isImageAttachment } from '@/model/contents/attachments';
+import { deleteSharedItems } from '@/features/shared-media/delete-items';
+import { isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
@@ -16,14 +17,15 @@ import { messageRights } from './message-rights';
 import { ownReaction, toggleReaction } from './react';
 import { beginReply } from './reply-edit';
 
-/** What can be done with a message while a viewer shows its picture or video. */
-export function viewerActions(view: ChatView, row: MessageRow): MediaViewerActions {
+/** What can be done while a viewer shows a file of a message. Of several files only the one on show goes or is passed on. */
+export function viewerActions(view: ChatView, row: MessageRow, file: MessageAttachment): MediaViewerActions {
   const state = view.store.getState();
   const { detail, people } = state;
   const can = messageRights(row, detail);
   const canDelete = row.isOwn && can.delete;
   const canReply = mayReply(view, row);
   const takesMedia = canReply && takesFiles(state);
+  const isAlone = row.attachments.length === 1;
   return {
     canDelete,
     senderName: authorLabel(row, detail, people),
@@ -34,8 +36,10 @@ export function viewerActions(view: ChatView, row: MessageRow): MediaViewerActio
     onReplyVoice: takesMedia
       ? (uri, waveform, durationSeconds) => void sendVoiceReply(view, row, { uri, waveform, durationSeconds })
       : undefined,
-    onDelete: canDelete ? () => confirmDelete(view, row) : undefined,
-    onForward: can.forward ? () => forwardMessage(view, row) : undefined,
+    onDelete: canDelete
+      ? () => (isAlone ? confirmDelete(view, row) : deleteFile(view, row, file))
+      : undefined,
+    onForward: can.forward ? () => forwardMessage(view, { ...row, attachments: [file] }) : undefined,
     onReact: can.react ? (emoji) => void toggleReaction(view, row, emoji) : undefined,
     onSendEdited: takesMedia
       ? (picture, caption) => void handleSendEdited(view, picture, caption)
@@ -43,13 +47,19 @@ export function viewerActions(view: ChatView, row: MessageRow): MediaViewerActio
   };
 }
 
+function deleteFile({ chatId }: ChatView, row: MessageRow, attachment: MessageAttachment) {
+  const { senderId, createdAt } = row;
+  const messageId = row.messageId!;
+  const key = `${messageId}:${attachment.attachmentId}`;
+  void deleteSharedItems([{ key, messageId, conversationId: chatId, senderId, createdAt, attachment }]);
+}
+
 /** Among several pictures each has reactions of its own. */
 function picturesOf(view: ChatView, row: MessageRow) {
   const pictures = row.attachments.filter(isImageAttachment);
-  if (pictures.length === 0) return [];
-  const actions = viewerActions(view, row);
   return pictures.map((attachment) => {
     const { attachmentId } = attachment;
+    const actions = viewerActions(view, row, attachment);
     if (pictures.length === 1 || !actions.onReact) return { attachment, actions };
     const ofPicture: MediaViewerActions = {
       ...actions,

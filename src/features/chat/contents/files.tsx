@@ -234,7 +234,7 @@ function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }:
     return <AttachmentVideoNote {...press} attachment={attachment} expandedWidth={videoNoteRoom} />;
   }
   if (isVideoAttachment(attachment)) {
-    const actions = row.messageId ? () => viewerActions(view, row) : undefined;
+    const actions = row.messageId ? () => viewerActions(view, row, attachment) : undefined;
     return <AttachmentVideo {...press} {...box} attachment={attachment} actions={actions} />;
   }
   return (

@@ -38,5 +38,5 @@ export function renewActions(view: ChatView) {
     loadedRows(view).find(({ attachments }) =>
       attachments.some(({ attachmentId }) => attachmentId === video?.attachmentId),
     );
-  if (row) useVideoViewerStore.setState({ actions: viewerActions(view, row) });
+  if (row && video) useVideoViewerStore.setState({ actions: viewerActions(view, row, video) });
 }
