@@ -15,8 +15,13 @@ export const isContended = matcher(
   /access handle|createSyncAccessHandle|sqlite3_open_v2|unable to open database file|cannot create file|error code[\s:]*14\b|SQLITE_CANTOPEN/i,
 );
 
+const saysFull = matcher(
+  /database or disk is full|error code[\s:]*13\b|SQLITE_FULL|quota|ENOSPC|no space left/i,
+);
+
 /** Nothing is broken, but nothing can be written either. */
-export const isDeviceFull = matcher(/database or disk is full|error code[\s:]*13\b|SQLITE_FULL|quota/i);
+export const isDeviceFull = (error: unknown) =>
+  saysFull(error) || (error as Error | undefined)?.name === 'QuotaExceededError';
 
 /** The engine's file layer did not start, and does not until there is a new page. */
 export const isStorageWedged = matcher(

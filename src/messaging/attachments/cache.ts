@@ -16,6 +16,7 @@ import {
   storedAddress,
 } from '@/platform/stored-files';
 import type { SourceFile, StoredFile } from '@/platform/stored-files-types';
+import { isDeviceFull } from '@/storage/db-errors';
 import { noteAttachmentOpened } from './opened-log';
 
 /** What a file's place on the device hangs on. */
@@ -192,13 +193,13 @@ function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promi
   });
 }
 
-/** What does not open is of no use to another try either: it begins anew. */
+/** What does not open is of no use to another try either: it begins anew. Unless there was no room to open it. */
 async function openAndClear(attachment: CachedAttachment, sealed: () => Promise<SourceFile>, pieces: string) {
-  try {
-    await decryptCipherFile(attachment, sealed);
-  } finally {
-    await deleteStored(pieces);
-  }
+  await decryptCipherFile(attachment, sealed).catch(async (error) => {
+    if (!isDeviceFull(error)) await deleteStored(pieces);
+    throw error;
+  });
+  await deleteStored(pieces);
 }
 
 export function finalizeStreamedDownload(attachment: CachedAttachment): Promise<void> {

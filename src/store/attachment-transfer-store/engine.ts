@@ -4,6 +4,7 @@ import { makeRoomInMemory } from '@/messaging/attachments/eviction';
 import { StreamHttpError } from '@/messaging/attachments/storage-requests';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { ApiError, TimeoutError } from '@/session/api-client';
+import { isDeviceFull } from '@/storage/db-errors';
 import { useConnectionStore } from '../connection-store';
 import { toast } from '../toast';
 import { transferOf, updateTransfer } from './state';
@@ -111,6 +112,7 @@ function settleFailure(id: string, work: Work, error: unknown, failure: string) 
     return;
   }
   log('failed', { id, error: String(error) });
+  if (isDeviceFull(error)) toast('На устройстве закончилось место');
   updateTransfer(id, { status: 'failed', errorMessage: (error as Error)?.message || failure });
 }
 
@@ -208,6 +210,7 @@ export function switchStreamOff(reason: string) {
 export function onStreamError(run: Run, error: unknown) {
   run.check();
   if (!useConnectionStore.getState().isOnline) throw error;
+  if (isDeviceFull(error)) throw error;
   const status = error instanceof StreamHttpError ? error.status : null;
   if (status === 429 || (status === 503 && accountEngine().attempts < WAITS_FOR_STREAMS)) throw error;
 }
