@@ -1,7 +1,6 @@
 import { isDecoyMode } from '@/core/this-account';
 import {
   areFilesInMemory,
-  deleteStored,
   isAddressHeld,
   knownAddress,
   listStored,
@@ -34,7 +33,7 @@ async function dropAbandonedPieces() {
   }
   for (const { name, changedAt } of listStored(TAKEN_BACK_FOLDER)) newest.set(name, changedAt);
   for (const [place, changedAt] of newest) {
-    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await deleteStored(place).catch(() => {});
+    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await clearFile(place); // not what waits in a composer
   }
 }
 

@@ -1,18 +1,32 @@
 import { perAccount } from '@/core/account-store';
 import { spareFilesThat } from '@/messaging/attachments/cached-files';
-import { lastingAddress } from '@/platform/stored-files';
+import { holdAddress, lastingAddress } from '@/platform/stored-files';
 import type { StagedAttachment } from './staged';
 
-/** Addresses of files that wait in a composer, by its place; also while the made-up chats are shown. */
-const waitingFiles = perAccount(() => new Map<string, string[]>());
+interface Waiting {
+  uris: string[];
+  letGo: (() => void)[];
+}
+
+const release = ({ letGo }: Waiting) => {
+  for (const end of letGo) end();
+};
+
+/** Files that wait in a composer, by its place; also while the made-up chats are shown. */
+const waitingFiles = perAccount(
+  () => new Map<string, Waiting>(),
+  (places) => [...places.values()].forEach(release),
+);
 spareFilesThat(({ name, address }) =>
-  [...waitingFiles().values()].flat().some((uri) => uri === address || uri === lastingAddress(name)),
+  [...waitingFiles().values()].some(({ uris }) =>
+    uris.some((uri) => uri === address || uri === lastingAddress(name)),
+  ),
 );
 
-/** These wait in the composer of a chat or of the feed from now on, and no others. */
+/** These wait in the composer of a chat or of the feed from now on, and no others. Browsers keep their addresses. */
 export function keepWaitingFiles(place: string, files: StagedAttachment[]) {
-  waitingFiles().set(
-    place,
-    files.map(({ uri }) => uri),
-  );
+  const former = waitingFiles().get(place);
+  const uris = files.map(({ uri }) => uri);
+  waitingFiles().set(place, { uris, letGo: uris.map(holdAddress) });
+  if (former) release(former);
 }

@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { TAKEN_BACK_FOLDER } from '@/messaging/attachments/cache';
+import { enforceDownloadCacheLimit } from '@/messaging/attachments/eviction';
+import { findStored, openStored, storedAddress } from '@/platform/stored-files';
+import { keepWaitingFiles } from './waiting-files';
+
+afterEach(() => void vi.useRealTimers());
+
+test('a file that was taken back from an unsent message stays as long as it waits in the composer', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const name of ['waiting', 'forgotten']) {
+    const file = await openStored(`${TAKEN_BACK_FOLDER}/${name}`);
+    await file.write(0, new Uint8Array(10));
+  }
+  const uri = (await storedAddress(`${TAKEN_BACK_FOLDER}/waiting`))!;
+  keepWaitingFiles('chat', [{ uri, mime: 'image/jpeg', name: 'a.jpg', kind: 'image' }]);
+  vi.setSystemTime(Date.now() + 8 * 86_400_000);
+  await enforceDownloadCacheLimit(); // as after each download
+  expect(findStored(`${TAKEN_BACK_FOLDER}/forgotten`)).toBeNull();
+  expect(findStored(`${TAKEN_BACK_FOLDER}/waiting`)).not.toBeNull();
+});
