@@ -7,3 +7,6 @@ export interface PickedFile {
   /** In bytes, if the system tells it. */
   size?: number;
 }
+
+/** Browsers tell 0 × 0 of pictures that they cannot draw. */
+export const isDrawable = ({ width }: PickedFile): boolean => width === undefined || width > 0;

@@ -150,7 +150,10 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
 
     reorder: (packIds) =>
       showAndAsk(
-        (packs) => packIds.flatMap((packId) => packs.find(({ id }) => id === packId) ?? []),
+        (packs) => [
+          ...packIds.flatMap((packId) => packs.find(({ id }) => id === packId) ?? []),
+          ...packs.filter(({ id }) => !packIds.includes(id)), // added since
+        ],
         () => reorderPacks(packIds),
       ),
 

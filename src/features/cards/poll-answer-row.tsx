@@ -2,7 +2,9 @@ import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { Pressable, View } from 'react-native';
 import { pickPictures } from '@/platform/pickers';
+import { isDrawable } from '@/platform/pickers-types';
 import { appAlert } from '@/store/alert-store';
+import { toast } from '@/store/toast';
 import { CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
@@ -37,6 +39,7 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
     try {
       const [picture] = await pickPictures(1);
       if (!picture) return;
+      if (!isDrawable(picture)) return toast('Не удалось загрузить изображение');
       const { uri, mime, name, width, height } = picture;
       const file = { uri, mime: mime || 'image/jpeg', name: name || 'poll-option.jpg', width, height };
       onChange({ image: { ...file, kind: 'image' } });

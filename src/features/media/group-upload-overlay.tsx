@@ -5,8 +5,8 @@ import { CircularProgress } from './circular-progress';
 interface GroupUploadOverlayProps {
   /** Null for a picture without a transfer yet. */
   transferIds: (string | null)[];
-  /** Somebody does not want to send them. */
-  onCancel(): void;
+  /** Somebody does not want to send them. Absent where nothing but all could go. */
+  onCancel?(): void;
 }
 
 /** One ring for all pictures that are sent together; those that have stopped say so themselves. */
@@ -18,7 +18,13 @@ export function GroupUploadOverlay({ transferIds, onCancel }: GroupUploadOverlay
   return (
     <View style={styles.over} pointerEvents="box-none">
       <View style={styles.backdrop}>
-        <CircularProgress progress={progress} size={48} label="Отменить отправку" onPress={onCancel} />
+        <CircularProgress
+          progress={progress}
+          size={48}
+          icon={onCancel ? 'x' : 'arrow-up'}
+          label="Отменить отправку"
+          onPress={onCancel}
+        />
       </View>
     </View>
   );

@@ -36,7 +36,7 @@ export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
       {upload.isStopped ? (
         <>
           <PressLayer label="Отправить файл ещё раз" onPress={onRetry} />
-          {IS_ROW[attachment.kind] ? (
+          {!onCancel ? null : IS_ROW[attachment.kind] ? (
             <IconButton
               icon="trash-2"
               size={16}

@@ -57,7 +57,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
   const aspect = live.aspect ?? poster.made?.aspect;
   return (
     <View style={[styles.box, { width: maxWidth, height: videoHeight(maxWidth, attachment, aspect) }]}>
-      {poster.wasKnown && !attachment.gif ? null : (
+      {file.uri && poster.wasKnown && !attachment.gif ? null : (
         <MediaBlurPlaceholder
           seed={attachment.attachmentId}
           thumb={attachment.thumb}

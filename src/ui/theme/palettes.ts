@@ -190,7 +190,7 @@ export const LightPalette: ThemePalette = {
   bubbleOtherQuoteFill: 'rgba(42,139,235,0.08)',
   chatChrome: 'rgba(255,255,255,0.92)',
   hairline: 'rgba(0,0,0,0.08)',
-  highlight: '#E0A800',
+  highlight: '#8A5A00',
 };
 /** How a colour theme draws the background of a pattern or photo wallpaper. */
 export interface WallpaperLook {

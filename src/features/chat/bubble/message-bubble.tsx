@@ -174,6 +174,7 @@ const useStyles = makeStyles((colors) => ({
   ownMeta: { color: colors.bubbleOwnMeta },
   sendError: { marginTop: 2, color: colors.highlight, fontSize: 12 },
   floatingError: {
+    color: '#FFD54F',
     paddingHorizontal: 6,
     paddingVertical: 3,
     borderRadius: 8,

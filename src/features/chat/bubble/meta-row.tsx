@@ -52,7 +52,7 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
       ) : null}
       {row.isOwn && row.sendStatus === 'failed' ? (
         <BubbleButton {...hitArea(6)} onPress={() => void retryMessage(view, row)}>
-          <Text style={styles.retry}>Повторить</Text>
+          <Text style={[styles.retry, floating && styles.floatingRetry]}>Повторить</Text>
         </BubbleButton>
       ) : null}
     </View>
@@ -192,5 +192,6 @@ const useStyles = makeStyles((colors) => ({
   oneTick: { width: 15, height: 15 },
   twoTicks: { width: 20, height: 15 },
   secondTick: { position: 'absolute', left: 5 },
+  floatingRetry: { color: '#FFD54F' },
   retry: { color: colors.highlight, fontSize: 11, fontWeight: '700' },
 }));

@@ -98,7 +98,7 @@ function FilesBody(props: ContentProps) {
               {...props}
               file={file}
               maxWidth={pictureWidth(width)}
-              last={!hasText && index === others.length - 1}
+              last={!hasText && !isUnderTime && !row.errorMessage && index === others.length - 1}
             />
           </View>
         ))}

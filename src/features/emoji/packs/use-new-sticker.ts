@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { pickSquarePicture } from '@/platform/pickers';
+import { isDrawable } from '@/platform/pickers-types';
 import { encodeSquareAsText } from '@/platform/pictures';
 import { appAlert } from '@/store/alert-store';
 import { useStickersStore } from '@/store/stickers-store';
+import { toast } from '@/store/toast';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { toggleEmoji } from './sticker-emojis';
 
@@ -24,8 +26,10 @@ export function useNewSticker() {
 
   const pickPicture = async () => {
     const picked = await pickSquarePicture().catch(() => null); // what cannot be read counts as not chosen
-    if (picked) setPicture(picked.uri);
-    return picked !== null;
+    if (!picked) return false;
+    if (isDrawable(picked)) setPicture(picked.uri);
+    else toast('Не удалось загрузить изображение');
+    return isDrawable(picked) || picture !== null;
   };
   const begin = useEffectEvent(async () => {
     if (!(await pickPicture())) goBack();

@@ -46,8 +46,8 @@ export function createGifResults() {
       return ask(null);
     },
     more() {
-      const { next, isLoading } = store.getState();
-      if (next && !isLoading) void ask(next);
+      const { next, isLoading, hasFailed } = store.getState();
+      if (next && !isLoading && !hasFailed) void ask(next);
     },
     retry() {
       const { gifs, next } = store.getState();

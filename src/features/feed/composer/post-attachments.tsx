@@ -1,10 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
-import { ScrollView, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import type { AttachmentKind } from '@/model/contents/attachments';
 import type { GlyphName } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
+import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWrittenStore } from './written';
@@ -19,19 +20,13 @@ export function PostAttachments() {
   return (
     <>
       {staged.length > 0 ? (
-        <ScrollView
-          horizontal
-          showsHorizontalScrollIndicator={false}
-          keyboardShouldPersistTaps="always"
-          style={styles.strip}
-          contentContainerStyle={styles.tiles}
-        >
+        <PillTabsScroller keyboardShouldPersistTaps="always" contentContainerStyle={styles.tiles}>
           {staged.map((file, index) => (
             // One file may have been chosen twice.
             // biome-ignore lint/suspicious/noArrayIndexKey: tiles keep no state
             <Tile key={index} file={file} />
           ))}
-        </ScrollView>
+        </PillTabsScroller>
       ) : null}
       {poll ? <PollChip question={poll.poll.question} /> : null}
     </>
@@ -97,8 +92,7 @@ function PollChip({ question }: { question: string }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  strip: { flexGrow: 0 },
-  tiles: { gap: 8 },
+  tiles: { flexDirection: 'row', gap: 8 },
   tile: {
     width: TILE,
     height: TILE,

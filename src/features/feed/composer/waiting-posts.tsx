@@ -96,11 +96,10 @@ function WaitingFiles({ post }: { post: WaitingPost }) {
             tileHeight={TILE}
             hideProgress
             onRetry={() => retry(post)}
-            onCancel={() => discard(post)}
           />
         </View>
       ))}
-      <GroupUploadOverlay transferIds={transferIds} onCancel={() => discard(post)} />
+      <GroupUploadOverlay transferIds={transferIds} />
     </View>
   );
 }

@@ -9,7 +9,7 @@ export interface PendingAttachmentPreviewProps {
   /** Sends again what has stopped. */
   onRetry(): void;
   /** Somebody does not want to send it. */
-  onCancel(): void;
+  onCancel?(): void;
   maxWidth?: number;
   /** Closes a message without a text. */
   last?: boolean;

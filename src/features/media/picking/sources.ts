@@ -1,7 +1,7 @@
 import { hasAudioExtension } from '@/model/contents/attachments';
 import { addressOfFile } from '@/platform/picked-files';
 import { pickDocuments, pickPicturesAndVideos } from '@/platform/pickers';
-import type { PickedFile } from '@/platform/pickers-types';
+import { isDrawable, type PickedFile } from '@/platform/pickers-types';
 import { getImageSize } from '@/platform/pictures';
 import { kindOfFile, MOST_STAGED, type StagedAttachment } from './staged';
 
@@ -32,10 +32,8 @@ function fromLibrary({ uri, mime, name, width, height }: PickedFile): StagedAtta
   const size = { width, height };
   if (mime?.startsWith('video/')) return { uri, mime, name: name || 'video.mp4', kind: 'video', ...size };
   const photo = { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg' };
-  // Of pictures that cannot be drawn here browsers tell 0 × 0, and phones less. Others can save the file.
-  return width !== undefined && width <= 0
-    ? { ...photo, kind: 'file' }
-    : { ...photo, kind: 'image', ...size };
+  // Others can save the file.
+  return isDrawable({ uri, width }) ? { ...photo, kind: 'image', ...size } : { ...photo, kind: 'file' };
 }
 
 /** Files that were dropped on the chat or pasted into the composer. */

@@ -72,6 +72,8 @@ function ImageViewerContent(props: ImageViewerContentProps) {
 
   const pages = useRef<ComponentRef<typeof View>>(null);
   const pressedAt = useRef(0);
+  /** In browsers the press itself takes the focus away. */
+  const hadKeyboard = useRef(false);
   const { gesture, motion, showPage } = useViewerGestures({
     layer: pages,
     window,
@@ -84,7 +86,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
     },
     onTap() {
       if (Date.now() - pressedAt.current < SAME_TAP_MS) return;
-      if (isKeyboardVisible) Keyboard.dismiss();
+      if (isKeyboardVisible || hadKeyboard.current) Keyboard.dismiss();
       else setControlsShown(!areControlsShown);
     },
     onLeave: onClose,
@@ -102,7 +104,14 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   return (
     <View ref={layer} style={styles.layer} role="dialog" aria-label="Просмотр фото" tabIndex={-1}>
       <GestureDetector gesture={gesture}>
-        <View ref={pages} style={styles.pages} {...(rightClick(openMenuAt) as ViewProps)}>
+        <View
+          ref={pages}
+          style={styles.pages}
+          onPointerDown={() => {
+            hadKeyboard.current = isKeyboardVisible;
+          }}
+          {...(rightClick(openMenuAt) as ViewProps)}
+        >
           {drawn.map((page) => (
             <PicturePage
               key={page}
