@@ -56,7 +56,7 @@ const config: ExpoConfig = {
   },
   web: { bundler: 'metro', output: 'single', name: 'Kestrup', lang: 'ru' },
   plugins: [
-    ['expo-router', { root: './src/routes' }],
+    ['expo-router', { root: './src/routes', sitemap: false }],
     ['expo-splash-screen', { image: './assets/splash-icon.png', backgroundColor: '#17212b' }],
     'expo-secure-store',
     'expo-sqlite',

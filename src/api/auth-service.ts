@@ -1,4 +1,5 @@
 import { getActiveAccountScope, signInWatch } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import { getAccountKey } from '@/crypto/account-key';
 import {
   derivePasswordKeys,
@@ -92,6 +93,9 @@ async function archiveAccountKey(encKey: Uint8Array) {
   return userId && accountKey ? sealAccountKey(encKey, userId, accountKey) : undefined;
 }
 
+/** Login keys of changed passwords by their salt, as long as no answer has come: the server may have taken them. */
+const unanswered = perAccount(() => new Map<string, string>());
+
 /** Begins a session, or renews it. */
 const postForSession = async (path: string, body: object, options?: RequestOptions): Promise<AuthResponse> =>
   readOne(await apiClient.post(path, body, options), readAuthResponse);
@@ -146,16 +150,23 @@ export const authService = {
       return;
     }
     const { kdf, loginKey, encKey } = await deriveNewKeys(newPassword);
+    const tried = unanswered();
+    // When the server derives by what an earlier try has sent, that one arrived, and the typed password is the former one.
+    const arrived = answer.kdf && tried.get(answer.kdf.salt);
     const proof = answer.kdf
-      ? { currentLoginKey: (await derivePasswordKeys(currentPassword, answer.kdf)).loginKey }
+      ? {
+          currentLoginKey: arrived ?? (await derivePasswordKeys(currentPassword, answer.kdf)).loginKey,
+        }
       : { currentPassword };
     const newArchive = await archiveAccountKey(encKey);
+    tried.set(kdf.salt, loginKey);
     const request = apiClient.post(
       '/auth/change-password',
       { ...proof, newLoginKey: loginKey, newKdf: kdf, ...(newArchive ? { newArchive } : {}) },
       AUTH,
     );
     await rememberWhenAccepted(request, { encKey, kdf });
+    tried.clear();
   },
 
   requestEmailVerification: (input: { email: string }) =>

@@ -93,7 +93,14 @@ export function getItemSync(name: string): string | null {
 
 /** Tells which entry another tab has changed. */
 export function secureItemsChanged(listener: (name: string) => void): () => void {
-  const hear = ({ data }: MessageEvent<string>) => listener(data);
+  const hear = ({ data }: MessageEvent<string>) => FIRST_FRAME_NAMES.has(data) || listener(data);
+  // A message may come before the preference itself can be read here.
+  const hearPreference = ({ key }: StorageEvent) =>
+    key?.startsWith(PREFERENCE_PREFIX) && listener(key.slice(PREFERENCE_PREFIX.length));
   changes?.addEventListener('message', hear);
-  return () => changes?.removeEventListener('message', hear);
+  window.addEventListener('storage', hearPreference);
+  return () => {
+    changes?.removeEventListener('message', hear);
+    window.removeEventListener('storage', hearPreference);
+  };
 }

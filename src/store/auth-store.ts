@@ -191,9 +191,10 @@ function rememberGreetingName(user: SessionUser) {
   if (firstWord) setLastKnownDisplayName(firstWord).catch(() => {}); // only greets on the sign-in screen
 }
 
+/** The app may end between the two: with the new access token the server forgets the old refresh token. */
 async function storeTokens({ accessToken, refreshToken }: AuthResponse) {
-  await setAccessToken(accessToken);
   await setRefreshToken(refreshToken);
+  await setAccessToken(accessToken);
   log('tokens stored', { access: describeToken(accessToken), refresh: describeToken(refreshToken) });
 }
 

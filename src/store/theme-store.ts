@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { getItemSync, setItem } from '@/platform/secure-store';
+import { getItemSync, secureItemsChanged, setItem } from '@/platform/secure-store';
 import { SecureVaultKeys } from '@/session/secure-vault';
 
 const COLOR_THEME_IDS = ['classic', 'ocean', 'forest', 'sunset', 'lavender', 'neon', 'graphite'] as const;
@@ -127,6 +127,19 @@ function readColorTheme(): ColorThemeId {
 
 const readSwitch = (entry: string) => readThemePref(entry) !== 'off';
 
+const readAll = () => ({
+  mode: readMode(),
+  colorTheme: readColorTheme(),
+  replySwipe: readThemePref(SecureVaultKeys.replySwipe) === 'right' ? ('right' as const) : ('left' as const),
+  quickReactionEnabled: readSwitch(SecureVaultKeys.quickReactionEnabled),
+  quickReactionEmoji: readThemePref(SecureVaultKeys.quickReactionEmoji) || '👍',
+  discoverEnabled: readSwitch(SecureVaultKeys.discoverEnabled),
+  animateStickers: readSwitch(SecureVaultKeys.animateStickers),
+  animateEmoji: readSwitch(SecureVaultKeys.animateEmoji),
+  animateReactionMenu: readSwitch(SecureVaultKeys.animateReactionMenu),
+  wallpapers: { light: readWallpaper('light'), dark: readWallpaper('dark') },
+});
+
 /** How this device looks and answers to touches. Belongs to the device: sign-in and sign-out leave it alone. */
 export const useThemeStore = create<ThemeState>()((set, get) => {
   function setSwitch(
@@ -151,16 +164,7 @@ export const useThemeStore = create<ThemeState>()((set, get) => {
   }
 
   return {
-    mode: readMode(),
-    colorTheme: readColorTheme(),
-    replySwipe: readThemePref(SecureVaultKeys.replySwipe) === 'right' ? 'right' : 'left',
-    quickReactionEnabled: readSwitch(SecureVaultKeys.quickReactionEnabled),
-    quickReactionEmoji: readThemePref(SecureVaultKeys.quickReactionEmoji) || '👍',
-    discoverEnabled: readSwitch(SecureVaultKeys.discoverEnabled),
-    animateStickers: readSwitch(SecureVaultKeys.animateStickers),
-    animateEmoji: readSwitch(SecureVaultKeys.animateEmoji),
-    animateReactionMenu: readSwitch(SecureVaultKeys.animateReactionMenu),
-    wallpapers: { light: readWallpaper('light'), dark: readWallpaper('dark') },
+    ...readAll(),
 
     setMode: (mode) => {
       set({ mode });
@@ -193,3 +197,18 @@ export const useThemeStore = create<ThemeState>()((set, get) => {
       setWallpaper(scheme, { choice: { kind: 'color', color, color2 }, color: { color, color2 } }),
   };
 });
+
+const ENTRIES = new Set<string>([
+  SecureVaultKeys.themeMode,
+  SecureVaultKeys.colorTheme,
+  SecureVaultKeys.replySwipe,
+  SecureVaultKeys.quickReactionEnabled,
+  SecureVaultKeys.quickReactionEmoji,
+  SecureVaultKeys.discoverEnabled,
+  SecureVaultKeys.animateStickers,
+  SecureVaultKeys.animateEmoji,
+  SecureVaultKeys.animateReactionMenu,
+  ...Object.values(WALLPAPER_ENTRIES),
+]);
+// What another tab has chosen: an old wallpaper here would be written over it with the next choice.
+secureItemsChanged((name) => ENTRIES.has(name) && useThemeStore.setState(readAll()));

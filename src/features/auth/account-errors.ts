@@ -38,6 +38,7 @@ type Proof = 'email' | 'phone';
 const RULES: Record<AuthErrorContext, Rule[]> = {
   login: [
     { status: 401, text: 'Неверный логин или пароль' },
+    { status: 429, text: 'Слишком много попыток — подождите несколько минут' },
     { errorCode: 'ACCOUNT_BANNED', text: 'Аккаунт заблокирован за нарушение правил' },
   ],
   changePassword: [

@@ -37,7 +37,7 @@ export function ActivateInviteScreen() {
         lapsed={lapsed}
         requestCode={(address) => authService.requestEmailVerification({ email: address })}
         cooldownSeconds={60}
-        heedsServerWait
+        purpose="registration-code"
         sentToast="Код отправлен на почту. Если письма нет во входящих — загляните в папку «Спам»."
         resendHint="Отправить код ещё раз можно кнопкой справа"
         spamHint="Если письма нет во входящих, проверьте папку «Спам» (или «Нежелательная почта») — оно могло попасть туда."

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { PhoneCallInstruction } from '@/api/auth-service';
-import { readNote, writeNote } from '@/core/page-session';
-import { parseJson } from '@/core/parse-json';
+import { noteBegun, recallBegun } from './begun-notes';
 import { EMPTY_REGISTRATION, type RegistrationValues } from './registration-rules';
 
 /** How far a newcomer has come. */
@@ -20,30 +19,27 @@ export type RegistrationChange = Partial<Omit<BegunRegistration, 'values'>> & {
 };
 
 const NOTE = 'registration';
-/** The server forgets what was confirmed after an hour. */
-const LASTS_MS = 3_600_000;
 const NOTHING: BegunRegistration = { email: null, call: null, phoneDigits: null, values: EMPTY_REGISTRATION };
 
 function recall(): BegunRegistration {
-  const note = parseJson(readNote(NOTE)) as { at: number; begun: BegunRegistration } | null;
-  if (!note || Date.now() - note.at > LASTS_MS) return NOTHING;
-  return { ...note.begun, values: { ...EMPTY_REGISTRATION, ...note.begun.values } };
+  const begun = recallBegun<BegunRegistration>(NOTE);
+  return begun ? { ...begun, values: { ...EMPTY_REGISTRATION, ...begun.values } } : NOTHING;
 }
 
 /** Passwords are typed again. */
 function keep(begun: BegunRegistration) {
   const values = { ...begun.values, password: undefined, passwordConfirmation: undefined };
-  writeNote(NOTE, JSON.stringify({ at: Date.now(), begun: { ...begun, values } }));
+  noteBegun(NOTE, { ...begun, values });
 }
 
 /**
- * Outlives the page or the app, which a phone may drop while its owner reads his mail or makes his call. Whoever leaves the
- * screen begins anew: there is no other way to another address.
+ * Outlives the page or the app, which a phone may drop while its owner reads his mail or makes his call. Whoever leaves
+ * the screen begins anew: there is no other way to another address.
  */
 export function useBegunRegistration() {
   const [begun, setBegun] = useState(recall);
   useEffect(() => keep(begun), [begun]);
-  useEffect(() => () => void writeNote(NOTE, null), []);
+  useEffect(() => () => noteBegun(NOTE, null), []);
   // A password manager fills in several fields before anything is drawn anew.
   const change = (part: RegistrationChange) =>
     setBegun((before) => ({ ...before, ...part, values: { ...before.values, ...part.values } }));

@@ -10,6 +10,7 @@ import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
+import { getEmailCooldownSeconds } from './account-errors';
 import { AccountSection } from './account-field';
 import { signOut } from './confirm-sign-out';
 
@@ -21,7 +22,12 @@ export function DeleteAccountSection() {
 
   const request = () =>
     run(
-      () => requestAccountDeletion().then(() => setAsking(true)),
+      () =>
+        requestAccountDeletion()
+          .catch((error) => {
+            if (!getEmailCooldownSeconds(error)) throw error; // else the code in the last mail still counts
+          })
+          .then(() => setAsking(true)),
       'Не удалось отправить код — проверьте соединение',
     );
 

@@ -10,6 +10,7 @@ import { CodeField } from '@/ui/code-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
+import { useAskedAddress } from './asked-address';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthTextField } from './form-pieces';
 import { useCountdown } from './use-countdown';
 
@@ -18,8 +19,7 @@ interface EmailCodeStepProps {
   lapsed?: { email: string; text: string } | null;
   requestCode(email: string): Promise<unknown>;
   cooldownSeconds: number;
-  /** Takes over the wait that the server asks for when it refuses another mail so soon. */
-  heedsServerWait?: boolean;
+  purpose: 'registration-code' | 'reset-code';
   /** Told once a mail is on its way. */
   sentToast: string;
   /** What stands under the boxes while nothing waits. */
@@ -38,14 +38,15 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   const styles = useStyles();
   const router = useRouter();
   const canGoBack = useCanGoBack();
-  const [email, setEmail] = useState(props.lapsed?.email ?? '');
+  const [asked, setAsked] = useAskedAddress(props.purpose);
+  const [email, setEmail] = useState(props.lapsed?.email ?? asked ?? '');
   const [code, setCode] = useState('');
-  const [sent, setSent] = useState(false);
   const [sending, setSending] = useState(false);
   const [verifying, setVerifying] = useState(false);
   const [banner, setBanner] = useState(props.lapsed?.text ?? null);
   const [secondsLeft, startCountdown] = useCountdown();
   const valid = isEmailAddress(email.trim());
+  const sent = asked === email.trim();
   const latestEmail = useRef(email);
   const codeField = useRef<ComponentRef<typeof CodeField>>(null);
 
@@ -53,7 +54,6 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
     latestEmail.current = text;
     setEmail(text);
     setCode('');
-    setSent(false);
     setBanner(null);
     startCountdown(0);
   };
@@ -65,14 +65,17 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
     try {
       await props.requestCode(email.trim());
       if (latestEmail.current !== email) return; // the code went to an address that is no longer shown
-      setSent(true);
+      setAsked(email.trim());
       codeField.current?.focus(); // a new field takes the focus itself
       startCountdown(props.cooldownSeconds);
       toast(props.sentToast);
     } catch (error) {
       if (latestEmail.current !== email) return;
-      const wait = props.heedsServerWait ? getEmailCooldownSeconds(error) : null;
-      if (wait) startCountdown(wait);
+      const wait = getEmailCooldownSeconds(error);
+      if (wait) {
+        startCountdown(wait);
+        setAsked(email.trim()); // the code in that mail still counts
+      }
       setBanner(
         wait === null
           ? 'Не удалось отправить код — проверьте соединение и попробуйте снова'

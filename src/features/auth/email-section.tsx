@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { CODE_LENGTH, codeIn } from '@/model/account-rules';
+import { isEmailAddress } from '@/model/profile-rules';
 import { useAuthStore } from '@/store/auth-store';
 import { toast } from '@/store/toast';
 import { Card, CardTextInput } from '@/ui/cards';
@@ -11,6 +12,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
 import { AccountSection, FieldHint } from './account-field';
+import { useAskedAddress } from './asked-address';
 import { useCountdown } from './use-countdown';
 
 const COOLDOWN_S = 60;
@@ -68,7 +70,7 @@ function ChangeActions({ change }: { change: EmailChange }) {
           <Text style={styles.cancel}>Отмена</Text>
         </Pressable>
         {busy ? <ActivityIndicator size="small" color={colors.accent} /> : null}
-        {change.asked || busy ? null : (
+        {change.asked || busy || !isEmailAddress(change.address.trim()) ? null : (
           <RequestLink change={change} label="Изменить" wait="Изменить (%s с)" />
         )}
       </View>
@@ -102,8 +104,8 @@ function RequestLink({ change, label, wait }: { change: EmailChange; label: stri
 }
 
 function useEmailChange(email: string) {
-  const [address, setAddress] = useState(email);
-  const [asked, setAsked] = useState(false);
+  const [askedFor, setAskedFor] = useAskedAddress('email-change-code');
+  const [address, setAddress] = useState(askedFor ?? email);
   const [code, setCode] = useState('');
   const [error, setError] = useState<string | null>(null);
   const [requesting, setRequesting] = useState(false);
@@ -112,7 +114,6 @@ function useEmailChange(email: string) {
 
   const show = (text: string) => {
     setAddress(text);
-    setAsked(false);
     setCode('');
     setError(null);
   };
@@ -124,17 +125,19 @@ function useEmailChange(email: string) {
   }
 
   const typed = address.trim();
+  // Only for this address: with the code of another one the account would get that.
+  const asked = askedFor === typed;
   const latestTyped = useRef(typed);
   latestTyped.current = typed;
   const request = async () => {
-    if (!typed || requesting || secondsLeft > 0) return;
+    if (!isEmailAddress(typed) || requesting || secondsLeft > 0) return;
     setRequesting(true);
     setError(null);
     try {
       await authService.requestEmailChange(typed);
       startCountdown(COOLDOWN_S);
+      setAskedFor(typed);
       if (latestTyped.current !== typed) return; // the code went to an address that is no longer shown
-      setAsked(true);
       toast('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
     } catch (failure) {
       const wait = getEmailCooldownSeconds(failure);
@@ -156,6 +159,7 @@ function useEmailChange(email: string) {
     try {
       await useAuthStore.getState().confirmEmailChange(digits);
       toast('Email изменён');
+      setAskedFor(null);
       show(useAuthStore.getState().user?.email ?? email);
     } catch (failure) {
       setError(getAuthErrorMessage(failure, 'emailChange'));

@@ -17,6 +17,7 @@ export function ForgotPasswordScreen() {
       <EmailCodeStep
         requestCode={(address) => authService.requestPasswordReset({ email: address })}
         cooldownSeconds={30}
+        purpose="reset-code"
         sentToast="Код отправлен. Если письма нет — проверьте папку «Спам»."
         resendHint="Код не пришёл? Проверьте «Спам» или отправьте ещё раз кнопкой справа."
         checksAtOnce

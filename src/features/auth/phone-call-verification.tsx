@@ -9,7 +9,10 @@ import { type PhoneCallOptions, usePhoneCall } from './use-phone-call';
 import { formatWait } from './wait-text';
 
 /** Proves that somebody holds a number: he calls ours from it, and the call is dropped for free. */
-export function PhoneCallVerification(options: PhoneCallOptions) {
+export function PhoneCallVerification({
+  isChild = false,
+  ...options
+}: PhoneCallOptions & { /** The number is not that of this phone. */ isChild?: boolean }) {
   const styles = useStyles();
   const phoneCall = usePhoneCall(options);
   if (options.verified) return <Text style={styles.verified}>Номер подтверждён</Text>;
@@ -35,15 +38,25 @@ export function PhoneCallVerification(options: PhoneCallOptions) {
         )}
       </Pressable>
       <Text style={styles.hint}>
-        Нажмите «Подтвердить» — мы покажем номер, на который нужно позвонить с этого телефона. Звонок
-        бесплатный.
+        Нажмите «Подтвердить» — мы покажем номер, на который нужно позвонить{' '}
+        {isChild ? 'с телефона ребёнка' : 'с этого телефона'}. Звонок бесплатный.
       </Text>
-      {phoneCall.call ? <CallDialog phone={options.phone.trim()} phoneCall={phoneCall} /> : null}
+      {phoneCall.call ? (
+        <CallDialog phone={options.phone.trim()} phoneCall={phoneCall} isChild={isChild} />
+      ) : null}
     </View>
   );
 }
 
-function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType<typeof usePhoneCall> }) {
+function CallDialog({
+  phone,
+  phoneCall,
+  isChild,
+}: {
+  phone: string;
+  phoneCall: ReturnType<typeof usePhoneCall>;
+  isChild: boolean;
+}) {
   const styles = useStyles();
   const { colors } = useTheme();
   const dial = () => openUrl(`tel:+${phoneCall.call?.callPhone}`).catch(() => {}); // a device without a dialer
@@ -55,8 +68,8 @@ function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType
             Подтверждение номера
           </Text>
           <Text style={styles.text}>
-            Позвоните со своего номера {phone} на номер ниже. Звонок бесплатный — он сбросится сам. После
-            звонка вернитесь в приложение.
+            Позвоните {isChild ? 'с телефона ребёнка' : 'со своего номера'} {phone} на номер ниже. Звонок
+            бесплатный — он сбросится сам. После звонка вернитесь в приложение.
           </Text>
           <Text style={styles.number} selectable>
             {phoneCall.call?.callPhonePretty}
@@ -66,13 +79,15 @@ function CallDialog({ phone, phoneCall }: { phone: string; phoneCall: ReturnType
             <Text style={styles.text}>Ждём ваш звонок…</Text>
           </View>
           <Text style={styles.steps}>
-            {'1. Нажмите «Позвонить» и дождитесь сброса.\n' +
+            {`1. ${isChild ? 'Позвоните' : 'Нажмите «Позвонить»'} и дождитесь сброса.\n` +
               '2. Вернитесь в приложение — номер проверится автоматически.\n' +
               '3. Если ничего не произошло, нажмите «Я позвонил».'}
           </Text>
-          <Pressable accessibilityRole="button" style={styles.request} onPress={dial}>
-            <Text style={styles.requestText}>Позвонить</Text>
-          </Pressable>
+          {isChild ? null : (
+            <Pressable accessibilityRole="button" style={styles.request} onPress={dial}>
+              <Text style={styles.requestText}>Позвонить</Text>
+            </Pressable>
+          )}
           <Pressable
             accessibilityRole="button"
             disabled={phoneCall.checking}

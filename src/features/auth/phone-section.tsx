@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import type { PhoneCallInstruction } from '@/api/auth-service';
 import { formatPhoneInput, phoneDigits } from '@/model/phone';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/profile-rules';
 import type { SessionUser } from '@/model/types/session';
@@ -7,6 +8,7 @@ import { Card, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AccountSection, FieldHint } from './account-field';
+import { noteBegun, recallBegun } from './begun-notes';
 import { confirmSignOut } from './confirm-sign-out';
 import { PhoneCallVerification } from './phone-call-verification';
 
@@ -15,7 +17,8 @@ export function PhoneSection({ user }: { user: SessionUser }) {
   const styles = useStyles();
   const savedPhone = user.phone ?? '';
   const [shownFor, setShownFor] = useState(savedPhone);
-  const [phone, setPhone] = useState(() => formatPhoneInput(savedPhone, ''));
+  const [begun, tellCall] = useBegunCall();
+  const [phone, setPhone] = useState(() => begun?.phone ?? formatPhoneInput(savedPhone, ''));
   if (shownFor !== savedPhone) {
     setShownFor(savedPhone);
     setPhone(formatPhoneInput(savedPhone, ''));
@@ -42,7 +45,14 @@ export function PhoneSection({ user }: { user: SessionUser }) {
         </FieldHint>
       ) : (
         <View style={styles.confirmation}>
-          <PhoneCallVerification phone={phone} mode="profile" verified={false} onVerified={() => {}} />
+          <PhoneCallVerification
+            phone={phone}
+            mode="profile"
+            verified={false}
+            begunCall={begun?.call}
+            onCall={(call) => tellCall(call && { phone, call })}
+            onVerified={() => {}}
+          />
         </View>
       )}
       {unverified ? (
@@ -52,6 +62,20 @@ export function PhoneSection({ user }: { user: SessionUser }) {
       ) : null}
     </AccountSection>
   );
+}
+
+interface BegunCall {
+  phone: string;
+  call: PhoneCallInstruction;
+}
+
+const NOTE = 'profile-call';
+
+/** Outlives the page, which a phone may drop during the call. */
+function useBegunCall() {
+  const [begun] = useState(() => recallBegun<BegunCall>(NOTE));
+  useEffect(() => () => noteBegun(NOTE, null), []);
+  return [begun, (next: BegunCall | null) => noteBegun(NOTE, next)] as const;
 }
 
 const useStyles = makeStyles((colors) => ({

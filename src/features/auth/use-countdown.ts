@@ -16,8 +16,9 @@ export function useCountdown(): [secondsLeft: number, start: (seconds: number) =
   }, [deadline]);
 
   const start = (seconds: number) => {
-    setNow(Date.now());
-    setDeadline(Date.now() + seconds * 1000);
+    const begun = Date.now(); // once: with another reading a cleared wait could have a millisecond left for ever
+    setNow(begun);
+    setDeadline(begun + seconds * 1000);
   };
   return [secondsLeft, start];
 }

@@ -91,7 +91,8 @@ export function usePhoneCall(options: PhoneCallOptions) {
       }
       return confirmed;
     } catch (failure) {
-      if (failure instanceof ApiError && latestDigits.current === digits) {
+      const isRefused = failure instanceof ApiError && failure.status < 500;
+      if (isRefused && latestDigits.current === digits) {
         setCall(null);
         setError(getPhoneErrorInfo(failure, 'verify').message);
       }

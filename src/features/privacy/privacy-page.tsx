@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
+import type { ScrollView } from 'react-native';
 import { toast } from '@/store/toast';
 import { ChoiceSheet } from '@/ui/choice-sheet';
 import { ErrorLine } from '@/ui/error-line';
@@ -20,6 +21,10 @@ export function PrivacyPage() {
   const { settings, saving, error, isChild, change } = usePrivacy();
   const [openRule, setOpenRule] = useState<PrivacyRule | null>(null);
   const deletion = useDeletion();
+  const page = useRef<ComponentRef<typeof ScrollView>>(null);
+  useEffect(() => {
+    if (error) page.current?.scrollTo({ y: 0 }); // it stands there
+  }, [error]);
   const isLocked = ({ isParental }: PrivacyRule) => isChild && isParental === true;
   const open = (rule: PrivacyRule) => {
     if (isLocked(rule)) toast('Эту настройку определяет родительский контроль');
@@ -28,6 +33,7 @@ export function PrivacyPage() {
   const rules = { settings, saving, isLocked, onOpen: open };
   return (
     <SettingsPage
+      ref={page}
       title="Конфиденциальность"
       above={
         openRule && settings ? (

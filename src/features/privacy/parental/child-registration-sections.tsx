@@ -35,6 +35,7 @@ export function ChildRegistrationSections({ form, isEmailConfirmed, busy }: Sect
             <PhoneCallVerification
               phone={form.values.phone}
               mode="registration"
+              isChild
               verified={form.isPhoneVerified}
               onVerified={form.confirmPhone}
             />

@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router';
 import { type ComponentRef, useEffect, useRef } from 'react';
 import type { ScrollView } from 'react-native';
 import { AuthErrorBanner } from '@/features/auth/form-pieces';
@@ -17,13 +17,15 @@ export function ParentalAddScreen() {
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const request = useRequest();
+  const navigation = useNavigation();
   const openChild = (done: string) => (child: ParentalChild) => {
     toast(done);
+    if (!navigation.isFocused()) return; // he has gone on to something else
     router.replace({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
   };
   const email = useChildEmail(request, isLinking ? openChild('Аккаунт привязан') : null);
   const onRegistered = openChild('Аккаунт создан. Пароль отправлен ребёнку на почту.');
-  const registration = useChildRegistration(request, email.confirmed, onRegistered);
+  const registration = useChildRegistration(request, email.confirmed, onRegistered, email.lapse);
 
   // The button may stand at the end of a long page, the banner at its top.
   useEffect(() => {

@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { MiniAppUserPicker } from '@/features/bots/mini-app-user-picker';
-import { getAvatarColor, getDisplayName } from '@/model/people';
+import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { MiniAppUsersRequest } from '@/model/types/bots';
 import type { MessagesMode } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
@@ -117,7 +117,12 @@ function Person({ page: { child } }: { page: ChildPage }) {
       {child && name ? (
         <SettingsRow
           leading={
-            <Avatar size={48} name={name} color={getAvatarColor(child.user.id)} uri={child.user.avatarUrl} />
+            <Avatar
+              size={48}
+              name={name}
+              color={getAvatarColor(child.user.id)}
+              uri={resolveAvatarUri(child.user)}
+            />
           }
           title={name}
           subtitle={`@${child.user.username ?? ''} · ${child.user.email}`}

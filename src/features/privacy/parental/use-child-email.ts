@@ -3,6 +3,7 @@ import { Keyboard } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { getParentalErrorMessage, linkExistingChild, requestLinkCode } from '@/api/parental-api';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from '@/features/auth/account-errors';
+import { useAskedAddress } from '@/features/auth/asked-address';
 import { useCountdown } from '@/features/auth/use-countdown';
 import { CODE_LENGTH, codeIn } from '@/model/account-rules';
 import { isEmailAddress } from '@/model/profile-rules';
@@ -17,19 +18,19 @@ const RESEND_AFTER_S = 60;
  * consent, and links it.
  */
 export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalChild) => void) | null) {
-  const [email, setEmail] = useState('');
   const [code, setCode] = useState('');
-  const [isSent, setSent] = useState(false);
+  const [asked, setAsked] = useAskedAddress(onLinked ? 'child-link-code' : 'child-code');
   const [confirmed, setConfirmed] = useState<string | null>(null);
   const [secondsLeft, startCountdown] = useCountdown();
+  const [email, setEmail] = useState(asked ?? '');
   const address = email.trim();
+  const isSent = asked === address;
   const canSend = isEmailAddress(address) && !request.isBusy && secondsLeft === 0;
   const canConfirm = code.length === CODE_LENGTH && !request.isBusy;
 
   const change = (text: string) => {
     setEmail(text);
     setCode('');
-    setSent(false);
     startCountdown(0);
     request.setError(null);
   };
@@ -38,13 +39,14 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
     const wait = getEmailCooldownSeconds(reason);
     if (!wait) return getParentalErrorMessage(reason, 'Не удалось отправить код — проверьте соединение');
     startCountdown(wait);
+    setAsked(address); // the code in that mail still counts
     return `Письмо уже отправлено — повторно можно через ${wait} с`;
   };
   const send = () =>
     request.run(async () => {
       if (onLinked) await requestLinkCode(address);
       else await authService.requestEmailVerification({ email: address });
-      setSent(true);
+      setAsked(address);
       startCountdown(RESEND_AFTER_S);
       toast('Код отправлен на почту ребёнка. Если письма нет — загляните в «Спам».');
     }, explainSending);
@@ -68,6 +70,12 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
   return {
     ...{ email, change, code, isSent, confirmed, secondsLeft, canSend, canConfirm, send, confirm },
     changeCode: (text: string) => setCode(codeIn(text)),
+    /** The server no longer takes what was confirmed: another code is asked for. */
+    lapse() {
+      setConfirmed(null);
+      setCode('');
+      setAsked(null);
+    },
   };
 }
 

@@ -1,10 +1,12 @@
 import { useState } from 'react';
-import { getParentalErrorMessage, registerChild } from '@/api/parental-api';
+import { getParentalErrorMessage, listChildren, registerChild } from '@/api/parental-api';
+import { getLapsedProofs } from '@/features/auth/account-errors';
 import { REGISTRATION_FIELDS } from '@/features/auth/registration-fields';
 import { checkUsername, type RegistrationValues } from '@/features/auth/registration-rules';
 import { isPlausiblePhone, phoneDigits } from '@/model/phone';
 import { ruDateToIso } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
+import { ApiError } from '@/session/api-client';
 import type { OneRequest } from '@/ui/use-request';
 
 export type ChildField = 'phone' | 'username' | 'firstName' | 'lastName' | 'birthday';
@@ -17,11 +19,23 @@ const EMPTY: Pick<RegistrationValues, ChildField> = {
   birthday: '',
 };
 
+const NONE = { children: [] as ParentalChild[] };
+
+/** The answer may have been lost on its way: then the child is there, and the confirmations are used up. */
+async function findRegistered(email: string, error: unknown): Promise<ParentalChild> {
+  const isLost = !(error instanceof ApiError) || getLapsedProofs(error).length > 0;
+  const { children } = isLost ? await listChildren().catch(() => NONE) : NONE;
+  const child = children.find(({ user }) => user.email === email);
+  if (!child) throw error;
+  return child;
+}
+
 /** A new account for the child whose address was proved. */
 export function useChildRegistration(
   request: OneRequest,
   email: string | null,
   onRegistered: (child: ParentalChild) => void,
+  onEmailLapsed: () => void,
 ) {
   const [values, setValues] = useState(EMPTY);
   const [calledFrom, setCalledFrom] = useState<string | null>(null);
@@ -47,9 +61,15 @@ export function useChildRegistration(
       async () => {
         if (!email || !birthday) return;
         const displayName = [values.firstName.trim(), values.lastName.trim()].filter(Boolean).join(' ');
-        onRegistered(await registerChild({ email, username, displayName, phone, birthday }));
+        const child = registerChild({ email, username, displayName, phone, birthday });
+        onRegistered(await child.catch((error) => findRegistered(email, error)));
       },
-      (reason) => getParentalErrorMessage(reason, 'Не удалось зарегистрировать — проверьте данные'),
+      (reason) => {
+        const lapsed = getLapsedProofs(reason);
+        if (lapsed.includes('phone')) setCalledFrom(null);
+        if (lapsed.includes('email')) onEmailLapsed();
+        return getParentalErrorMessage(reason, 'Не удалось зарегистрировать — проверьте данные');
+      },
     );
 
   return {

@@ -24,6 +24,8 @@ interface SecretChange {
   code: string;
   /** Where the code was sent to. */
   email: string | null;
+  /** The code will remove the secret. */
+  isRemoval: boolean;
   isBusy: boolean;
   error: string | null;
   type(texts: { text?: string; repeat?: string }): void;
@@ -62,7 +64,16 @@ export function createSecretChange(kind: SecretKind) {
     }
 
     return {
-      ...{ step: 'entry', text: '', repeat: '', code: '', email: null, isBusy: false, error: null },
+      ...{
+        step: 'entry',
+        text: '',
+        repeat: '',
+        code: '',
+        email: null,
+        isRemoval: false,
+        isBusy: false,
+        error: null,
+      },
       type: (texts) => set(texts),
 
       async requestCode(wish) {
@@ -74,7 +85,7 @@ export function createSecretChange(kind: SecretKind) {
         try {
           const { requestId, email } = await kind.requestCode();
           asked = { requestId, secret };
-          set({ isBusy: false, step: 'code', email: email ?? null });
+          set({ isBusy: false, step: 'code', email: email ?? null, isRemoval: secret === null });
         } catch (reason) {
           set({ isBusy: false, error: kind.requestError(reason) });
         }

@@ -49,7 +49,7 @@ function Steps(props: SecretSheetProps) {
     return (
       <Step
         title={title}
-        text={`Мы отправили код на ${change.email ?? 'вашу почту'}. Введите его, чтобы сохранить.`}
+        text={`Мы отправили код на ${change.email ?? 'вашу почту'}. Введите его, чтобы ${change.isRemoval ? 'удалить фразу' : 'сохранить'}.`}
       >
         <CodeField value={change.code} onChangeText={(typed) => void change.typeCode(typed)} />
         <ErrorLine text={change.error} />

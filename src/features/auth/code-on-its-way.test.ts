@@ -1,0 +1,66 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ApiError } from '@/session/api-client';
+import { openPage } from '../../../tests/helpers/page';
+import { noteBegun } from './begun-notes';
+import { EmailCodeStep } from './email-code-step';
+import { useCountdown } from './use-countdown';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('./brand-lockup', () => ({}));
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('expo-router', () => ({ useRouter: () => ({}), useCanGoBack: () => false }));
+
+const { show } = openPage();
+const body = { errorCode: 'EMAIL_CODE_COOLDOWN', retryAfterSeconds: 43 };
+const requestCode = vi.fn(() => Promise.reject(new ApiError(429, body as never)));
+const step = () =>
+  createElement(EmailCodeStep, {
+    ...{ requestCode, purpose: 'registration-code', cooldownSeconds: 60, sentToast: '', resendHint: '' },
+    onConfirmed() {},
+  });
+const address = () => document.querySelector('input')!;
+const hasCodeField = () => document.body.textContent?.includes('Код из письма');
+
+beforeEach(() => sessionStorage.clear());
+
+test('a code that was sent a moment ago can still be typed', async () => {
+  show(step());
+  const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
+  act(() => {
+    set.call(address(), 'anna@example.com');
+    address().dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  expect(hasCodeField()).toBe(false);
+  await act(async () => document.querySelector<HTMLElement>('[aria-label="Отправить код"]')!.click());
+  expect(document.body.textContent).toContain('Письмо уже отправлено');
+  expect(hasCodeField()).toBe(true);
+});
+
+test.each([
+  [0, 'anna@example.com', true],
+  [61, '', false], // a phone may keep the note for days
+])('it waits for the code also when the page was dropped %i minutes ago', (minutes, shown, waits) => {
+  vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - minutes * 60_000);
+  noteBegun('registration-code', 'anna@example.com');
+  show(step());
+  expect([address().value, hasCodeField()]).toEqual([shown, waits]);
+});
+
+test('a wait that is cleared leaves no second behind, however slow the clock is read', () => {
+  let left = 0;
+  let start = (_seconds: number) => {};
+  show(
+    createElement(() => {
+      [left, start] = useCountdown();
+      return null;
+    }),
+  );
+  let now = Date.now();
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now++);
+  act(() => start(0));
+  clock.mockRestore();
+  expect(left).toBe(0);
+});
