@@ -2,7 +2,13 @@ import { Image } from 'expo-image';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Text, View } from 'react-native';
 import { SIGN_OUT_TEXTS, signOut } from '@/features/auth/confirm-sign-out';
-import { BiometricKeySlot, LogoutKeySlot, NumericKeypad, PinDots } from '@/features/privacy/pin-keypad';
+import {
+  BiometricKeySlot,
+  LogoutKeySlot,
+  NumericKeypad,
+  PinDots,
+  usePinLayout,
+} from '@/features/privacy/pin-keypad';
 import { getDisplayName } from '@/model/people';
 import { clearDecoySelection } from '@/session/decoy-data';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
@@ -19,6 +25,7 @@ export function AppLockScreen() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
   const question = useQuestion();
+  const { isLow } = usePinLayout();
   const [digits, setDigits] = useState('');
   const [wrong, setWrong] = useState(false);
   const [checking, setChecking] = useState(false);
@@ -54,13 +61,17 @@ export function AppLockScreen() {
 
   return (
     <ModalWindow opaque onRequestClose={() => {}}>
-      <View style={styles.screen} accessibilityViewIsModal>
-        <Image source={require('../../assets/splash-icon.png')} style={styles.icon} />
-        <Text style={styles.greeting}>{user ? `Здравствуйте, ${getDisplayName(user)}!` : 'Введите код'}</Text>
-        <PinDots length={PIN_LENGTH} filled={digits.length} shake={wrong} />
-        <Text style={[styles.error, !wrong && styles.hidden]} accessibilityLiveRegion="polite">
-          Неверный код
-        </Text>
+      <View style={[styles.screen, isLow && styles.lowScreen]} accessibilityViewIsModal>
+        <View style={styles.greetings}>
+          <Image source={require('../../assets/splash-icon.png')} style={styles.icon} />
+          <Text style={styles.greeting}>
+            {user ? `Здравствуйте, ${getDisplayName(user)}!` : 'Введите код'}
+          </Text>
+          <PinDots length={PIN_LENGTH} filled={digits.length} shake={wrong} />
+          <Text style={[styles.error, !wrong && styles.hidden]} accessibilityLiveRegion="polite">
+            Неверный код
+          </Text>
+        </View>
         <NumericKeypad
           onPressDigit={pressDigit}
           disabled={checking}
@@ -92,6 +103,8 @@ const useStyles = makeStyles((colors) => ({
     padding: 24,
     backgroundColor: colors.background,
   },
+  lowScreen: { flexDirection: 'row', gap: 48 },
+  greetings: { alignItems: 'center', gap: 20, flexShrink: 1 },
   icon: { width: 72, height: 72, borderRadius: 18 },
   greeting: { color: colors.text, fontSize: 20, fontWeight: '600', textAlign: 'center' },
   error: { color: colors.danger, fontSize: 14 },

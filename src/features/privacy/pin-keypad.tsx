@@ -1,18 +1,37 @@
 import Feather from '@expo/vector-icons/Feather';
 import Ionicons from '@expo/vector-icons/Ionicons';
 import { type ReactNode, useEffect, useRef } from 'react';
-import { Animated, Pressable, Text, View } from 'react-native';
+import { Animated, Pressable, Text, useWindowDimensions, View } from 'react-native';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useTypedDigits } from '@/ui/typed-digits';
 
 const KEY_SIZE = 72;
+const SMALLEST_KEY_SIZE = 44;
+const ROW_GAP = 14;
+/** Of what stands above or below the keys, and of the edges. */
+const REST = 260;
+const EDGES = 48;
 const ROWS = [
   ['1', '2', '3'],
   ['4', '5', '6'],
   ['7', '8', '9'],
 ];
+
+/** A low window has the keys beside everything else, in a size that leaves room for all of them. */
+export function usePinLayout() {
+  const { width, height } = useWindowDimensions();
+  const isLow = height < 600 && width > height;
+  const room = height - (isLow ? EDGES : REST);
+  const size = Math.floor((room + ROW_GAP) / 4) - ROW_GAP;
+  return { isLow, keySize: Math.max(SMALLEST_KEY_SIZE, Math.min(KEY_SIZE, size)) };
+}
+
+function useKeyStyle() {
+  const { keySize: size } = usePinLayout();
+  return { width: size, height: size, borderRadius: size / 2 };
+}
 
 interface KeypadProps {
   onPressDigit(digit: string): void;
@@ -24,6 +43,7 @@ interface KeypadProps {
 
 export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: KeypadProps) {
   const styles = useStyles();
+  const key = useKeyStyle();
   useTypedDigits((digit) => {
     if (!disabled) onPressDigit(digit);
   });
@@ -38,9 +58,9 @@ export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: K
         </View>
       ))}
       <View style={styles.row}>
-        <View style={styles.cell}>{leftSlot}</View>
+        <View style={[styles.cell, key]}>{leftSlot}</View>
         {digit('0')}
-        <View style={styles.cell}>{rightSlot}</View>
+        <View style={[styles.cell, key]}>{rightSlot}</View>
       </View>
     </View>
   );
@@ -56,13 +76,14 @@ function DigitButton({
   disabled?: boolean;
 }) {
   const styles = useStyles();
+  const key = useKeyStyle();
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={digit}
       disabled={disabled}
       {...hitArea(6)}
-      style={({ pressed }) => [styles.key, pressed && styles.keyPressed]}
+      style={({ pressed }) => [styles.key, key, pressed && styles.keyPressed]}
       onPress={() => onPress(digit)}
     >
       <Text style={styles.digit}>{digit}</Text>
@@ -90,12 +111,13 @@ export function LogoutKeySlot({ onPress }: { onPress(): void }) {
 
 function SlotKey({ label, onPress, children }: { label: string; onPress(): void; children: ReactNode }) {
   const styles = useStyles();
+  const key = useKeyStyle();
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
       {...hitArea(6)}
-      style={({ pressed }) => [styles.key, styles.slotKey, pressed && styles.keyPressed]}
+      style={({ pressed }) => [styles.key, key, styles.slotKey, pressed && styles.keyPressed]}
       onPress={onPress}
     >
       {children}
@@ -131,15 +153,12 @@ export function PinDots({ length, filled, shake }: { length: number; filled: num
 }
 
 const useStyles = makeStyles((colors) => ({
-  pad: { gap: 14 },
+  pad: { gap: ROW_GAP },
   row: { flexDirection: 'row', justifyContent: 'center', gap: 22 },
-  cell: { width: KEY_SIZE, height: KEY_SIZE, alignItems: 'center', justifyContent: 'center' },
+  cell: { alignItems: 'center', justifyContent: 'center' },
   key: {
-    width: KEY_SIZE,
-    height: KEY_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
-    borderRadius: KEY_SIZE / 2,
     borderWidth: 1,
     borderColor: colors.border,
   },

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react';
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
 import { Button } from '@/ui/button';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
-import { NumericKeypad, PinDots } from './pin-keypad';
+import { NumericKeypad, PinDots, usePinLayout } from './pin-keypad';
 import { FRESH_PIN_SETUP, type PinSetupStep, takePin } from './pin-setup';
 
 const REFUSED_MS = 400;
@@ -33,6 +33,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
   const [setup, setSetup] = useState(FRESH_PIN_SETUP);
   const [digits, setDigits] = useState('');
   const { isBusy, error, setError, run } = useRequest();
+  const { isLow } = usePinLayout();
   const goingBack = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const reset = () => {
@@ -79,28 +80,36 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
   };
   const skippable = setup.step === 'decoy';
 
+  const leave = (
+    <Button
+      look="link"
+      label={skippable ? 'Пропустить' : 'Отмена'}
+      style={styles.button}
+      onPress={skippable ? () => !isBusy && save(setup.pin) : cancel}
+    />
+  );
   return (
-    <ModalCard visible={visible} onRequestClose={cancel}>
-      <Text style={styles.title} accessibilityRole="header">
-        {STEPS[setup.step].title}
-      </Text>
-      <Text style={styles.hint}>{STEPS[setup.step].hint}</Text>
-      <PinDots length={PIN_LENGTH} filled={digits.length} shake={error !== null} />
-      <Text style={styles.error} accessibilityLiveRegion="polite">
-        {error ?? ' '}
-      </Text>
+    <ModalCard visible={visible} onRequestClose={cancel} style={isLow && styles.lowCard}>
+      <View style={isLow && styles.texts}>
+        <Text style={styles.title} accessibilityRole="header">
+          {STEPS[setup.step].title}
+        </Text>
+        <Text style={styles.hint}>{STEPS[setup.step].hint}</Text>
+        <PinDots length={PIN_LENGTH} filled={digits.length} shake={error !== null} />
+        <Text style={styles.error} accessibilityLiveRegion="polite">
+          {error ?? ' '}
+        </Text>
+        {isLow ? leave : null}
+      </View>
       <NumericKeypad onPressDigit={pressDigit} disabled={isBusy} />
-      <Button
-        look="link"
-        label={skippable ? 'Пропустить' : 'Отмена'}
-        style={styles.button}
-        onPress={skippable ? () => !isBusy && save(setup.pin) : cancel}
-      />
+      {isLow ? null : leave}
     </ModalCard>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
+  lowCard: { flexDirection: 'row', alignItems: 'center', gap: 24, maxWidth: 640, paddingVertical: 4 },
+  texts: { flex: 1 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
   hint: {
     marginTop: 6,
