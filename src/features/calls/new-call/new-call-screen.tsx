@@ -16,6 +16,7 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { useNumberCaret } from '@/ui/number-caret';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -23,7 +24,6 @@ import { useRequest } from '@/ui/use-request';
 import { dialPhoneNumber } from '../call-service';
 import { startDirectCall } from '../direct-call';
 import { DialPane } from './dial-pane';
-import { useNumberCaret } from './number-caret';
 import { findPeople, frequentPeople } from './people-to-call';
 import { PersonRow } from './person-row';
 

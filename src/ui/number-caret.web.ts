@@ -5,6 +5,10 @@ import { caretInPhone, phoneDigits } from '@/model/phone';
 type FieldRef = RefObject<ComponentRef<typeof TextInput> | null>;
 const inputOf = (ref: FieldRef) => ref.current as unknown as HTMLInputElement;
 
+/** Fields whose digits are put into groups. */
+export const isNumberField = (keyboardType: unknown) =>
+  keyboardType === 'phone-pad' || keyboardType === 'number-pad';
+
 /** A browser moves the caret to the end when what was typed comes back in groups. */
 export function useNumberCaret(number: string) {
   const ref = useRef<ComponentRef<typeof TextInput>>(null);
