@@ -2,7 +2,7 @@ import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
-import { ApiError, isTransientNetworkError } from '@/session/api-client';
+import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { getAccountKey, getAccountKeyById } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
@@ -151,7 +151,7 @@ async function uploadQueue(own: Backup, account: AccountWork): Promise<void> {
     try {
       await account.post('/account-keys/chat-keys', { items: batch.map(({ item }) => item) });
     } catch (error) {
-      if (isTransientNetworkError(error)) throw error;
+      if (isRetriableRequestFailure(error)) throw error;
       refusal = error; // the same items would be refused again: they come back when they are next used
     }
     for (const { entry, item } of batch) {

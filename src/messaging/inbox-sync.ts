@@ -16,6 +16,7 @@ import {
   listConversationsBehind,
   listConversationsLeftBehind,
 } from './inbox-state';
+import { createRetry } from './retry';
 
 /**
  * Keeps the chat list in line with the server: asks for what has changed since the revision that the device has
@@ -111,7 +112,11 @@ const accountInbox = perAccount(() => ({
   pendingPreviews: new Map<string, PushPreview>(),
   /** The chats that an earlier run of the app did not get to were looked for. */
   hasLookedBack: false,
+  /** Runs in a row that did not get to the end. */
+  failures: 0,
 }));
+
+const syncLater = createRetry(async () => void (await runInboxSync('push')));
 type Inbox = ReturnType<typeof accountInbox>;
 
 /** `hint` is a revision that the inbox is known to have: without a newer one there is nothing to ask for. */
@@ -156,6 +161,8 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
     // At once: nobody may join a run that looks no further.
     inbox.running = null;
   }
+  if (result.status === 'error' || result.status === 'stale') syncLater(inbox.failures++);
+  else inbox.failures = 0;
   // Whoever asked during the last pass knows of something that is not here yet.
   if (inbox.runAgain && result.status !== 'error') void runInboxSync(reason);
   const removed = [...changedChats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : []));

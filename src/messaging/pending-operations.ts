@@ -30,6 +30,45 @@ export const inChangeOrder = createKeyedQueue();
 
 const flushLater = createRetry(() => flushPendingOperations());
 
+export type Change = Omit<NewPendingOperation, 'operationId' | 'dedupeKey'>;
+
+/** Noted changes whose first request this run of the app makes itself: the queue leaves them alone meanwhile. */
+const firstTries = perAccount(() => new Set<string>());
+
+export interface NotedChange {
+  /** The server has answered, or the change waits in the queue by now. */
+  forget(): Promise<void>;
+  /** Older changes of the same message that need not follow. Newer ones may be noted, too. */
+  forgetOlder(kinds: PendingOperation['kind'][]): Promise<void>;
+}
+
+/**
+ * Notes a change of a message before it is shown and sent: should the app end before the server has answered, the next
+ * start sends it. A device that is full takes no note, and the change leaves all the same.
+ */
+export function noteChange(change: Change): NotedChange {
+  const operationId = randomUuid();
+  const tries = firstTries();
+  tries.add(operationId);
+  const noted = isDecoyConversationId(change.conversationId)
+    ? Promise.resolve()
+    : enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).catch((error) =>
+        log('a change is not noted', { error: String(error) }),
+      );
+  return {
+    async forget() {
+      await noted;
+      await deletePendingOperation(operationId).finally(() => tries.delete(operationId));
+    },
+    async forgetOlder(kinds) {
+      for (const other of await listPendingOperations()) {
+        const isOlder = other.targetId === change.targetId && !tries.has(other.operationId);
+        if (isOlder && kinds.includes(other.kind)) await deletePendingOperation(other.operationId);
+      }
+    },
+  };
+}
+
 async function queue(operation: Omit<NewPendingOperation, 'operationId'>): Promise<void> {
   if (isDecoyConversationId(operation.conversationId)) return; // it would leave later, with the real ones
   await enqueuePendingOperation({ operationId: randomUuid(), ...operation });
@@ -54,13 +93,19 @@ export const queueReactionClear = (conversationId: string, messageId: string) =>
     payload: null,
   });
 
-export const queueMessageEdit = (conversationId: string, messageId: string, ciphertext: string) =>
+/** `files`: those that the message had before. */
+export const queueMessageEdit = (
+  conversationId: string,
+  messageId: string,
+  ciphertext: string,
+  files: string[] = [],
+) =>
   queue({
     kind: 'message_edit',
     dedupeKey: `edit:${messageId}`,
     conversationId,
     targetId: messageId,
-    payload: { ciphertext },
+    payload: { ciphertext, files },
   });
 
 /** Nothing else needs to be done to a message that goes. */
@@ -146,10 +191,12 @@ export async function flushPendingOperations(): Promise<void> {
   if (flush.isRunning) return;
   flush.isRunning = true;
   const aside = new Set<string>();
+  const tries = firstTries();
   // Read anew each time: a change may have been replaced while the one before it was under way.
   const next = async () =>
     (await listPendingOperations()).find(
-      ({ operationId, kind }) => kind !== 'message_files' && !aside.has(operationId),
+      ({ operationId, kind }) =>
+        !WAITING_FOR_MORE.has(kind) && !aside.has(operationId) && !tries.has(operationId),
     );
   try {
     for (let operation = await next(); operation; operation = await next()) {
@@ -164,6 +211,9 @@ export async function flushPendingOperations(): Promise<void> {
     flush.isRunning = false;
   }
 }
+
+/** These do not wait for the server alone. */
+const WAITING_FOR_MORE = new Set<PendingOperation['kind']>(['message_files', 'message_recall']);
 
 type Outcome = 'done' | 'unreachable' | 'failed';
 
@@ -192,14 +242,24 @@ async function send(operation: PendingOperation): Promise<Outcome> {
   return 'done';
 }
 
-async function perform({ kind, conversationId, targetId, payload }: PendingOperation): Promise<void> {
+/** The message may have changed while the edit waited. The message store knows how to open both. */
+let renewEdit = async ({ payload }: PendingOperation): Promise<string> => String(payload?.ciphertext);
+
+export function setEditRenewer(renew: typeof renewEdit) {
+  renewEdit = renew;
+}
+
+async function perform(operation: PendingOperation): Promise<void> {
+  const { kind, conversationId, targetId, payload } = operation;
   if (kind === 'conversation_prefs') {
     await updateConversationPrefs(conversationId, payload ?? {});
     return;
   }
   if (!targetId) return;
-  if (kind === 'reaction_set') await setMessageReaction(conversationId, targetId, String(payload?.emoji));
-  else if (kind === 'reaction_clear') await removeMessageReaction(conversationId, targetId);
-  else if (kind === 'message_edit') await editMessage(conversationId, targetId, String(payload?.ciphertext));
+  const part = typeof payload?.attachmentId === 'string' ? payload.attachmentId : undefined;
+  if (kind === 'reaction_set')
+    await setMessageReaction(conversationId, targetId, String(payload?.emoji), part);
+  else if (kind === 'reaction_clear') await removeMessageReaction(conversationId, targetId, part);
+  else if (kind === 'message_edit') await editMessage(conversationId, targetId, await renewEdit(operation));
   else if (kind === 'message_delete') await deleteMessage(conversationId, targetId);
 }

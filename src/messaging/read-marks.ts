@@ -3,7 +3,7 @@ import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
 import { signInGuard } from '@/core/this-account';
-import { isRetriableRequestFailure } from '@/session/api-client';
+import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { listUntoldReadMarks, type OwnReadMark, raiseOwnReadMarks } from '@/storage/messages';
 import { createRetry } from './retry';
 
@@ -28,11 +28,19 @@ export async function tellReadMarks(): Promise<void> {
   if (telling.isRunning) return;
   telling.isRunning = true;
   const checkSignIn = signInGuard();
+  let refused: ApiError | null = null;
   try {
     while (telling.isWanted) {
       telling.isWanted = false;
-      for (const mark of await listUntoldReadMarks()) await tell(mark, checkSignIn);
+      for (const mark of await listUntoldReadMarks()) {
+        await tell(mark, checkSignIn).catch((error) => {
+          // The chat's own trouble: it keeps none of the others back.
+          if (!(error instanceof ApiError && error.status === 500)) throw error;
+          refused = error;
+        });
+      }
     }
+    if (refused) throw refused;
     telling.failures = 0;
   } catch (error) {
     log('read marks not told', { error });

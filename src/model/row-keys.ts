@@ -1,7 +1,11 @@
 /** The row of a delivered message is known by the message's id, that of an unsent one by its place in the outbox. */
 const PENDING = 'pending:';
 
-export const localPendingIdOf = (clientMessageId: string) => `local-${clientMessageId}`;
+const LOCAL = 'local-';
+
+export const localPendingIdOf = (clientMessageId: string) => LOCAL + clientMessageId;
+
+export const clientMessageIdOf = (localPendingId: string) => localPendingId.slice(LOCAL.length);
 
 export const pendingRowKey = (localPendingId: string) => PENDING + localPendingId;
 

@@ -114,6 +114,8 @@ export type PendingOperationKind =
   /** An edit that waits for its files, not for its turn. */
   | 'message_files'
   | 'message_delete'
+  /** Of a message that was taken back on its way: only when it arrives does it have an id. */
+  | 'message_recall'
   | 'conversation_prefs';
 
 /** A change that waits for the server. */

@@ -34,7 +34,9 @@ export function PollCard(props: PollCardProps) {
   const { text, secondary } = usePollColors(own);
   const { mine, closed, votes, totalVotes } = results;
   const [ticked, setTicked] = useTicked(results);
-  const hasResults = mine.length > 0 || closed;
+  /** Of several answers some have not arrived: the rest can be sent again. */
+  const isHalf = poll.multiple && ticked.some((option) => !mine.includes(option));
+  const hasResults = closed || (mine.length > 0 && !isHalf);
   const counts = votes.map((voters) => voters.length);
   const percents = pollPercents(counts);
   const most = Math.max(1, ...counts);

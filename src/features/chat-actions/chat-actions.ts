@@ -14,7 +14,12 @@ import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
-import { markConversationReadLocalFirst, unreadReactionMessageIds } from '@/store/message-store';
+import { useWidePaneStore } from '@/store/layout-store';
+import {
+  discardAllPending,
+  markConversationReadLocalFirst,
+  unreadReactionMessageIds,
+} from '@/store/message-store';
 import { toast } from '@/store/toast';
 import { exitFailure, leaveGroup } from './exits';
 
@@ -116,7 +121,10 @@ async function deleteDirect(chat: DirectChat, boxTicked: boolean) {
   const { conversationId, participantIsBot } = chat;
   const forAll = boxTicked && !participantIsBot;
   await forThisAccount((forAll ? deleteConversationForAll : clearConversationHistory)(conversationId));
+  await discardAllPending(conversationId);
   await deleteMessagesForConversation(conversationId);
+  const pane = useWidePaneStore.getState();
+  if (pane.chatId === conversationId) pane.clear();
   await useConversationListStore.getState().hideConversation(conversationId);
 }
 

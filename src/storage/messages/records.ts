@@ -169,6 +169,36 @@ export async function hideCallNoticesLocally(callId?: string): Promise<MessageLo
   return notices;
 }
 
+/** What the server has no more of a chat: all below a message, or up to it. Answers whether there was anything. */
+export async function deleteMessagesFrom(
+  conversationId: string,
+  sequence: string,
+  isIncluded: boolean,
+): Promise<boolean> {
+  const db = await getLocalDb();
+  const gone = await db.getAll<{ messageId: string }>(
+    `SELECT messageId FROM local_messages WHERE conversationId = ?
+      AND CAST(sequence AS INTEGER) ${isIncluded ? '<=' : '<'} CAST(? AS INTEGER)`,
+    [conversationId, sequence],
+  );
+  if (gone.length === 0) return false;
+  const messageIds = gone.map(({ messageId }) => messageId);
+  const tables = [
+    'local_message_views',
+    'local_message_reactions',
+    'local_attachment_reactions',
+    'local_messages',
+  ];
+  await writeBatch(
+    tables.map((table) => [
+      `DELETE FROM ${table} WHERE messageId IN ${LISTED}`,
+      [JSON.stringify(messageIds)],
+    ]),
+  );
+  notifyLocalMessagesChanged({ messageIds });
+  return true;
+}
+
 /** Everything that was received in a chat. What waits to be sent there stays. */
 export async function deleteMessagesForConversation(conversationId: string): Promise<void> {
   const ofMessages = 'messageId IN (SELECT messageId FROM local_messages WHERE conversationId = ?)';

@@ -8,8 +8,13 @@ import {
 import { onFilesCleared, spareFilesThat } from '@/messaging/attachments/cached-files';
 import { streamBesideDownloads } from '@/messaging/attachments/streaming';
 import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
+import { askBeforeLeaving } from '@/platform/leave-question';
 import { findStored, lastingAddress, moveStored, storedAddress } from '@/platform/stored-files';
-import { type AttachmentTransfer, deleteAttachmentTransfer } from '@/storage/attachment-transfers';
+import {
+  type AttachmentTransfer,
+  deleteAttachmentTransfer,
+  upsertAttachmentTransfer,
+} from '@/storage/attachment-transfers';
 import { runDownloadTransfer } from './download';
 import { afterRun, stopRun } from './engine';
 import {
@@ -68,6 +73,16 @@ function startUpload({ transferId, compressVideo, width, height, ...file }: Uplo
     updatedAt: now,
   });
   void runUploadTransfer(transferId, { compress: compressVideo });
+  void askBeforeLeaving(untilKept(transferId));
+}
+
+/** Until the device knows its copy, a picked file lies nowhere but in the page. */
+async function untilKept(id: string): Promise<void> {
+  const transfer = await waitUntilTransfer(
+    id,
+    (now) => now?.status !== 'in_progress' || !/^(?:blob|content):/.test(now.localUri ?? ''),
+  );
+  if (transfer) await upsertAttachmentTransfer(transfer).catch(() => {});
 }
 
 /** Takes up a transfer that has ended or waits. False when there is none, or it is under way. */

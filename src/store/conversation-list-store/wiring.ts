@@ -81,8 +81,8 @@ async function keepUnknownChats(conversationIds: string[]): Promise<string[]> {
 async function removeCleared(conversationId: string): Promise<void> {
   if (isDecoyMode()) return;
   try {
+    await deleteLocalConversation(conversationId); // first: a delta may bring the emptied chat back meanwhile
     await deleteMessagesForConversation(conversationId);
-    await deleteLocalConversation(conversationId);
   } catch (error) {
     log('cleared chat not removed', { error }); // the next full sync removes it
   }

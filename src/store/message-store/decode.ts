@@ -63,7 +63,7 @@ export async function openEnvelope(
 }
 
 const isFinal = (view: MessageView | undefined): view is MessageView =>
-  view !== undefined && view.decodeStatus !== 'pending';
+  view !== undefined && view.decodeStatus !== 'pending' && view.decodeStatus !== 'tombstoned';
 
 /** Its key may have come since. */
 const isOpened = (view: MessageView | undefined): view is MessageView =>

@@ -2,7 +2,7 @@ import { deleteStoredAttachment } from '@/api/attachments-api';
 import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError } from '@/core/this-account';
-import { queueMessageDelete } from '@/messaging/pending-operations';
+import { type NotedChange, noteChange, queueMessageDelete } from '@/messaging/pending-operations';
 import { ApiError } from '@/session/api-client';
 import { hideMessagesLocally, updateMessageDeleted, writeViews } from '@/storage/messages';
 import { syncMessageChanges } from './change-feed';
@@ -19,10 +19,11 @@ const log = createDevLogger('message-store');
 /** Deletes for everyone. */
 export async function deleteMessageAction(conversationId: string, messageId: string): Promise<ChangeResult> {
   const files = rowsOf(conversationId).find((row) => row.messageId === messageId)?.attachments ?? [];
+  const noted = noteDeletion(conversationId, messageId);
   const before = await remember(conversationId, [messageId]);
   await tombstone(conversationId, before);
   await refreshPreviewAfterDeletion(conversationId, messageId);
-  const result = await finishMessageDelete(conversationId, messageId, before.get(messageId)!);
+  const result = await finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted);
   if (result.ok) {
     for (const { attachmentId } of files) {
       deleteStoredAttachment(attachmentId).catch((error) =>
@@ -44,14 +45,20 @@ export async function deleteMessagesAction(
     removeRows(conversationId, others);
   }
   const own = messages.filter((message) => message.isOwn).map((message) => message.messageId);
+  const noted = own.map((messageId) => noteDeletion(conversationId, messageId));
   const before = await remember(conversationId, own);
   if (own.length > 0) await tombstone(conversationId, before);
   await resetPreviewToLatestLocal(conversationId);
   const results = await Promise.all(
-    own.map((messageId) => finishMessageDelete(conversationId, messageId, before.get(messageId)!)),
+    own.map((messageId, index) =>
+      finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted[index]!),
+    ),
   );
   return results.find((result) => !result.ok) ?? { ok: true };
 }
+
+const noteDeletion = (conversationId: string, messageId: string) =>
+  noteChange({ kind: 'message_delete', conversationId, targetId: messageId, payload: null });
 
 async function tombstone(conversationId: string, before: Map<string, Before>): Promise<void> {
   const deletedAt = new Date().toISOString();
@@ -73,10 +80,12 @@ async function finishMessageDelete(
   conversationId: string,
   messageId: string,
   before: Before,
+  noted: NotedChange,
 ): Promise<ChangeResult> {
   const { deletions } = changesUnderWay();
   try {
     await sendInOrder(messageId, {
+      noted,
       replaced: ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear'],
       request: () => deleteMessage(conversationId, messageId),
       queue: () => queueMessageDelete(conversationId, messageId),

@@ -2,10 +2,10 @@ import { getMessageErrorMessage, editMessage as sendEdit } from '@/api/messages-
 import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError } from '@/core/this-account';
 import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
-import { queueMessageEdit } from '@/messaging/pending-operations';
+import { type NotedChange, noteChange, queueMessageEdit } from '@/messaging/pending-operations';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { editedContent } from '@/model/contents/edited-content';
-import { contentFields } from '@/model/message-content';
+import { contentFields, parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getActiveKeyVersion } from '@/storage/group-key-state';
 import { updateMessageEdited, writeViews } from '@/storage/messages';
@@ -27,6 +27,8 @@ interface Edit {
   plaintext: string;
   ciphertext: string;
   editedAt: string;
+  /** That the message had before. */
+  files: string[];
 }
 
 /** Replaces the text and the files; whatever else the message carries stays. */
@@ -43,12 +45,21 @@ export async function editMessage(
     const plaintext = editedContent(before.view?.renderText, text, attachments);
     const ciphertext = await seal(context, plaintext, before);
     const editedAt = new Date().toISOString();
-    const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };
+    const files = parseAttachmentMessage(before.view?.renderText).attachments.map(
+      (file) => file.attachmentId,
+    );
+    const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt, files };
     const { edits } = changesUnderWay();
     edits.set(messageId, editedAt);
+    const noted = noteChange({
+      kind: 'message_edit',
+      conversationId,
+      targetId: messageId,
+      payload: { ciphertext, files },
+    });
     try {
       await show(edit);
-      return await finish(edit, before);
+      return await finish(edit, before, noted);
     } finally {
       if (edits.get(messageId) === editedAt) edits.delete(messageId);
     }
@@ -58,10 +69,10 @@ export async function editMessage(
   }
 }
 
-async function seal(
+export async function seal(
   { conversationId, conversationType, peerUserId }: ConversationContext,
   plaintext: string,
-  { record }: Before,
+  { record }: Pick<Before, 'record'>,
 ): Promise<string> {
   return prepareEditedCiphertext({
     conversationId,
@@ -85,13 +96,14 @@ async function show({ conversationId, messageId, plaintext, ciphertext, editedAt
   await refreshPreviewAfterEdit(conversationId, messageId, plaintext, decodeStatus);
 }
 
-async function finish(edit: Edit, before: Before): Promise<ChangeResult> {
-  const { conversationId, messageId, ciphertext, editedAt } = edit;
+async function finish(edit: Edit, before: Before, noted: NotedChange): Promise<ChangeResult> {
+  const { conversationId, messageId, ciphertext, editedAt, files } = edit;
   try {
     const envelope = await sendInOrder(messageId, {
+      noted,
       replaced: ['message_edit'],
       request: () => sendEdit(conversationId, messageId, ciphertext),
-      queue: () => queueMessageEdit(conversationId, messageId, ciphertext),
+      queue: () => queueMessageEdit(conversationId, messageId, ciphertext, files),
     });
     if (envelope) {
       await updateMessageEdited(messageId, envelope.ciphertext ?? ciphertext, envelope.editedAt ?? editedAt);

@@ -1,5 +1,6 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { serverNow } from '@/session/api-client';
 import { expireLocalMessages, writeViews } from '@/storage/messages';
 import { resetPreviewToLatestLocal } from './previews';
 import { tombstoneFields } from './rows';
@@ -11,7 +12,7 @@ const SWEEP_INTERVAL_MS = 60_000;
 
 /** Turns the messages whose time has run out into tombstones: stored, shown and in the chat list. */
 export async function purgeExpiredLocalMessages(): Promise<void> {
-  const now = new Date().toISOString();
+  const now = new Date(serverNow()).toISOString(); // devices may be hours off
   const expired = await expireLocalMessages(now);
   const emptied = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
   await writeViews(expired.map((location) => ({ ...location, ...emptied })));

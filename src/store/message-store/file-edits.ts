@@ -48,6 +48,8 @@ export async function editWithFiles(
   const { conversationId } = context;
   const operationId = `edit-${randomUuid()}`;
   accountEdits().add(operationId);
+  // The words need not wait for the files, which are added to the message as it is by then.
+  if (text || attachments.length > 0) void editMessage(context, messageId, text, attachments);
   try {
     const editedAt = await lastChange(conversationId, messageId);
     const edit: FileEdit = { context, messageId, text, attachments, files, editedAt };

@@ -42,7 +42,7 @@ beforeEach(async () => {
   ];
   vi.stubGlobal('fetch', async (url: string) =>
     url.includes('/messages?')
-      ? Response.json({ messages: newestPage, hasMore: false })
+      ? Response.json({ messages: newestPage, hasMore: true })
       : new Response('{}', { status: 404 }),
   );
   await upsertMessages([message(1)]);

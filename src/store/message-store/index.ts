@@ -20,6 +20,7 @@ export {
   markConversationReadProgressive,
   ownReadMark,
 } from './read';
+export { discardAllPending } from './send';
 export { persistChatOpenSnapshotFromLocal } from './snapshot-refresh';
 export type * from './types';
 export { isAppInFront } from './visibility';

@@ -13,11 +13,12 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { hasWithheldSpaces } from '@/store/revealed-spaces';
 import { liveArrivalIds } from './arrival-marks';
 import { showLocalNewMessages } from './catch-up';
+import { compareSequences } from './chain';
 import { noteDelivery } from './delivery';
 import { bumpParentDiscussionCommentCount } from './discussions';
 import { mentionsOwnUser } from './mentions';
 import { notifyOfMessages } from './notify';
-import { joinsRows, placeRow, toRowFromMessage } from './rows';
+import { joinsRows, oldestDelivered, placeRow, toRowFromMessage } from './rows';
 import { messageState } from './state';
 import { type TakenOver, takeOver } from './take-over';
 import { updateTimeline } from './timelines';
@@ -69,7 +70,10 @@ function show(conversationId: string, { fresh, results }: TakenOver, envelopes: 
       };
     }
     let { rows } = timeline;
+    const oldest = timeline.hasMoreOlder ? oldestDelivered(rows) : undefined;
     for (const record of fresh) {
+      // Late, and further up than what is shown: it comes with the older ones.
+      if (oldest && compareSequences(record.sequence, oldest.sequence) < 0) continue;
       if (!joinsRows(rows, record)) {
         missedSome = true;
         break;

@@ -1,11 +1,13 @@
 import { getPublicProfile } from '@/api/users-api';
 import { createDevLogger } from '@/core/dev-logger';
+import { runInboxSync } from '@/messaging/inbox-sync';
 import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
 import { isSilenced } from '@/model/quiet-time';
 import { spaceIdOf } from '@/model/spaces';
 import { hasPresentedNotificationForMessage, notifyNewMessage } from '@/session/notifications';
 import { getLocalConversation } from '@/storage/conversations';
+import { getMessageByDiscussionConversationId } from '@/storage/messages';
 import { listLocalSpaces } from '@/storage/spaces';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
@@ -97,7 +99,11 @@ export async function notifyOfMessages(
   records: LocalMessageRecord[],
   textOf: (record: LocalMessageRecord) => string | null,
 ): Promise<void> {
-  if (records.length === 0 || !(await mayNotify(conversationId))) return;
+  if (records.length === 0) return;
+  // Somebody new has written, or in a chat that was deleted: it comes to the device only now.
+  const isComment = async () => (await getMessageByDiscussionConversationId(conversationId)) !== null;
+  if (!(await getLocalConversation(conversationId)) && !(await isComment())) await runInboxSync('push');
+  if (!(await mayNotify(conversationId))) return;
   for (const record of records) {
     await notifyAbout(record, textOf(record)).catch((error) => log('notification not shown', { error }));
   }

@@ -43,6 +43,7 @@ const accountWork = perAccount(() => ({
   /** By chat, when somebody last began to write, or still wrote. */
   preparedAt: new Map<string, number>(),
   isFlushing: false,
+  flushAgain: false,
 }));
 
 /** Less than the chat's keys count as fresh. */
@@ -163,7 +164,9 @@ export async function sendRefusedAgain(conversationId: string, localPendingId: s
 /** Sends every unsent message that needs no upload. */
 export async function flushPendingOutgoing(): Promise<void> {
   const work = accountWork();
-  if (work.isFlushing || useAuthStore.getState().status !== 'authenticated') return;
+  if (useAuthStore.getState().status !== 'authenticated') return;
+  work.flushAgain = work.isFlushing;
+  if (work.isFlushing) return;
   work.isFlushing = true;
   try {
     const unsent = (await listAllUnsentPendingOutgoing()).filter(
@@ -178,5 +181,6 @@ export async function flushPendingOutgoing(): Promise<void> {
     log('unsent messages not read', { error });
   } finally {
     work.isFlushing = false;
+    if (work.flushAgain) void flushPendingOutgoing();
   }
 }

@@ -1,5 +1,5 @@
 import { signInGuard } from '@/core/this-account';
-import { inChangeOrder } from '@/messaging/pending-operations';
+import { inChangeOrder, type NotedChange } from '@/messaging/pending-operations';
 import type { MessageRow } from '@/model/types/timeline';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import {
@@ -10,7 +10,6 @@ import {
   upsertMessages,
   writeViews,
 } from '@/storage/messages';
-import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import type { MessageView, PendingOperation } from '@/storage/types';
 import { rowsOf, updateRow } from './timelines';
 
@@ -40,6 +39,8 @@ export async function restore(conversationId: string, messageId: string, before:
 }
 
 interface OwnChange<T> {
+  /** As it lies on the device since before it was shown. */
+  noted: NotedChange | null;
   /** Older ones that need not follow. */
   replaced: PendingOperation['kind'][];
   request(): Promise<T>;
@@ -54,7 +55,7 @@ interface OwnChange<T> {
  */
 export async function sendInOrder<T>(
   messageId: string,
-  { replaced, request, queue }: OwnChange<T>,
+  { noted, replaced, request, queue }: OwnChange<T>,
 ): Promise<T | null> {
   const checkSignIn = signInGuard();
   return inChangeOrder(messageId, async () => {
@@ -64,13 +65,17 @@ export async function sendInOrder<T>(
       // A failure for which nobody waits any more is a late answer, too.
       result = await request().finally(checkSignIn);
     } catch (error) {
-      if (!queue || !isRetriableRequestFailure(error)) throw error;
-      await queue(); // before the next change has its turn, which may get through and replace this one
-      return null;
+      checkSignIn(); // the change waits with the person whose it is
+      if (queue && isRetriableRequestFailure(error)) {
+        await queue(); // before the next change has its turn, which may get through and replace this one
+        await noted?.forget();
+        return null;
+      }
+      await noted?.forget();
+      throw error;
     }
-    for (const { kind, operationId, targetId } of await listPendingOperations()) {
-      if (targetId === messageId && replaced.includes(kind)) await deletePendingOperation(operationId);
-    }
+    await noted?.forgetOlder(replaced);
+    await noted?.forget();
     return result;
   });
 }

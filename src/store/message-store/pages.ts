@@ -5,13 +5,14 @@ import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
 import { isDeviceFull } from '@/storage/db-errors';
-import { getSyncState, upsertSyncState } from '@/storage/messages';
+import { deleteMessagesFrom, getSyncState, readChainDesc, upsertSyncState } from '@/storage/messages';
 import type { ConversationSyncState } from '@/storage/types';
 import { compareSequences, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
 import { updateKeyState } from './decode';
 import { storeEnvelopes } from './stored-messages';
 import { mergeSyncState, readHistoryEnd } from './sync-state';
+import { updateTimeline } from './timelines';
 import { showUnstored } from './unstored';
 
 const log = createDevLogger('message-store');
@@ -25,14 +26,31 @@ export async function fetchPage(
   query: MessagesQuery,
 ): Promise<MessagePage> {
   if (isDecoyMode()) throw new LateAnswerError(); // the server knows none of the chats shown now
+  const isFromEnd = !query.beforeSequence && !query.aroundMessageId;
+  const [newest] = isFromEnd ? await readChainDesc(conversationId, null, 1) : [];
   const page = await forThisAccount(getMessages(conversationId, query));
   try {
     await storeEnvelopes(page.messages, conversationType);
+    if (page.hasMore === false) await dropGone(conversationId, page, newest?.sequence);
   } catch (error) {
     if (isDeviceFull(error)) await showUnstored(conversationId, page.messages, conversationType);
     throw error;
   }
   return page;
+}
+
+/**
+ * The server has nothing above this page: the history was cleared, on another device or by the other person, and nobody
+ * has told a device that was away. `newest`: what was stored here when the chat's end was asked for.
+ */
+async function dropGone(conversationId: string, { messages }: MessagePage, newest?: string): Promise<void> {
+  const lowest = lowestSequence(messages.map((message) => message.sequence));
+  const edge = lowest ?? newest;
+  if (!edge || !(await deleteMessagesFrom(conversationId, edge, lowest === null))) return;
+  const isGone = (sequence: string) => compareSequences(sequence, edge) < (lowest === null ? 1 : 0);
+  updateTimeline(conversationId, ({ rows }) => ({
+    rows: rows.filter((row) => row.sequence === null || !isGone(row.sequence)),
+  }));
 }
 
 /** The page with a message in its middle; null when its history was cleared on another device. */

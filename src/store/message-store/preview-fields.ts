@@ -5,7 +5,7 @@ import { toldCallOutcome } from '@/model/calls';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
-import { getLocalConversation, setConversationPreview, touchConversations } from '@/storage/conversations';
+import { getLocalConversation, touchConversations } from '@/storage/conversations';
 import { getMessageById } from '@/storage/messages';
 import type { ConversationTouch, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -58,15 +58,8 @@ export async function refreshPreviewAfterEdit(
     getLocalConversation(conversationId),
     getMessageById(messageId),
   ]);
-  if (!conversation?.lastMessageSequence || message?.sequence !== conversation.lastMessageSequence) return;
-  await setConversationPreview({
-    conversationId,
-    lastMessageAt: conversation.lastMessageAt,
-    lastMessageSequence: conversation.lastMessageSequence,
-    lastMessageSenderId: conversation.lastMessageSenderId,
-    lastPreviewText: previewTextOf(renderText),
-    lastPreviewStatus: decodeStatus,
-  });
+  if (!message || message.sequence !== conversation?.lastMessageSequence) return;
+  await touchPreview(message, { renderText, decodeStatus }); // a newer one may have come meanwhile
   await useConversationListStore.getState().refreshFromLocal([conversationId]);
 }
 

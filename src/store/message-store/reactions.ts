@@ -1,7 +1,12 @@
 import { removeMessageReaction, setMessageReaction } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { LateAnswerError, ownUserId } from '@/core/this-account';
-import { queueReactionClear, queueReactionSet } from '@/messaging/pending-operations';
+import {
+  type Change,
+  noteChange,
+  queueReactionClear,
+  queueReactionSet,
+} from '@/messaging/pending-operations';
 import type { MessageReaction } from '@/model/types/messages';
 import {
   getReactionsForMessages,
@@ -28,6 +33,7 @@ export const setReaction = (
     conversationId,
     messageId,
     attachmentId,
+    toNote: { kind: 'reaction_set', payload: { emoji, attachmentId } },
     changeLocally: (userId) => setLocalReaction(messageId, userId, emoji, attachmentId ?? undefined),
     request: () => setMessageReaction(conversationId, messageId, emoji, attachmentId ?? undefined),
     queue: () => queueReactionSet(conversationId, messageId, emoji),
@@ -42,6 +48,7 @@ export const clearReaction = (
     conversationId,
     messageId,
     attachmentId,
+    toNote: { kind: 'reaction_clear', payload: { attachmentId } },
     changeLocally: (userId) => removeLocalReaction(messageId, userId, attachmentId ?? undefined),
     request: async () => {
       await removeMessageReaction(conversationId, messageId, attachmentId ?? undefined);
@@ -61,6 +68,7 @@ interface ReactionChange {
   conversationId: string;
   messageId: string;
   attachmentId: string | null | undefined;
+  toNote: Pick<Change, 'kind' | 'payload'>;
   changeLocally(userId: string): Promise<void>;
   /** Answers all reactions of the message, if the server tells them. */
   request(): Promise<MessageReaction[] | null>;
@@ -82,7 +90,8 @@ async function putBack(
 }
 
 async function changeReaction(change: ReactionChange): Promise<void> {
-  const { conversationId, messageId, attachmentId, changeLocally, request, queue } = change;
+  const { conversationId, messageId, attachmentId, toNote, changeLocally, request, queue } = change;
+  const noted = noteChange({ ...toNote, conversationId, targetId: messageId });
   const before = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
   const latest = latestChanges();
   latest.any.set(messageId, change);
@@ -93,6 +102,7 @@ async function changeReaction(change: ReactionChange): Promise<void> {
   await showStoredReactions(conversationId, messageId);
   try {
     const reactions = await sendInOrder(messageId, {
+      noted,
       replaced: attachmentId ? [] : ['reaction_set', 'reaction_clear'],
       request,
       // Only one reaction to the message as a whole can wait. A vote that nobody counts must not look like one.

@@ -10,7 +10,7 @@ import { hideMessagesLocally, upsertMessages, writeViews } from '@/storage/messa
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '.';
 
-vi.stubGlobal('fetch', async () => Response.json({ messages: [], hasMore: false }));
+vi.stubGlobal('fetch', async () => Response.json({ messages: [], hasMore: true }));
 
 /** The sequences found, newest first. */
 async function search(id: string, text: string): Promise<number[]> {

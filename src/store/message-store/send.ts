@@ -1,18 +1,24 @@
-import { signInWatch } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
-import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
+import { clientMessageIdOf, localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { askBeforeLeaving } from '@/platform/leave-question';
 import { randomUuid } from '@/platform/random';
 import {
   type Departure,
   deletePendingOutgoing,
+  getMessageByClientId,
   listPendingOutgoing,
+  updatePendingOutgoingStatus,
   upsertPendingOutgoing,
 } from '@/storage/messages';
-import type { PendingOutgoingMessage } from '@/storage/types';
+import {
+  deletePendingOperation,
+  enqueuePendingOperation,
+  listPendingOperations,
+} from '@/storage/pending-operations';
+import type { PendingOperation, PendingOutgoingMessage } from '@/storage/types';
 import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { liveArrivalIds } from './arrival-marks';
 import { finishUploads, hasUploadResult, startUploads, uploadIdOf } from './attachments';
@@ -20,7 +26,6 @@ import { deleteMessageAction } from './deletions';
 import type { KeptOptions } from './kept-options';
 import { holdForThread, sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
 import { placeRow, toRowFromPending } from './rows';
-import { messageState } from './state';
 import { returnToLiveTail } from './stored-tail';
 import { removeRows, rowsOf, timelineOf, updateRow, updateTimeline } from './timelines';
 
@@ -40,6 +45,9 @@ function creationTime(): string {
   lastCreation = Math.max(Date.now(), lastCreation + 1);
   return new Date(lastCreation).toISOString();
 }
+
+/** Messages that the device still writes. */
+const accountWriting = perAccount(() => new Map<string, Promise<void>>());
 
 /** The id of the pending record; null for made-up chats, which have none. */
 export async function sendMessage(
@@ -75,6 +83,11 @@ export async function sendMessage(
   };
   if (attachments.length > 0) accountUploads().add(localPendingId);
   const stored = upsertPendingOutgoing(record);
+  const writing = accountWriting();
+  const isWritten = stored
+    .catch(() => {}) // told below
+    .then(() => void writing.delete(localPendingId));
+  writing.set(localPendingId, isWritten);
   if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
   const firstTry = attachments.length > 0 ? null : sendFirstTime(record, departureOf(record));
   const row = toRowFromPending(record, ownUserId());
@@ -152,6 +165,8 @@ export async function retrySend(
   if (!record) return;
   if (record.attachmentTransferIds.length > 0) {
     resumeDeferredTransfers(); // who asks again does not wait for the next try
+    await updatePendingOutgoingStatus(localPendingId, 'pending', null, record.retryCount);
+    updateRow(conversationId, pendingRowKey(localPendingId), { sendStatus: 'pending', errorMessage: null });
     const { transfers, retryUpload } = useAttachmentTransferStore.getState();
     for (const transferId of record.attachmentTransferIds) {
       const transfer = transfers[transferId];
@@ -167,27 +182,63 @@ export async function retrySend(
 }
 
 export async function discardPendingMessage(conversationId: string, localPendingId: string): Promise<void> {
+  await accountWriting().get(localPendingId); // else it would be written, and sent, after all
   const record = await findPending(conversationId, localPendingId);
   const { cancelTransfer, dismissTransfer } = useAttachmentTransferStore.getState();
   for (const transferId of record?.attachmentTransferIds ?? []) {
     cancelTransfer(transferId);
     await dismissTransfer(transferId);
   }
-  if (record?.sendStatus === 'pending') deleteOnArrival(conversationId, record.clientMessageId);
+  // Without a record it has just arrived.
+  if (record?.sendStatus !== 'failed')
+    await deleteOnArrival(conversationId, clientMessageIdOf(localPendingId));
   await deletePendingOutgoing(localPendingId);
   removeRows(conversationId, [pendingRowKey(localPendingId)]);
+  await deleteRecalled([conversationId]);
 }
 
-/** A message taken back while it was on its way may arrive all the same: then it goes for everybody. */
-function deleteOnArrival(conversationId: string, clientMessageId: string): void {
-  const isSameSignIn = signInWatch();
-  const stop = messageState.subscribe(({ byConversation }, before) => {
-    if (!isSameSignIn()) return stop();
-    const timeline = byConversation[conversationId];
-    if (!timeline || timeline === before.byConversation[conversationId]) return;
-    const arrived = timeline.rows.find((row) => row.clientMessageId === clientMessageId);
-    if (!arrived?.messageId) return;
-    stop();
-    void deleteMessageAction(conversationId, arrived.messageId);
+/** The chat goes: what waits here would leave later and bring it back. */
+export async function discardAllPending(conversationId: string): Promise<void> {
+  for (const { localPendingId } of await listPendingOutgoing(conversationId)) {
+    await discardPendingMessage(conversationId, localPendingId);
+  }
+}
+
+/** So long may a message that was taken back still arrive. */
+const RECALL_MS = 7 * 24 * 3_600_000;
+
+/** Read once, since it is looked at with every message that comes. */
+const accountRecalls = perAccount(() => ({ list: null as Promise<PendingOperation[]> | null }));
+
+const recalls = () => {
+  const known = accountRecalls();
+  known.list ??= listPendingOperations().then((all) => all.filter(({ kind }) => kind === 'message_recall'));
+  return known.list;
+};
+
+/** A message taken back while it was on its way may arrive all the same, also at a later start. */
+async function deleteOnArrival(conversationId: string, clientMessageId: string): Promise<void> {
+  const operationId = `recall-${clientMessageId}`;
+  await enqueuePendingOperation({
+    operationId,
+    dedupeKey: operationId,
+    kind: 'message_recall',
+    conversationId,
+    targetId: null,
+    payload: { clientMessageId },
   });
+  accountRecalls().list = null;
+}
+
+/** Then it goes for everybody. */
+export async function deleteRecalled(conversationIds: string[]): Promise<void> {
+  const userId = ownUserId();
+  for (const { operationId, conversationId, payload, createdAt } of await recalls()) {
+    if (!userId || !conversationIds.includes(conversationId)) continue;
+    const arrived = await getMessageByClientId(conversationId, userId, String(payload?.clientMessageId));
+    if (!arrived && Date.now() - Date.parse(createdAt) < RECALL_MS) continue;
+    await deletePendingOperation(operationId);
+    accountRecalls().list = null;
+    if (arrived && !arrived.deletedAt) await deleteMessageAction(conversationId, arrived.messageId);
+  }
 }

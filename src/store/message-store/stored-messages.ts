@@ -72,9 +72,9 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
   const current = records.map((record) => keepUnsentChanges(record, stored.get(record.messageId), waiting));
   const edited = current.filter((record) => {
     const before = stored.get(record.messageId);
-    if (!before || !record.editedAt || record.deletedAt) return false;
+    if (!before || record.deletedAt) return false;
     if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) return false;
-    return before.editedAt !== record.editedAt && before.ciphertext !== record.ciphertext;
+    return before.ciphertext !== record.ciphertext; // also after a change that the server has refused
   });
   await upsertMessages(current.filter((record) => !isAsStored(record, stored.get(record.messageId))));
   if (edited.length === 0) return;
@@ -95,20 +95,25 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
 const reactionKeys = (reactions: MessageReaction[]) =>
   reactions.map((reaction) => `${reaction.userId} ${reaction.attachmentId ?? ''} ${reaction.emoji}`).sort();
 
-/** The user's own reaction as he last set it, while the server has not heard of it. */
-function withUnsentReaction(
+/** The user's own reactions and votes as he last set them, while the server has not heard of it. */
+function withUnsentReactions(
   messageId: string,
   reactions: MessageReaction[],
   userId: string | null,
   waiting: PendingOperation[],
 ): MessageReaction[] {
-  const change = waiting.find(
-    ({ kind, targetId }) => targetId === messageId && (kind === 'reaction_set' || kind === 'reaction_clear'),
-  );
-  if (!change || !userId) return reactions;
-  const others = reactions.filter((reaction) => reaction.userId !== userId || reaction.attachmentId);
-  const emoji = (change.payload as { emoji?: string } | null)?.emoji;
-  return change.kind === 'reaction_set' && emoji ? [...others, { userId, emoji }] : others;
+  if (!userId) return reactions;
+  let current = reactions;
+  for (const { kind, targetId, payload } of waiting) {
+    if (targetId !== messageId || (kind !== 'reaction_set' && kind !== 'reaction_clear')) continue;
+    const { emoji, attachmentId = null } = (payload ?? {}) as Partial<MessageReaction>;
+    const isSame = (one: MessageReaction) =>
+      one.userId === userId && (one.attachmentId ?? null) === attachmentId;
+    current = current.filter((one) => !isSame(one));
+    if (kind === 'reaction_set' && emoji)
+      current.push({ userId, emoji, ...(attachmentId && { attachmentId }) });
+  }
+  return current;
 }
 
 /** Makes the reactions of the envelopes the stored ones; messages whose reactions are the same are left alone. */
@@ -121,7 +126,7 @@ export async function persistReactions(envelopes: MessageEnvelope[]): Promise<vo
   ]);
   await Promise.all(
     envelopes.map(async ({ id, reactions = [] }) => {
-      const next = withUnsentReaction(id, reactions ?? [], userId, waiting);
+      const next = withUnsentReactions(id, reactions ?? [], userId, waiting);
       const before = reactionKeys(stored.get(id) ?? []);
       const after = reactionKeys(next);
       if (before.length === after.length && before.every((key, index) => key === after[index])) return;

@@ -7,11 +7,12 @@ import {
   setNewestMessagesPreviewer,
   setPeerReadsApplier,
 } from '@/messaging/inbox-sync';
-import { flushPendingOperations } from '@/messaging/pending-operations';
+import { flushPendingOperations, setEditRenewer } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { onConversationCleared, setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
+import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
 import { setConversationPreviewRefresher } from '@/store/conversation-list-store';
@@ -28,15 +29,17 @@ import {
   handleIncomingEdited,
   handleReactionChanged,
 } from './incoming-changes';
+import { renewEdit } from './late-edits';
 import { handleIncomingNew } from './new-messages';
 import { flushPendingOutgoing } from './outbox';
-import { refreshConversationPreview } from './previews';
+import { refreshConversationPreview, resetPreviewToLatestLocal } from './previews';
 import {
   applyPeerReadCursors,
   handleConversationReadUpdated,
   handleIncomingAck,
   loadReadCursors,
 } from './read';
+import { deleteRecalled } from './send';
 import { keepSnapshotsFresh } from './snapshot-refresh';
 import { messageState } from './state';
 import { redecodeAwaitingKey } from './timelines';
@@ -52,6 +55,7 @@ export function wireMessageStore(): void {
   keepSnapshotsFresh();
   watchUploads();
   onChatKeysChanged(redecode);
+  setEditRenewer(renewEdit);
   setConversationPreviewRefresher(refreshConversationPreview);
   setNewestMessagesPreviewer(previewInboxMessages);
   setInboxMessagesIngester(ingestInboxMessages);
@@ -72,6 +76,16 @@ export function wireMessageStore(): void {
     onReconnect: goOnAfterPause,
   });
   onConversationCleared(handleConversationCleared);
+  // Here, too: the server tells only the other devices.
+  onLocalMessagesChanged((change) => {
+    if (!change.conversationIds) return;
+    deleteRecalled(change.conversationIds).catch((error) => log('a message taken back stays', { error }));
+    if (!change.areCleared) return;
+    for (const conversationId of change.conversationIds) {
+      handleConversationCleared({ conversationId });
+      resetPreviewToLatestLocal(conversationId).catch((error) => log('preview not reset', { error }));
+    }
+  });
   onAppStateChange((appState) => {
     if (appState === 'active') showMissed();
   });

@@ -34,11 +34,11 @@ test('a changed choice takes back what is not chosen any more, then votes, once 
   expect(requests).toEqual(['remove poll:0', 'add poll:3']);
 });
 
-test('the first failure ends the vote and is told until the line is back', async () => {
+test('a failed answer costs the others nothing, and is told until the line is back', async () => {
   const requests = record('add poll:1');
   const view = openChat();
   await handlePollVote(view, row, [0, 2, 1, 3]);
-  expect(requests).toEqual(['add poll:1']);
+  expect(requests).toEqual(['add poll:1', 'add poll:3']);
   expect(view.store.getState().errorLine).toBe('Не удалось проголосовать');
   tellChannelEvent('connected', undefined);
   expect(view.store.getState().errorLine).toBeNull();

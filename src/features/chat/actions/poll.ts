@@ -26,12 +26,13 @@ export async function handlePollVote(view: ChatView, row: MessageRow, chosen: nu
   votesUnderWay.add(messageId);
   view.store.setState({ errorLine: null });
   try {
-    for (const option of mine.filter((option) => !chosen.includes(option))) {
-      await clearReaction(view.chatId, messageId, pollVoteKey(option));
-    }
-    for (const option of chosen.filter((option) => !mine.includes(option))) {
-      await setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option));
-    }
+    const old = mine.filter((option) => !chosen.includes(option));
+    await Promise.all(old.map((option) => clearReaction(view.chatId, messageId, pollVoteKey(option))));
+    // All show at once, and leave one after another.
+    const added = chosen.filter((option) => !mine.includes(option));
+    await Promise.all(
+      added.map((option) => setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option))),
+    );
   } catch {
     tellUntilConnected(view, 'Не удалось проголосовать');
   } finally {

@@ -5,7 +5,7 @@ import { askBeforeDeleting, askBeforeLeaving } from '@/features/groups/leaving-q
 import type { ConversationDetail } from '@/model/types/chats';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { resetPreviewToLatestLocal, useMessageStore } from '@/store/message-store';
+import { useMessageStore } from '@/store/message-store';
 import { toast } from '@/store/toast';
 import { returnToList } from '../actions/leave-chat';
 import type { ChatView } from '../contract';
@@ -41,7 +41,6 @@ export function askToClear(view: ChatView) {
     view.store.setState({ errorLine: null });
     try {
       await clearHistory({ conversationId: view.chatId });
-      await resetPreviewToLatestLocal(view.chatId);
       const { returnToLiveTail, openConversation } = useMessageStore.getState();
       await returnToLiveTail(view.context()); // far up, opening alone would keep what is shown
       await openConversation(view.context());

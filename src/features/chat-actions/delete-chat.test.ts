@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest';
+import { listAllUnsentPendingOutgoing, upsertMessages, upsertPendingOutgoing } from '@/storage/messages';
+import { message, signInSomebodyNew, unsent } from '@/storage/test-records';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useWidePaneStore } from '@/store/layout-store';
+import { useMessageStore } from '@/store/message-store';
+import { confirmDeleteDirect } from './chat-actions';
+
+vi.mock('expo-router', () => ({ router: {} }));
+
+test('a deleted chat leaves nothing on show and nothing that would leave later', async () => {
+  signInSomebodyNew();
+  const steps: string[] = [];
+  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
+    steps.push(`${method} ${new URL(address).pathname}`);
+    return Response.json({});
+  });
+  await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
+  await upsertPendingOutgoing(
+    unsent('1', { conversationId: 'chat', sendStatus: 'failed', attachments: [], attachmentTransferIds: [] }),
+  );
+  useWidePaneStore.getState().select('chat');
+  await useMessageStore.getState().openConversation({ conversationId: 'chat' }, { localOnly: true });
+  const rows = () => useMessageStore.getState().byConversation.chat!.rows;
+  expect(rows()).toHaveLength(2);
+
+  confirmDeleteDirect({
+    conversationId: 'chat',
+    participantId: 'igor',
+    participantIsBot: false,
+    participantDisplayName: 'Игорь',
+    participantUsername: null,
+  });
+  useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress?.(undefined, true);
+  await vi.waitFor(() => expect(steps).toContain('PATCH /conversations/chat/prefs'));
+  expect(await listAllUnsentPendingOutgoing()).toEqual([]);
+  expect(rows()).toEqual([]);
+  expect(useWidePaneStore.getState().chatId).toBeNull();
+});

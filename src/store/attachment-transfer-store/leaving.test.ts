@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest';
+import { addSourceForTest } from '@/platform/stored-files.node';
+import { runWebDbOperation } from '@/storage/db-queues';
+import { getLocalDb } from '@/storage/local-db';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { useAttachmentTransferStore } from '.';
+
+const works = vi.hoisted(() => ({ count: 0 }));
+vi.mock('@/platform/leave-question', () => ({
+  wouldLoseWork: () => works.count > 0,
+  async askBeforeLeaving<Result>(work: Promise<Result>) {
+    works.count += 1;
+    return work.finally(() => (works.count -= 1));
+  },
+}));
+
+test('the browser asks until the device knows its copy of a sent file', async () => {
+  signInSomebodyNew();
+  await getLocalDb();
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  let letDeviceGoOn = () => {};
+  void runWebDbOperation(() => new Promise<void>((resolve) => (letDeviceGoOn = resolve)));
+  addSourceForTest('blob:plan', new Uint8Array(3000));
+  const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const, localUri: 'blob:plan' };
+  const { startUpload } = useAttachmentTransferStore.getState();
+  startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
+  await new Promise((resolve) => setTimeout(resolve, 200)); // copied by now
+  expect(works.count).toBe(1);
+  letDeviceGoOn();
+  await vi.waitFor(() => expect(works.count).toBe(0));
+});

@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { flushPendingOperations } from '@/messaging/pending-operations';
+import { upsertMessages } from '@/storage/messages';
+import { listPendingOperations } from '@/storage/pending-operations';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '.';
+
+type Store = ReturnType<typeof useMessageStore.getState>;
+const context = contextOfDetail({ id: 'chat', type: 'direct' });
+
+/** The server takes nothing and never answers: so it is when the page ends. */
+const neverAnswers = () => {
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', (_address: string, { method }: RequestInit) => {
+    asked.push(method!);
+    return new Promise<Response>(() => {});
+  });
+  return asked;
+};
+
+test.each<[string, string, (store: Store, id: string) => Promise<unknown>]>([
+  ['an edit', 'PATCH', (store, id) => store.editMessage(context, id, 'Встреча в шесть', [])],
+  ['a deletion', 'DELETE', (store, id) => store.deleteMessageAction('chat', id)],
+  [
+    'a selection',
+    'DELETE',
+    (store, id) => store.deleteMessagesAction('chat', [{ messageId: id, isOwn: true }]),
+  ],
+  ['a reaction', 'PUT', (store, id) => store.setReaction('chat', id, '👍')],
+  ['a vote', 'PUT', (store, id) => store.setReaction('chat', id, '✅', 'poll:0')],
+])('%s that is on its way when the app ends leaves with the next start', async (what, method, change) => {
+  signInSomebodyNew();
+  const messageId = `message of ${what}`;
+  await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
+  const asked = neverAnswers();
+  void change(useMessageStore.getState(), messageId);
+  await vi.waitFor(() => expect(asked).toContain(method));
+  // What the next start finds on the device.
+  expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+  // This run leaves it to the request that is under way.
+  await flushPendingOperations();
+  expect(asked.filter((one) => one === method)).toHaveLength(1);
+});

@@ -1,0 +1,172 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestClient } from '../helpers/client.ts';
+import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+
+// biome-ignore lint/suspicious/noExplicitAny: modules for functions that travel as text
+declare const load: (module: string) => Promise<any>;
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+let people: TwoPeople;
+const switches = (change: object) => people.server.control('PATCH', '/switches', change);
+const equip = (client: TestClient) =>
+  client.run({ toString: () => '() => { globalThis.load = (name) => import(name); }' } as never);
+async function restart() {
+  const { anna, server } = people;
+  await anna.client.kill();
+  anna.client = await TestClient.start(server.url, anna.client.folder);
+  await anna.client.signIn(anna.email, anna.password);
+  await equip(anna.client);
+}
+
+beforeEach(async () => {
+  people = await startTwoPeople();
+  await equip(people.anna.client);
+  await openChat(people.anna.client, people.withBoris);
+  await openChat(people.boris.client, people.withAnna);
+  await sendAll(people.anna.client, people.withBoris, ['раз', 'два', 'три']);
+  await people.boris.client.waitForText(people.withAnna, 'три');
+});
+afterEach(() => people.close());
+
+test('a change outlasts the end of the app although its request was under way', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  const path = `/conversations/${withBoris.conversationId}/messages/`;
+  await switches({ failNext: { count: 1000, status: 503, path }, delayMs: 4000, delayPath: path }); // it hangs
+  void anna.client
+    .run(async ({ messages }, chat) => {
+      const idOf = (text: string) =>
+        messages().byConversation[chat.conversationId]!.rows.find((row) => row.renderText === text)!
+          .messageId!;
+      const [first, second] = [idOf('раз'), idOf('два')];
+      await Promise.all([
+        messages().deleteMessageAction(chat.conversationId, first),
+        messages().editMessage(chat, second, 'два с половиной', []),
+      ]);
+    }, withBoris)
+    .catch(() => {});
+  await pause(1500);
+  await restart();
+  await switches({ failNext: null, delayMs: 0 });
+  await openChat(anna.client, withBoris);
+  const wanted = ['×', 'два с половиной', 'три'];
+  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual(wanted);
+  expect(await shownTexts(anna.client, withBoris)).toEqual(wanted);
+});
+
+test('a deleted chat begins anew for who has deleted it', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  await anna.client.run(async ({ conversationsApi, list, messages }, id) => {
+    messages().setActiveConversation(null);
+    // As `deleteDirect` of features/chat-actions/chat-actions.ts, which needs a screen.
+    const { deleteMessagesForConversation } = await load('@/storage/messages');
+    await conversationsApi.deleteConversationForAll(id);
+    await deleteMessagesForConversation(id);
+    await list().hideConversation(id);
+  }, withBoris.conversationId);
+  await boris.client.sendText(withAnna, 'новое');
+  await pause(1500);
+  await openChat(anna.client, withBoris);
+  await anna.client.waitForText(withBoris, 'новое');
+  expect(await shownTexts(anna.client, withBoris)).toEqual(['новое']);
+});
+
+test('a text taken back goes for everybody, also after a restart', async () => {
+  const { anna, boris, withBoris, withAnna, server } = people;
+  const path = `/conversations/${withBoris.conversationId}/messages`;
+  // The server takes it, but neither its answer nor its event comes back.
+  const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
+  await switches({ failNext: { count: 1, status: 'drop', path, method: 'POST' }, muteEvents });
+  await anna.client.sendText(withBoris, 'ой');
+  await anna.client.run(async ({ messages }, id) => {
+    const { pendingIdOfRow } = await load('@/model/row-keys');
+    const row = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
+    await messages().discardPendingMessage(id, pendingIdOfRow(row));
+  }, withBoris.conversationId);
+  await restart();
+  await switches({ failNext: null, muteEvents: [] });
+  await server.control('POST', '/drop-connections', {});
+  await openChat(anna.client, withBoris);
+  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual(['раз', 'два', 'три', '×']);
+});
+
+test('the row of the notices shows none after they were cleared from its menu', async () => {
+  const { anna, server } = people;
+  const other = await TestClient.start(server.url);
+  await other.signIn(anna.email, anna.password); // which is worth a notice
+  const preview = () =>
+    anna.client.run(
+      ({ list }) => list().conversations.find(({ type }) => type === 'system')?.lastPreviewText,
+    );
+  await expect.poll(preview).toBeTruthy();
+  await anna.client.run(async ({ conversationsApi, list }) => {
+    // As `clearHistory` of features/chat-actions/chat-actions.ts.
+    const { conversationId } = list().conversations.find(({ type }) => type === 'system')!;
+    const { deleteMessagesForConversation } = await load('@/storage/messages');
+    await conversationsApi.clearConversationHistory(conversationId);
+    await deleteMessagesForConversation(conversationId);
+  });
+  await other.close();
+  await expect.poll(preview, { timeout: 4000 }).toBeNull();
+});
+
+test('a chat deleted for both does not come back to a device that was away', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  await boris.client.run(({ appState, messages, reader }) => {
+    messages().setActiveConversation(null);
+    reader.isLooking = false;
+    appState.setAppStateForTest('background');
+  });
+  await pause(4000); // the channel closes after 3 s
+  await anna.client.run(
+    ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
+    withBoris.conversationId,
+  );
+  await boris.client.run(({ appState }) => appState.setAppStateForTest('active'));
+  await anna.client.sendText(withBoris, 'начнём сначала');
+  await boris.client.waitForText(withAnna, 'начнём сначала');
+  await openChat(boris.client, withAnna);
+  expect(await shownTexts(boris.client, withAnna)).toEqual(['начнём сначала']);
+});
+
+test('a photo deleted on one device stays so although another one has an edit waiting', async () => {
+  const { anna, boris, withBoris, withAnna, server } = people;
+  const laptop = await TestClient.start(server.url);
+  await laptop.signIn(anna.email, anna.password);
+  const file = (name: string) => ({
+    attachmentId: `${name}-0000-4000-8000-000000000000`.padStart(36, '0'),
+    keyB64: 'AAAA',
+    name: `${name}.jpg`,
+    mime: 'image/jpeg',
+    size: 9,
+    plainSize: 9,
+    kind: 'image' as const,
+  });
+  const files = ['aa', 'bb'].map(file);
+  const edit = (client: TestClient, text: string, attachments: typeof files) =>
+    client.run(
+      async ({ messages, waitUntil }, wish) => {
+        const rows = () => messages().byConversation[wish.chat.conversationId]?.rows ?? [];
+        const row = await waitUntil(() =>
+          rows().find(({ renderText, attachments }) => renderText === 'раз' || attachments.length > 0),
+        );
+        return messages().editMessage(wish.chat, row.messageId!, wish.text, wish.attachments as never);
+      },
+      { chat: withBoris, text, attachments },
+    );
+  await edit(anna.client, 'Озеро', files);
+  await openChat(laptop, withBoris);
+  const path = `/conversations/${withBoris.conversationId}/messages/`;
+  await switches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
+  await edit(laptop, 'Озеро утром', files); // waits
+  await edit(anna.client, 'Озеро', files.slice(0, 1));
+  const shown = () =>
+    boris.client.run(
+      ({ messages }, id) =>
+        messages()
+          .byConversation[id]!.rows.filter(({ attachments }) => attachments.length > 0)
+          .map(({ renderText, attachments }) => `${renderText}: ${attachments.map(({ name }) => name)}`),
+      withAnna.conversationId,
+    );
+  await expect.poll(shown, { timeout: 20_000 }).toEqual(['Озеро утром: aa.jpg']);
+  await laptop.close();
+});
