@@ -4,6 +4,7 @@ import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import type { Core } from './core.ts';
 import { fail, Refusal } from './errors.ts';
 import { isRecord } from './input.ts';
+import { perServer } from './memory.ts';
 import { type Context, FileAnswer, type Route } from './routes.ts';
 import { authenticate } from './tokens.ts';
 
@@ -125,7 +126,7 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
     }
     request.askedBy = { username: account.username, deviceId: session.deviceId };
   }
-  const { result, release, discard } = core.events.hold(async () => route.handler(context));
+  const { result, release, discard } = core.events.hold(() => carryOutOnce(route, context));
   let value: object | undefined;
   try {
     value = await result;
@@ -143,6 +144,26 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
     return reply.code(value.status).headers(value.headers).type(value.type).send(value.content);
   }
   return reply.send(value);
+}
+
+/** Clients ask again when an answer was lost. As long as they do so with the same id. */
+const ANSWERS_KEPT_MS = 10 * 60_000;
+const keptAnswers = perServer(() => new Map<string, Promise<object | undefined>>());
+
+/** What a POST has made is not made again by a second one with the same `once`, also while the first is at work. */
+function carryOutOnce(route: Route, context: Context): Promise<object | undefined> {
+  const work = async () => route.handler(context);
+  const { core, account, query } = context;
+  if (route.method !== 'POST' || !account || !query.once) return work();
+  const answers = keptAnswers(core);
+  const name = `${account.id} ${route.path} ${query.once}`;
+  const known = answers.get(name);
+  if (known) return known;
+  const answer = work();
+  answers.set(name, answer);
+  answer.catch(() => answers.delete(name));
+  setTimeout(() => answers.delete(name), ANSWERS_KEPT_MS).unref();
+  return answer;
 }
 
 function readBody(request: FastifyRequest) {

@@ -83,3 +83,15 @@ test('a group whose answer the broken line has kept goes when the line is back',
   events.tellChannelEvent('connected', undefined);
   await vi.waitFor(async () => expect(await api.getConversations()).toHaveLength(before));
 });
+
+test('a group whose name has arrived stays, also when that answer was lost', async () => {
+  const before = await api.getConversations();
+  await failNext('drop', 'PATCH');
+  await expect(api.createGroupConversation({ title: 'Субботник', memberIds: [] })).rejects.toThrow();
+  events.tellChannelEvent('connected', undefined);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const made = (await api.getConversations()).filter(({ id }) => !before.some((chat) => chat.id === id));
+  expect(made).toHaveLength(1);
+  const again = await api.createGroupConversation({ title: 'Субботник', memberIds: [] });
+  expect(again.id).toBe(made[0]!.id);
+});

@@ -160,12 +160,13 @@ export interface NewGroup {
 
 const unfinishedGroups = createUnfinishedGroups({
   list: () => getConversations(),
+  get: (id) => getConversation(id),
   remove: (id) => deleteGroupConversation(id),
 });
 
 /** One that fails leaves nothing behind, also when only the answer was lost. */
 export const createGroupConversation = (input: NewGroup): Promise<ConversationDetail> =>
-  unfinishedGroups.afterRemoval(() => makeGroup(input));
+  unfinishedGroups.afterRemoval(JSON.stringify(input), () => makeGroup(input));
 
 async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
   const { title, avatarRef, memberIds, spaceId, isOpen, isChannel, channelUsername } = input;
@@ -184,7 +185,7 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
     .post<ConversationAnswer>('/conversations/group', body, AUTH)
     .catch((error) => {
       if (isTransientNetworkError(error))
-        unfinishedGroups.add({ isChannel: isChannel === true, knownIds, sentAt });
+        unfinishedGroups.addUnanswered({ isChannel: isChannel === true, knownIds, sentAt });
       throw error;
     });
   const { id } = readChatIn(answer);
@@ -199,7 +200,7 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
       isOpen,
     });
   } catch (error) {
-    unfinishedGroups.add(id);
+    unfinishedGroups.addNameless(id, JSON.stringify(input));
     throw error;
   }
 }

@@ -5,6 +5,7 @@ import { readAll, readOne } from '@/model/readers/reader';
 import type { GroupTopic, WireTopic } from '@/model/types/groups';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { once } from '@/session/once';
 
 /** The themes of a group's talk. Their titles are sealed like the group's own. */
 
@@ -35,10 +36,9 @@ export async function createGroupTopic(
 ): Promise<GroupTopic> {
   const titleCiphertext = await encryptTopicTitle(conversationId, title);
   const body = { titleCiphertext, iconEmoji: iconEmoji || undefined };
-  const answer = await apiClient.post<{ topic: unknown }>(
-    apiPath`/conversations/${conversationId}/topics`,
-    body,
-    AUTH,
+  const path = apiPath`/conversations/${conversationId}/topics`;
+  const answer = await once(`${path} ${title}`, (id) =>
+    apiClient.post<{ topic: unknown }>(`${path}?once=${id}`, body, AUTH),
   );
   const topic = readOne(answer.topic, readTopic);
   log('created', { conversationId, topicId: topic.id });

@@ -6,6 +6,7 @@ import type { MemberRole } from '@/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember, SpacePrefs } from '@/model/types/spaces';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { once } from '@/session/once';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 
 /** The server's space endpoints; they answer the records themselves, not wrapped. */
@@ -21,7 +22,8 @@ export async function getSpace(spaceId: string): Promise<Space> {
 }
 
 export async function createSpace(name: string, avatarRef?: string | null): Promise<Space> {
-  const { id } = readOne(await apiClient.post('/spaces', {}, AUTH), readSpace);
+  const made = await once('/spaces', (request) => apiClient.post(`/spaces?once=${request}`, {}, AUTH));
+  const { id } = readOne(made, readSpace);
   try {
     // The name is encrypted for the id that the space has only now.
     return await updateSpace(id, { name, avatarUri: avatarRef ?? undefined });
@@ -117,7 +119,8 @@ export async function deleteSpace(spaceId: string): Promise<void> {
 }
 
 export async function postSpaceAnnouncement(spaceId: string, text: string): Promise<void> {
-  await apiClient.post(apiPath`/spaces/${spaceId}/announce`, { text }, AUTH);
+  const path = apiPath`/spaces/${spaceId}/announce`;
+  await once(`${path} ${text}`, (id) => apiClient.post(`${path}?once=${id}`, { text }, AUTH));
 }
 
 export async function listGroupsForAutoJoinPicker(spaceId: string): Promise<AutoJoinGroup[]> {

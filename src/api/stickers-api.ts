@@ -4,6 +4,7 @@ import { readSticker, readStickerLink, readStickerPack } from '@/model/readers/s
 import type { GifResult, Sticker, StickerPack } from '@/model/types/stickers';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { once } from '@/session/once';
 import { settings } from '@/settings';
 import { gifSearch } from './gifs-api';
 import { queryText } from './query-text';
@@ -45,7 +46,9 @@ export async function reorderPacks(packIds: string[]): Promise<void> {
 }
 
 export async function createPack(title: string): Promise<StickerPack> {
-  return readOne(await apiClient.post('/stickers/packs', { title }, AUTH), readStickerPack);
+  const path = '/stickers/packs';
+  const made = await once(`${path} ${title}`, (id) => apiClient.post(`${path}?once=${id}`, { title }, AUTH));
+  return readOne(made, readStickerPack);
 }
 
 /** `image` is a picture in base64, `emojis` what it stands for. */

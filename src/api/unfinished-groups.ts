@@ -23,18 +23,25 @@ export interface UnansweredGroup {
 
 interface Requests {
   list(): Promise<ConversationDetail[]>;
+  get(id: string): Promise<ConversationDetail>;
   remove(id: string): Promise<void>;
 }
 
 /** The server may still be at work on a request that has long failed here. */
 const STILL_POSSIBLE_MS = 60_000;
 
-const unfinished = perAccount(() => ({ ids: new Set<string>(), unanswered: [] as UnansweredGroup[] }));
+const unfinished = perAccount(() => ({
+  /** With what was asked for, where that is known. */
+  ids: new Map<string, string | null>(),
+  unanswered: [] as UnansweredGroup[],
+  /** By what was asked for, those that have got their name after all. */
+  arrived: new Map<string, ConversationDetail>(),
+}));
 
 const isNameless = ({ type, createdBy, title, titleCiphertext, metadataVersion }: ConversationDetail) =>
   type === 'group' && createdBy === ownUserId() && !title && !titleCiphertext && !metadataVersion;
 
-export function createUnfinishedGroups({ list, remove }: Requests) {
+export function createUnfinishedGroups({ list, get, remove }: Requests) {
   const inTurn = createKeyedQueue();
 
   async function removeAll(): Promise<void> {
@@ -47,12 +54,18 @@ export function createUnfinishedGroups({ list, remove }: Requests) {
         const made = nameless.filter(
           (group) => !knownIds.has(group.id) && Boolean(group.isChannel) === isChannel,
         );
-        for (const { id } of made) left.ids.add(id);
+        for (const { id } of made) left.ids.set(id, null);
         return made.length === 0 && Date.now() - sentAt < STILL_POSSIBLE_MS;
       });
     }
-    for (const id of left.ids) {
-      await remove(id).catch((error) => {
+    for (const [id, wanted] of left.ids) {
+      // The name may have arrived, and only that answer was lost: by now others may have written there.
+      const removeNameless = async () => {
+        const group = await get(id);
+        if (isNameless(group)) await remove(id);
+        else if (wanted) left.arrived.set(wanted, group);
+      };
+      await removeNameless().catch((error) => {
         if (isTransientNetworkError(error)) throw error;
         log('already gone', { id, error });
       });
@@ -65,15 +78,24 @@ export function createUnfinishedGroups({ list, remove }: Requests) {
   onChannelEvent('connected', removeSoon);
 
   return {
-    /** Makes a group when those before it are gone, and never while others are looked for. */
-    afterRemoval: <T>(make: () => Promise<T>): Promise<T> =>
+    /**
+     * Makes a group when those before it are gone, and never while others are looked for. Who asks once more for one that
+     * is there by now gets that one.
+     */
+    afterRemoval: (wanted: string, make: () => Promise<ConversationDetail>): Promise<ConversationDetail> =>
       inTurn('groups', async () => {
         await removeAll();
-        return make();
+        const { arrived } = unfinished();
+        const group = arrived.get(wanted);
+        arrived.clear();
+        return group ?? make();
       }),
-    add(group: string | UnansweredGroup) {
-      if (typeof group === 'string') unfinished().ids.add(group);
-      else unfinished().unanswered.push(group);
+    addNameless(id: string, wanted: string) {
+      unfinished().ids.set(id, wanted);
+      removeSoon();
+    },
+    addUnanswered(group: UnansweredGroup) {
+      unfinished().unanswered.push(group);
       removeSoon();
     },
   };

@@ -20,7 +20,7 @@ import type {
 } from '@/model/server-events';
 import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
 import type { ConversationContext } from '@/model/types/timeline';
-import { randomUuid } from '@/platform/random';
+import { once } from '@/session/once';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { notifyScheduledSentInApp } from './scheduled-notice';
 import { inOrder, type ScheduledMessage, seal, toRow } from './scheduled-rows';
@@ -200,26 +200,28 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         return attempt(async () => {
           const checkAccount = accountGuard();
           const { deviceId } = await ensureDeviceRegistered();
-          const clientMessageId = randomUuid();
           const before = lastReport;
-          const record = await sealAndPost(context.conversationId, async () => {
-            const sealed = await seal(context, text);
-            checkAccount();
-            return createScheduledMessage(context.conversationId, {
-              clientMessageId,
-              trigger,
-              scheduledAt: scheduledAt?.toISOString(),
-              repeatEvery: repeat?.every,
-              repeatUnit: repeat?.unit,
-              repeatCount: repeat?.count,
-              repeatUntil: repeat?.until?.toISOString(),
-              enableDiscussion,
-              ...sealed,
-              senderDeviceId: deviceId,
-              replyToMessageId,
-              threadId,
+          const what = JSON.stringify([context.conversationId, text, trigger, scheduledAt, repeat, threadId]);
+          const post = (clientMessageId: string) =>
+            sealAndPost(context.conversationId, async () => {
+              const sealed = await seal(context, text);
+              checkAccount();
+              return createScheduledMessage(context.conversationId, {
+                clientMessageId,
+                trigger,
+                scheduledAt: scheduledAt?.toISOString(),
+                repeatEvery: repeat?.every,
+                repeatUnit: repeat?.unit,
+                repeatCount: repeat?.count,
+                repeatUntil: repeat?.until?.toISOString(),
+                enableDiscussion,
+                ...sealed,
+                senderDeviceId: deviceId,
+                replyToMessageId,
+                threadId,
+              });
             });
-          });
+          const record = await once(what, post);
           if (!toldSince(record.id, before)) await take(record, true);
         });
       },

@@ -183,7 +183,7 @@ test.each([
   expect(restoreText.mock.calls).toEqual(errorLine ? [[text]] : []);
   if (!errorLine) {
     const [url, { body }] = request.mock.calls[0] as unknown as [string, RequestInit];
-    expect(url).toMatch(/\/spaces\/space\/announce$/);
+    expect(url).toMatch(/\/spaces\/space\/announce\?once=/);
     expect(body).toBe('{"text":"Сбор"}');
   }
   expect(sendMessage).not.toHaveBeenCalled();
