@@ -25,3 +25,21 @@ interface ChannelEvents {
 const channel = createEventHub<ChannelEvents>('channel');
 export const onChannelEvent = channel.on;
 export const tellChannelEvent = channel.tell;
+
+/**
+ * For what is drawn from an event: `read` asks the server again after each one that concerns it, and after every
+ * connection, since nobody tells what happened while the channel was away.
+ */
+export function whenChanged<Name extends keyof ServerEvents>(
+  name: Name,
+  read: () => unknown,
+  concerns: (event: ServerEvents[Name]) => boolean = () => true,
+): () => void {
+  const stops = [
+    onServerEvent(name, (event) => void (concerns(event) && read())),
+    onChannelEvent('connected', () => void read()),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

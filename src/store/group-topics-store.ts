@@ -1,5 +1,6 @@
 import { listGroupTopics } from '@/api/group-topics-api';
 import { createAccountStore } from '@/core/account-store';
+import { onChatKeysChanged } from '@/crypto/chat-keys';
 import type { GroupTopic } from '@/model/types/groups';
 import { onServerEvent } from '@/session/server-events';
 import { useDraftStore } from './draft-store';
@@ -89,6 +90,11 @@ onServerEvent(
   'conversation.topics_changed',
   ({ conversationId }) => void useGroupTopicsStore.getState().load(conversationId, true),
 );
+
+// Until the key is here, every topic has the same name.
+onChatKeysChanged((chatId) => {
+  if (chatId) void useGroupTopicsStore.getState().load(chatId, true);
+});
 
 /** Null for messages of no known topic. */
 export const topicKeyOf = (

@@ -9,7 +9,7 @@ import {
   listJoinRequests,
 } from '@/api/conversations-api';
 import type { JoinRequest } from '@/model/types/chats';
-import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
+import { whenChanged } from '@/session/server-events';
 import { useContactsStore } from '@/store/contacts-store';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
@@ -44,11 +44,14 @@ function useJoinRequests(chatId: string) {
   useFocusEffect(load);
   useEffect(() => {
     let drop = () => {};
-    const unsubscribe = subscribeJoinRequestsChanged(({ conversationId }) => {
-      if (conversationId !== chatId) return;
-      drop();
-      drop = load();
-    });
+    const unsubscribe = whenChanged(
+      'conversation.join_request',
+      () => {
+        drop();
+        drop = load();
+      },
+      ({ conversationId }) => conversationId === chatId,
+    );
     return () => {
       drop();
       unsubscribe();

@@ -6,10 +6,9 @@ import { decryptGroupTitle } from '@/crypto/metadata';
 import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
 import type { ConversationDetail } from '@/model/types/chats';
 import { ApiError } from '@/session/api-client';
-import { onServerEvent } from '@/session/server-events';
+import { whenChanged } from '@/session/server-events';
 import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
-import { useConnectionStore } from '@/store/connection-store';
 import { madeUpDetail, useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
@@ -96,36 +95,36 @@ async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   if (detail.members) await storeMembers(detail.id, detail.members).catch(ignore);
 }
 
+const useListedVersion = (chatId: string, name: 'metadataVersion' | 'groupStateVersion') =>
+  useConversationListStore(
+    ({ conversations }) => conversations.find((chat) => chat.conversationId === chatId)?.[name] ?? 0,
+  );
+
 /** Loads again whenever the connection returns, and keeps the decrypted title. */
 export function useChatDetail() {
   const view = useChatView();
   useListedSettings(() => void loadDetail(view));
-  useEffect(
-    () =>
-      useConnectionStore.subscribe((now, before) => {
-        if (now.isOnline && !before.isOnline) void loadDetail(view);
-      }),
-    [view],
-  );
 
   // A group may begin or cease to have topics, or show them in another way.
   useEffect(
     () =>
-      onServerEvent('conversation.topics_changed', ({ conversationId }) => {
-        if (conversationId === view.chatId) void loadDetail(view);
-      }),
+      whenChanged(
+        'conversation.topics_changed',
+        () => void loadDetail(view),
+        ({ conversationId }) => conversationId === view.chatId,
+      ),
     [view],
   );
 
-  // Somebody has changed the name, the picture or a setting of the group.
-  const listedVersion = useConversationListStore(
-    ({ conversations }) =>
-      conversations.find(({ conversationId }) => conversationId === view.chatId)?.metadataVersion ?? 0,
-  );
+  // Somebody has changed the name, the picture or a setting of the group, has joined or left.
+  const listedVersion = useListedVersion(view.chatId, 'metadataVersion');
+  const listedMembers = useListedVersion(view.chatId, 'groupStateVersion');
   useEffect(() => {
     const { detail } = view.store.getState();
-    if (detail && (detail.metadataVersion ?? 0) < listedVersion) void loadDetail(view);
-  }, [view, listedVersion]);
+    if (!detail) return;
+    const hasNewMembers = !detail.isChannel && (detail.groupStateVersion ?? 0) < listedMembers;
+    if ((detail.metadataVersion ?? 0) < listedVersion || hasNewMembers) void loadDetail(view);
+  }, [view, listedVersion, listedMembers]);
 
   const sealedTitle = useChatState(({ detail }) =>
     detail?.type === 'group' ? detail.titleCiphertext : null,
