@@ -7,6 +7,8 @@ import { namesDecoy } from './decoy-data';
 import { getAccessToken } from './secure-vault';
 
 const DEFAULT_TIMEOUT_MS = 20_000;
+/** From the headers on: a long list on a slow line takes its time, one that stands still ends. */
+const BODY_TIMEOUT_MS = 60_000;
 /** A token with less life than this is renewed before it is used. */
 const EXPIRY_WINDOW_MS = 30_000;
 /** With a wrong clock every new token looks expiring; this keeps the client from renewing all the time. */
@@ -156,7 +158,15 @@ function learnServerClock(response: Response) {
   if (!Number.isNaN(serverTime)) serverClockOffsetMs = serverTime - Date.now();
 }
 
-async function send(path: string, options: RequestOptions, token: string | null): Promise<Response> {
+interface Answer {
+  status: number;
+  ok: boolean;
+  /** Null when an error has none, undefined for 204. */
+  // biome-ignore lint/suspicious/noExplicitAny: callers read the fields that they expect
+  body: any;
+}
+
+async function send(path: string, options: RequestOptions, token: string | null): Promise<Answer> {
   const {
     auth: _auth,
     behindDecoy: _behindDecoy,
@@ -170,10 +180,11 @@ async function send(path: string, options: RequestOptions, token: string | null)
   if (signal?.aborted) abort();
   signal?.addEventListener('abort', abort);
   let timedOut = false;
-  const timer = setTimeout(() => {
+  const giveUp = () => {
     timedOut = true;
     abort();
-  }, timeoutMs);
+  };
+  let timer = setTimeout(giveUp, timeoutMs);
   try {
     const response = await fetch(settings.apiBaseUrl + path, {
       ...init,
@@ -186,7 +197,11 @@ async function send(path: string, options: RequestOptions, token: string | null)
       signal: controller.signal,
     });
     learnServerClock(response);
-    return response;
+    clearTimeout(timer);
+    timer = setTimeout(giveUp, Math.max(timeoutMs, BODY_TIMEOUT_MS));
+    const { status, ok } = response;
+    if (status === 204) return { status, ok, body: undefined };
+    return { status, ok, body: await (ok ? response.json() : response.json().catch(() => null)) };
   } catch (error) {
     throw timedOut ? new TimeoutError(timeoutMs) : error;
   } finally {
@@ -217,14 +232,14 @@ async function request<T>(path: string, options: RequestOptions): Promise<T> {
   }
 
   if (!response.ok) {
-    const body = await response.json().catch(() => null);
+    const { body } = response;
     if (response.status === 426 && body?.errorCode === 'APP_UPDATE_REQUIRED') {
       const { apkUrl, reason, rustoreUrl, desktopUrl } = readOne(body, readUpdateRequired);
       updateRequiredHandler?.(apkUrl, { reason, rustoreUrl, desktopUrl });
     }
     throw new ApiError(response.status, body);
   }
-  return response.status === 204 ? (undefined as T) : response.json();
+  return response.body;
 }
 
 function withBody(method: string) {
