@@ -2,6 +2,7 @@ import { usePathname } from 'expo-router';
 import { useContext, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useMessageStore } from '@/store/message-store';
+import { hasUnsavedWork } from '@/store/unsaved-work';
 import { useAvatarCropStore, useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 import { fetchedLater } from '@/ui/fetched-later';
 import { lockedAway } from '@/ui/out-of-reach';
@@ -28,7 +29,12 @@ export function MediaDialogs() {
   const path = usePathname();
   // A browser's way back, and a notification, lead to another screen, which must not lie under them.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another screen is what closes them
-  useEffect(() => closeDialogs, [path]);
+  useEffect(
+    () => () => {
+      if (!hasUnsavedWork()) closeDialogs();
+    },
+    [path],
+  );
   // A picture that was tapped must not wait for a script.
   const isChatOpen = useMessageStore((state) => state.activeConversationId !== null);
   useEffect(() => {

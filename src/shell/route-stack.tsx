@@ -125,7 +125,12 @@ export function RouteStack() {
       screenLayout={loneScreen}
     >
       {Object.entries(SCREENS).map(([name, options]) => (
-        <Stack.Screen key={name} name={name} options={options} />
+        <Stack.Screen
+          key={name}
+          name={name}
+          options={options}
+          dangerouslySingular={name === 'chats/[chatId]'} // an open chat comes up with what is half written there
+        />
       ))}
       {Object.entries(POPUP_SCREENS).map(([name, options]) => (
         <Stack.Screen key={name} name={name} options={popups ? POPUP : options} />

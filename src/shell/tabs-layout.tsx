@@ -9,7 +9,7 @@ import { FeedPlusButton } from '@/features/feed/composer/feed-plus-button';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { fetchedLater } from '@/ui/fetched-later';
-import { outOfReach } from '@/ui/out-of-reach';
+import { outOfSight } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
 import {
   CHAT_CHROME_HEADER_HEIGHT,
@@ -17,6 +17,7 @@ import {
   useWideFeedGeometry,
   useWideLayout,
   useWidePaneStore,
+  useWidePaneWidth,
 } from '@/ui/wide-layout';
 import { loneScreen } from './lone-screen';
 import { TabBar, useTabBarHeight } from './tab-bar';
@@ -38,29 +39,33 @@ export function TabsLayout() {
   const isFeedOpen = useOpenTab() === '/feed';
   const region = useRegionWidth(listWidth, windowWidth, isFeedOpen);
 
-  // A narrow window has no pane: the chat in it goes on as a screen of its own, but not over a page that lies above.
+  // A narrow window has no pane: what is in it goes on as a screen of its own, but not over a page that lies above.
   useFocusEffect(
     useCallback(() => {
       if (wide) return;
-      const { chatId, clear } = useWidePaneStore.getState();
+      const { chatId, page, clear } = useWidePaneStore.getState();
       clear();
       if (chatId) router.push({ pathname: '/chats/[chatId]', params: { chatId } });
+      else if (page) router.push(`/profile/${page}`);
     }, [wide]),
   );
 
+  const paneWidth = useWidePaneWidth();
+  const isPaneUsed = useWidePaneStore(({ chatId, page }) => Boolean(chatId ?? page));
+  const isPaneAlone = wide && isPaneUsed && !isFeedOpen && paneWidth === windowWidth;
   const barHeight = useTabBarHeight();
   const { panel: hasComposerInPage } = useWideFeedGeometry();
   return (
     <View style={styles.row}>
-      <Animated.View style={wide ? [styles.navigation, region] : styles.whole}>
+      <Animated.View style={wide ? [styles.navigation, region, isPaneAlone && styles.covered] : styles.whole}>
         <MainTabs />
         {wide && isFeedOpen && hasComposerInPage ? null : <FeedPlusButton barHeight={barHeight} />}
         <DesktopUpdateBar bottom={barHeight} />
         {isFeedOpen ? <FeedComposerLayer /> : null}
       </Animated.View>
       {wide ? (
-        <View style={styles.pane} ref={outOfReach(isFeedOpen)} aria-hidden={isFeedOpen}>
-          <View style={[styles.paneContent, { width: windowWidth - listWidth }]}>
+        <View style={styles.pane} ref={outOfSight(isFeedOpen)} aria-hidden={isFeedOpen}>
+          <View style={[styles.paneContent, { width: paneWidth }]}>
             <WideChatPane />
           </View>
         </View>
@@ -139,6 +144,7 @@ const useStyles = makeStyles((colors) => ({
   row: { flex: 1, flexDirection: 'row', backgroundColor: colors.surface },
   whole: { flex: 1 },
   navigation: { flexShrink: 0, zIndex: 1, borderRightWidth: 1, borderRightColor: colors.border },
+  covered: { display: 'none' },
   pane: { flex: 1, overflow: 'hidden' },
   paneContent: { position: 'absolute', top: 0, right: 0, bottom: 0 },
   layer: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' },

@@ -13,6 +13,7 @@ const OF_THE_DEVICE = [
   'useBotThreadsLayoutStore',
   'useConnectionStore',
   'useEmojiPanelTabStore',
+  'useHeldLayout',
   'useMediaToastStore',
   'useStickerSuggestionsOpen',
   'useThemeStore',

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { useWidePaneStore } from './layout-store';
+import { addUnsavedWork } from './unsaved-work';
 
 test('the pane shows one thing at a time, and the folder over the list stays out of it', () => {
   const pane = useWidePaneStore.getState();
@@ -28,7 +29,7 @@ test('a chat that holds something unsaved is asked before anything else takes it
   const shown = () => useWidePaneStore.getState();
   select('chat');
   let leave = () => {};
-  useWidePaneStore.setState({ askFirst: (go) => (leave = go) });
+  addUnsavedWork((go) => (leave = go));
   select('chat', 'message');
   expect(shown().targetMessageId).toBe('message');
   for (const goOn of [

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
+import { unlessUnsaved } from './unsaved-work';
 
 /** Settings pages that can stand in the right pane of a wide window. */
 export type WidePageId =
@@ -38,8 +39,6 @@ interface WidePaneState {
   page: WidePageId | null;
   /** Lies over the chat list, so it does not depend on what the pane shows. */
   listFolder: ListFolder | null;
-  /** Set while the chat holds what would be lost with it: asks, and calls `leave` after a yes. */
-  askFirst: ((leave: () => void) => void) | null;
 
   select(
     chatId: string,
@@ -66,17 +65,12 @@ const EMPTY_PANE = {
 
 /** What stands beside the chat list on a wide window. */
 export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => {
-  const replaceChat = (place: Partial<WidePaneState>) => {
-    const { askFirst } = get();
-    const leave = () => set({ ...EMPTY_PANE, ...place });
-    if (askFirst) askFirst(leave);
-    else leave();
-  };
+  const replaceChat = (place: Partial<WidePaneState>) =>
+    unlessUnsaved(() => set({ ...EMPTY_PANE, ...place }));
   return {
     ...EMPTY_PANE,
     choices: 0,
     listFolder: null,
-    askFirst: null,
 
     select: (chatId, targetMessageId = null, way = {}) => {
       const place = { ...way, chatId, targetMessageId, choices: get().choices + 1 };

@@ -1,10 +1,12 @@
 import { type ComponentRef, type RefObject, useContext, useEffect, useEffectEvent } from 'react';
 import { BackHandler, type View } from 'react-native';
 import { hapticTap } from './haptics';
+import { useSteadyLayout } from './steady-layout';
 import { WindowLayersContext } from './window-layers';
 
 /** While active, the way back (a phone's back button, Escape in browsers) calls `onBack` and nothing else. */
 export function useBackPress(active: boolean, onBack: () => void) {
+  useSteadyLayout(active);
   const handle = useEffectEvent(onBack);
   const layers = useContext(WindowLayersContext);
   useEffect(() => {

@@ -1,5 +1,6 @@
 import { type ComponentRef, type RefObject, useContext, useEffect, useEffectEvent } from 'react';
 import type { View } from 'react-native';
+import { useSteadyLayout } from './steady-layout';
 import { createLayers, type WindowLayers, WindowLayersContext } from './window-layers';
 
 type LayerRef = RefObject<ComponentRef<typeof View> | null>;
@@ -44,6 +45,7 @@ function open(layers: WindowLayers, leave: () => void) {
 }
 
 export function useBackPress(active: boolean, onBack: () => void) {
+  useSteadyLayout(active);
   const handle = useEffectEvent(onBack);
   const layers = useContext(WindowLayersContext) ?? page;
   useEffect(() => {

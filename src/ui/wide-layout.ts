@@ -2,6 +2,7 @@ import { useFocusEffect } from 'expo-router';
 import { type ComponentType, createContext, createElement, useCallback, useContext, useEffect } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { useWideListWidthStore, useWidePaneStore, type WidePageId } from '@/store/layout-store';
+import { useWideLayout } from './steady-layout';
 import { toTab } from './to-tab';
 import {
   chatListWidth,
@@ -20,12 +21,8 @@ export {
   useWidePaneStore,
   type WidePageId,
 } from '@/store/layout-store';
+export { useWideLayout } from './steady-layout';
 export * from './wide-measures';
-
-/** The chat list stands beside the open chat. */
-export function useWideLayout(): boolean {
-  return useWindowDimensions().width >= WIDE_LAYOUT_MIN_WIDTH;
-}
 
 /** Detail screens open as cards. Narrower windows than the wide layout's have that too. */
 export function useDetailPopupLayout(): boolean {
@@ -37,6 +34,13 @@ export function useWideChatListWidth(): number {
   useWideListWidthStore((state) => state.width);
   useEffect(hydrate, [hydrate]);
   return chatListWidth(useWindowDimensions().width);
+}
+
+/** Of the right pane. It covers the list in a window that has become too narrow for both while something is open. */
+export function useWidePaneWidth(): number {
+  const { width } = useWindowDimensions();
+  const listWidth = useWideChatListWidth();
+  return width < WIDE_LAYOUT_MIN_WIDTH ? width : width - listWidth;
 }
 
 export function useWideListMaxWidth(): number {

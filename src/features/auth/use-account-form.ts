@@ -4,6 +4,7 @@ import type { SessionUser } from '@/model/types/session';
 import { ApiError } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useSteadyLayout } from '@/ui/steady-layout';
 import {
   type AccountGroup,
   type AccountTexts,
@@ -37,6 +38,7 @@ export function useAccountForm(user: SessionUser) {
   const [errors, setErrors] = useState<Partial<Record<AccountGroup, string>>>({});
   const [saving, setSaving] = useState(false);
   const changed = changedGroups(texts, saved);
+  useSteadyLayout(changed.length > 0);
 
   // A space that was left meanwhile gives its tab back to the global name.
   const shownTab = space?.id ?? GLOBAL_NAME;

@@ -15,6 +15,7 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
+import { askToLeave, useUnsaved } from '@/ui/unsaved';
 import { PollAnswerRow } from './poll-answer-row';
 import {
   finishedPoll,
@@ -41,11 +42,15 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
   const [draft, setDraft] = useState(newPollDraft);
   const change = (changes: Partial<PollDraft>) => setDraft((now) => ({ ...now, ...changes }));
   const finished = finishedPoll(draft);
+  const isBegun =
+    Boolean(draft.question.trim()) || draft.answers.some(({ text, image }) => text.trim() || image);
+  useUnsaved(isBegun);
+  const leave = () => (isBegun ? askToLeave(onClose) : onClose());
   return (
-    <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
+    <ModalWindow opaque animationType="slide" onRequestClose={leave}>
       <GestureHandlerRootView style={styles.page}>
         <KeyboardRoom style={styles.page}>
-          <Header onClose={onClose} onCreate={finished && (() => onCreate(finished.poll, finished.images))} />
+          <Header onClose={leave} onCreate={finished && (() => onCreate(finished.poll, finished.images))} />
           <ScrollView
             keyboardShouldPersistTaps="handled"
             contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}

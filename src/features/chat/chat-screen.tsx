@@ -3,6 +3,7 @@ import { Activity, type ReactNode, useEffect, useEffectEvent, useState } from 'r
 import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-native';
 import { PRESS_MAX_MS } from '@/features/navigation/open-chat';
 import type { ChatRouteParams } from '@/model/types/timeline';
+import { unlessUnsaved } from '@/store/unsaved-work';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ConversationMessageView } from './view/conversation-message-view';
@@ -18,9 +19,13 @@ const LATEST_START_MS = 450;
 export function ChatScreen() {
   const params = useLocalSearchParams<ChatRouteParams>();
   const wide = useWideLayout();
-  if (wide) return <HandOver {...params} />;
+  const isInFront = useIsFocused();
+  const [isOver, setOver] = useState(false);
+  // Not from below another screen: that would go with the chat.
+  if (wide && isInFront && !isOver) setOver(true);
+  if (isOver) return <HandOver {...params} />;
   return (
-    <RunsOnceOpen key={params.chatId}>
+    <RunsOnceOpen key={`${params.chatId} ${params.search ?? ''}`}>
       <SlidingChat {...params} />
     </RunsOnceOpen>
   );
@@ -100,7 +105,7 @@ function useSlide() {
 
   useNoLeavePrompt();
   // Telling the router draws every screen again: not while this one comes in.
-  usePreventRemove(phase === 'open' || phase === 'leaving', ({ repeat }) => {
+  usePreventRemove(phase === 'open' || phase === 'leaving', ({ data, repeat }) => {
     const leave = () => {
       if (motion.gone) return;
       motion.gone = true;
@@ -108,15 +113,20 @@ function useSlide() {
       repeat();
     };
     if (motion.closing) return leave(); // whoever asks again does not wait
-    motion.closing = true;
-    setPhase('leaving');
-    Keyboard.dismiss();
-    Animated.timing(offset, {
-      toValue: width,
-      duration: SLIDE_MS,
-      easing: Easing.in(Easing.cubic),
-      useNativeDriver: true,
-    }).start(leave);
+    const begin = () => {
+      motion.closing = true;
+      setPhase('leaving');
+      Keyboard.dismiss();
+      Animated.timing(offset, {
+        toValue: width,
+        duration: SLIDE_MS,
+        easing: Easing.in(Easing.cubic),
+        useNativeDriver: true,
+      }).start(leave);
+    };
+    // The browser's own way back. All others have asked, or must not, as when the hidden chats close.
+    if (data.action.type === 'RESET') unlessUnsaved(begin);
+    else begin();
   });
   return { offset, isLeaving: phase === 'leaving' || phase === 'gone', slideIn };
 }

@@ -1,10 +1,9 @@
 import { router } from 'expo-router';
-import { Dimensions } from 'react-native';
 import { useWidePaneStore } from '@/store/layout-store';
-import { WIDE_LAYOUT_MIN_WIDTH } from '@/ui/wide-measures';
+import { isWideLayout } from '@/ui/steady-layout';
 
 export function drawChatAhead(conversationId: string, forMs: number): void {
-  if (Dimensions.get('window').width >= WIDE_LAYOUT_MIN_WIDTH) drawInPane(conversationId, forMs);
+  if (isWideLayout()) drawInPane(conversationId, forMs);
   // The router draws the screen out of sight and takes it when it is opened.
   else {
     const route = { pathname: '/chats/[chatId]' as const, params: { chatId: conversationId } };

@@ -1,7 +1,7 @@
 import { createContext, use } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { isMouseDevice } from '@/ui/pointer';
-import { useWideChatListWidth, useWideLayout } from '@/ui/wide-layout';
+import { useWideLayout, useWidePaneWidth } from '@/ui/wide-layout';
 
 export const ROW_PADDING = 12;
 /** Left and right together. */
@@ -26,8 +26,8 @@ export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: 
 
 function useTranscriptWidth(): number {
   const { width } = useWindowDimensions();
-  const listWidth = useWideChatListWidth();
-  return (useWideLayout() ? width - listWidth : width) - use(SideRoomContext);
+  const paneWidth = useWidePaneWidth();
+  return (useWideLayout() ? paneWidth : width) - use(SideRoomContext);
 }
 
 export function useBubbleMaxWidth(hasAvatar: boolean): number {

@@ -15,6 +15,7 @@ vi.mock('@/platform/audio-recorder', () => ({
     stop,
   }),
 }));
+vi.mock('expo-router', () => ({ useIsFocused: () => true }));
 vi.mock('react-native-reanimated', () => ({ useSharedValue: (value: number) => ({ value }) }));
 vi.mock('../sends/send-media', () => ({ handleSendVoice() {} }));
 const view = { store: createStore(() => ({ isRecording: false, discardRequest: null })) };

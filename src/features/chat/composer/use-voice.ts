@@ -1,6 +1,9 @@
+import { useIsFocused } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { useStore } from 'zustand';
+import { accountWatch } from '@/core/this-account';
+import { stagedVoice } from '@/features/media/recording/outgoing-recordings';
 import { createVoiceRecording, type VoiceRecording } from '@/features/media/recording/voice-recording';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { useChatView } from '../contract';
@@ -14,10 +17,19 @@ export interface Voice extends VoiceRecording {
 export const CANCEL_DISTANCE = 70;
 export const LOCK_DISTANCE = 90;
 
-/** Recording in this composer. The chat knows of it, and the microphone is let go with the composer. */
+/** Recording in this composer. The chat knows of it. What was said waits there when the composer goes. */
 export function useVoice(): Voice {
   const view = useChatView();
-  const [recording] = useState(() => createVoiceRecording((message) => void handleSendVoice(view, message)));
+  const [recording] = useState(() => {
+    const isSameAccount = accountWatch();
+    return createVoiceRecording(
+      (message) => void handleSendVoice(view, message),
+      (message) => {
+        if (!isSameAccount()) return;
+        view.store.setState(({ staged }) => ({ staged: [...staged, stagedVoice(message)] }));
+      },
+    );
+  });
   const left = useSharedValue(0);
   const up = useSharedValue(0);
   useEffect(() => {
@@ -27,10 +39,14 @@ export function useVoice(): Voice {
       view.store.setState(isRecording ? { isRecording } : { isRecording, discardRequest: null });
     });
     return () => {
-      recording.cancelRecording();
+      recording.keepRecording();
       stop();
     };
   }, [recording, view]);
+  const isInFront = useIsFocused();
+  useEffect(() => {
+    if (!isInFront) recording.pauseUnseen();
+  }, [isInFront, recording]);
   return { ...recording, slide: { left, up } };
 }
 

@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type SetStateAction, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { forThisAccount } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
@@ -9,6 +9,7 @@ import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { askBefore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useDraftStore } from '@/store/draft-store';
 import type { ScheduledMessage } from '@/store/scheduled-rows';
 import { type ScheduleResult, useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
@@ -45,7 +46,13 @@ export function ScheduledMessagesScreen() {
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
   const [edit, setEdit] = useState<{ id: string; text: string } | null>(null);
-  const [newText, setNewText] = useState('');
+  // A place of its own: the chat does not show it.
+  const place = `later:${chatId}`;
+  const newText = useDraftStore((state) => state.draftsByConversation[place] ?? '');
+  const setNewText = (change: SetStateAction<string>) => {
+    const { draftsByConversation, setDraft } = useDraftStore.getState();
+    setDraft(place, typeof change === 'string' ? change : change(draftsByConversation[place] ?? ''));
+  };
   useLeavingWhenEmptied(rows, Boolean(edit?.text.trim() || newText.trim()));
 
   const saveEdit = async () => {

@@ -46,6 +46,7 @@ import { useDiscussionParent } from './use-discussion-parent';
 import { useFileDrop } from './use-file-drop';
 import { useHardwareBack } from './use-hardware-back';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
+import { useSteadyChat } from './use-steady-chat';
 import { useViewerRenewal } from './use-viewer-renewal';
 
 interface ConversationMessageViewProps {
@@ -82,6 +83,7 @@ function ShownChat({
   const view = useChatView();
   const { store, chatId } = view;
   useLayoutEffect(() => store.setState({ isLeaving }), [store, isLeaving]);
+  useSteadyChat();
   const params = useLocalSearchParams<ChatRouteParams>();
   const origin: ChatOrigin = {
     fromPush: !embedded && Boolean(params.fromPush),

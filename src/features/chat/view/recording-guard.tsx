@@ -1,8 +1,6 @@
-import { useEffect } from 'react';
 import { Pressable } from 'react-native';
-import { askBeforeLeaving } from '@/platform/leave-question';
-import { useWidePaneStore } from '@/store/layout-store';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { useUnsaved } from '@/ui/unsaved';
 import { unlessRecording } from '../actions/unless-recording';
 import { useChatState, useChatView } from '../contract';
 
@@ -11,18 +9,7 @@ export function RecordingCover({ top }: { top: number }) {
   const view = useChatView();
   const isRecording = useChatState((state) => state.isRecording);
   const bottom = useChatState((state) => state.composerHeight);
-  // Beside the list, another chat is but a press away.
-  useEffect(() => {
-    if (!isRecording || !view.embedded) return;
-    useWidePaneStore.setState({ askFirst: (leave) => unlessRecording(view, leave) });
-    return () => useWidePaneStore.setState({ askFirst: null });
-  }, [isRecording, view]);
-  useEffect(() => {
-    if (!isRecording) return;
-    let end = () => {};
-    void askBeforeLeaving(new Promise<void>((resolve) => (end = resolve)));
-    return () => end();
-  }, [isRecording]);
+  useUnsaved(isRecording, (leave) => unlessRecording(view, leave));
   if (!isRecording) return null;
   return (
     <Pressable

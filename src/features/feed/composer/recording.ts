@@ -1,21 +1,26 @@
 import { Keyboard } from 'react-native';
 import { perWorld } from '@/core/account-store';
+import { stagedVoice } from '@/features/media/recording/outgoing-recordings';
 import { createVoiceRecording } from '@/features/media/recording/voice-recording';
 import type { FeedAudience } from '@/model/types/messages';
 import { useFeedStore } from '@/store/feed-store';
 import { presentAudience } from './audience';
 import { type ComposerWindow, createOpenComposers } from './open-composers';
 import { publishVoice } from './sends';
+import { useWrittenStore } from './written';
 
 /** Of a voice that is being sent: whom it was meant for when that was decided. */
 let voiceAudience: FeedAudience = { toContacts: false, spaceIds: [] };
 
 /** One microphone for all composers of the feed. */
-export const voice = createVoiceRecording((message) => void publishVoice(message, voiceAudience));
+export const voice = createVoiceRecording(
+  (message) => void publishVoice(message, voiceAudience),
+  (message) => useWrittenStore.getState().stage([stagedVoice(message)]),
+);
 
 export const openComposers = createOpenComposers({
   closeSheet: () => useFeedStore.getState().hideComposer(),
-  dropRecording: voice.cancelRecording,
+  dropRecording: voice.keepRecording,
 });
 
 /** What is begun here ends with the account and its world. */

@@ -1,6 +1,6 @@
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { GestureDetector } from 'react-native-gesture-handler';
+import { GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated from 'react-native-reanimated';
 import { createDevLogger } from '@/core/dev-logger';
 import type { AvatarSet } from '@/model/types/media';
@@ -8,9 +8,9 @@ import { encodePartAsTexts, getImageSize } from '@/platform/pictures';
 import type { PictureArea, PictureSize } from '@/platform/pictures-types';
 import { appAlert } from '@/store/alert-store';
 import { useAvatarCropStore } from '@/store/viewer-stores';
-import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
+import { ModalWindow } from '@/ui/modal-window';
 import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -39,25 +39,23 @@ async function encodeAvatar(uri: string, square: PictureArea): Promise<AvatarSet
 function CropView({ imageUri }: { imageUri: string }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const layer = useRef<ComponentRef<typeof View>>(null);
   const size = usePictureSize(imageUri);
   const cancel = () => useAvatarCropStore.getState().close();
-  useBackPress(true, cancel);
-  useLayerFocus(layer);
-  useLayerKeys(layer, false);
   return (
-    <View ref={layer} style={styles.layer} role="dialog" aria-modal aria-label="Обрежьте фото" tabIndex={-1}>
-      <Text style={styles.title} accessibilityRole="header">
-        Обрежьте фото
-      </Text>
-      {size === 'unknown' ? <ActivityIndicator color={colors.accent} /> : null}
-      <ErrorLine text={size === 'unreadable' && 'Не удалось загрузить изображение'} style={styles.error} />
-      {typeof size === 'string' ? (
-        <CropButtons onCancel={cancel} />
-      ) : (
-        <CropStageView imageUri={imageUri} picture={size} onCancel={cancel} />
-      )}
-    </View>
+    <ModalWindow label="Обрежьте фото" onRequestClose={cancel}>
+      <GestureHandlerRootView style={styles.layer}>
+        <Text style={styles.title} accessibilityRole="header">
+          Обрежьте фото
+        </Text>
+        {size === 'unknown' ? <ActivityIndicator color={colors.accent} /> : null}
+        <ErrorLine text={size === 'unreadable' && 'Не удалось загрузить изображение'} style={styles.error} />
+        {typeof size === 'string' ? (
+          <CropButtons onCancel={cancel} />
+        ) : (
+          <CropStageView imageUri={imageUri} picture={size} onCancel={cancel} />
+        )}
+      </GestureHandlerRootView>
+    </ModalWindow>
   );
 }
 
@@ -193,8 +191,7 @@ function CropButtons({ onCancel, onFinish, isEncoding }: CropButtonsProps) {
 
 const useStyles = makeStyles((colors) => ({
   layer: {
-    ...StyleSheet.absoluteFill,
-    zIndex: 1200,
+    flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
     gap: 20,

@@ -5,12 +5,12 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
 import type { PictureFile } from '@/model/types/media';
 import type { PictureSize } from '@/platform/pictures-types';
-import { askBefore } from '@/store/alert-store';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { askToLeave, useUnsaved } from '@/ui/unsaved';
 import { type Brush, useBrush } from './brush';
 import { CropStage } from './crop-stage';
 import { DrawStage } from './draw-stage';
@@ -48,8 +48,9 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
   }, [editing]);
   const leave = () => {
     if (history.length < 2) onClose();
-    else askBefore('Выйти без сохранения?', undefined, 'Выйти', onClose);
+    else askToLeave(onClose);
   };
+  useUnsaved(history.length > 1);
   useBackPress(true, () => {
     if (result) editing.leaveResult();
     else if (crop) editing.cancelCrop();

@@ -1,6 +1,7 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import type { RecordedVideo } from '@/platform/camera-types';
 import { makeVideoThumbs } from '../picking/previews';
+import { type StagedAttachment, stagedAgain } from '../picking/staged';
 import type { VoiceMessage } from './voice-recording';
 
 export const outgoingVoice = ({ uri, ...sound }: VoiceMessage): OutgoingAttachment => ({
@@ -12,6 +13,9 @@ export const outgoingVoice = ({ uri, ...sound }: VoiceMessage): OutgoingAttachme
   width: null,
   height: null,
 });
+
+/** Among the files of the next message. */
+export const stagedVoice = (voice: VoiceMessage): StagedAttachment => stagedAgain(outgoingVoice(voice));
 
 export const outgoingVideoNote = async (
   { uri, mime }: RecordedVideo,

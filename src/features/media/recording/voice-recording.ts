@@ -43,7 +43,10 @@ export type VoiceRecording = ReturnType<typeof createVoiceRecording>;
  * release and a call come in any order. What is said in a call is meant for one person: only who begins or resumes a
  * recording during it records that.
  */
-export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
+export function createVoiceRecording(
+  onSend: (message: VoiceMessage) => void,
+  onKeep = (_message: VoiceMessage) => {},
+) {
   const store = createStore<VoiceState>()(() => SILENT);
   let holdTimer: ReturnType<typeof setTimeout> | undefined;
   /** What a recorder that has started is to do. */
@@ -108,7 +111,7 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
     }
   }
 
-  async function stopRecording(send: boolean) {
+  async function stopRecording(send: boolean, take = onSend) {
     const ended = recorder;
     if (!ended) return;
     readLevel();
@@ -121,7 +124,7 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
     const isSent = send && durationMs >= SHORTEST_MS;
     try {
       const uri = await ended.stop();
-      if (isSent && uri) onSend({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
+      if (isSent && uri) take({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
     } catch {
       if (isSent) appAlert('Не удалось отправить голосовое сообщение');
     }
@@ -165,6 +168,17 @@ export function createVoiceRecording(onSend: (message: VoiceMessage) => void) {
       holdTimer = undefined;
       wish = 'drop';
       void stopRecording(false);
+    },
+    /** Its composer goes: what was said is not lost. */
+    keepRecording() {
+      clearTimeout(holdTimer);
+      holdTimer = undefined;
+      wish = 'drop';
+      void stopRecording(true, onKeep);
+    },
+    /** Another screen lies over its composer. */
+    pauseUnseen() {
+      if (recorder) pauseForCall();
     },
     pauseRecording,
     resumeRecording() {

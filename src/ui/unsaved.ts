@@ -1,0 +1,24 @@
+import { useEffect, useEffectEvent } from 'react';
+import { askBeforeLeaving } from '@/platform/leave-question';
+import { askBefore } from '@/store/alert-store';
+import { addUnsavedWork } from '@/store/unsaved-work';
+import { useSteadyLayout } from './steady-layout';
+
+export const askToLeave = (leave: () => void) =>
+  askBefore('Выйти без сохранения?', undefined, 'Выйти', leave);
+
+/** While something here would be lost with its screen: that stays, unless somebody says yes to `ask`. */
+export function useUnsaved(active: boolean, ask: (leave: () => void) => void = askToLeave) {
+  useSteadyLayout(active);
+  const askNow = useEffectEvent(ask);
+  useEffect(() => {
+    if (!active) return;
+    const remove = addUnsavedWork((leave) => askNow(leave));
+    let end = () => {};
+    void askBeforeLeaving(new Promise<void>((resolve) => (end = resolve)));
+    return () => {
+      remove();
+      end();
+    };
+  }, [active]);
+}

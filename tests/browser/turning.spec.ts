@@ -1,0 +1,245 @@
+import { expect, type Page } from '@playwright/test';
+import { topicStub } from '../../server/demo/stub-text.ts';
+import { BROWSER } from './address.ts';
+import { act, say } from './control.ts';
+import { chatRow, composer, newFriends, newGroup, openFriends, send, signIn } from './people.ts';
+import { dropPhotos } from './photos.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+
+test.use({
+  launchOptions: {
+    executablePath: BROWSER,
+    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+});
+
+const UPRIGHT = { width: 390, height: 844 };
+const ACROSS = { width: 844, height: 390 };
+const log = (page: Page) => page.getByRole('log');
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** The app has seen it, and has had time to do what it does then. */
+async function turn(page: Page, to: typeof UPRIGHT) {
+  await page.setViewportSize(to);
+  await page.waitForTimeout(700);
+}
+
+test('a photo stays open on a phone that is turned, and so does what is drawn on it', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await dropPhotos(composer(igor), 1);
+  await send(igor, 'С озера');
+  const photo = log(marina).getByRole('button', { name: /^Фото/ });
+  await photo.tap();
+  const edit = button(marina, 'Редактировать');
+  await expect(edit).toBeVisible();
+  await turn(marina, ACROSS);
+  await expect(edit).toBeVisible();
+  await turn(marina, UPRIGHT);
+  await expect(edit).toBeVisible();
+  await edit.tap();
+  await button(marina, 'Обрезать').tap();
+  await turn(marina, ACROSS);
+  await expect(button(marina, 'Повернуть на 90°')).toBeVisible();
+  await turn(marina, UPRIGHT);
+  await button(marina, 'Отмена').tap();
+  await button(marina, 'Закрыть редактор').tap();
+  await turn(marina, ACROSS);
+  await marina.keyboard.press('Escape');
+  await expect(marina.getByPlaceholder('Поиск чатов')).toBeVisible();
+  await expect(photo).toBeVisible();
+});
+
+test('a poll is written to its end while the phone is turned', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await button(marina, 'Прикрепить').tap();
+  await marina.getByRole('tab', { name: 'Опрос' }).tap();
+  const question = marina.getByPlaceholder('Текст вопроса');
+  await question.fill('Куда едем?');
+  await turn(marina, ACROSS);
+  await expect(question).toHaveValue('Куда едем?');
+  await marina.getByLabel('Ответ 1', { exact: true }).fill('На озеро');
+  await turn(marina, UPRIGHT);
+  await marina.getByLabel('Ответ 2', { exact: true }).fill('В горы');
+  await button(marina, 'Создать').tap();
+  await expect(log(igor).getByText('Куда едем?', { exact: true })).toBeVisible();
+});
+
+test('a voice message goes on while a window changes its width', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  const pause = (page: Page) => button(page, 'Приостановить запись');
+  const turns: [Page, typeof UPRIGHT, Page][] = [
+    [marina, ACROSS, igor],
+    [igor, UPRIGHT, marina],
+  ];
+  for (const [speaker, size, hearer] of turns) {
+    const before = speaker.viewportSize()!;
+    await button(speaker, 'Записать голосовое сообщение').press('Enter');
+    await expect(pause(speaker)).toBeVisible();
+    await turn(speaker, size);
+    await expect(pause(speaker)).toBeInViewport({ ratio: 1 });
+    await turn(speaker, before);
+    await expect(pause(speaker)).toBeVisible();
+    await turn(speaker, size);
+    const heard = log(hearer).getByRole('button', { name: 'Слушать голосовое сообщение' });
+    const count = await heard.count();
+    await button(speaker, 'Отправить').click();
+    await expect(heard).toHaveCount(count + 1);
+    await turn(speaker, before);
+  }
+});
+
+test('a form above a chat keeps its text in a window that gets wider', async ({ browser, baseURL }) => {
+  const { igor, groupId } = await newGroup(baseURL);
+  const page = await browser.newPage({ viewport: { width: 640, height: 800 } });
+  await signIn(page, igor.email, igor.password);
+  await page.locator(`#chat-row-${groupId}`).click();
+  await expect(composer(page)).toBeVisible();
+  await page
+    .getByRole('button', { name: /участник/ })
+    .last()
+    .click();
+  await button(page, 'Изменить').click();
+  const text = page.getByPlaceholder(/писание/);
+  await text.fill('Каждую пятницу у Марины');
+  await turn(page, { width: 1280, height: 800 });
+  await expect(text).toHaveValue('Каждую пятницу у Марины');
+});
+
+test('what is typed about oneself stays on a phone that is turned', async ({ browser, baseURL }) => {
+  const { marina } = await newFriends(baseURL);
+  const page = await browser.newPage({ hasTouch: true });
+  await signIn(page, marina.email, marina.password);
+  await page.getByRole('tab', { name: 'Профиль' }).tap();
+  await page.getByRole('button', { name: 'Аккаунт' }).first().tap();
+  const about = page.getByPlaceholder('Напишите немного о себе');
+  await about.fill('Люблю озёра');
+  await turn(page, ACROSS);
+  await expect(about).toHaveValue('Люблю озёра');
+  await turn(page, UPRIGHT);
+  await expect(about).toHaveValue('Люблю озёра');
+});
+
+test('the reader of new messages stays where he is on a phone that is turned', async ({ browser }) => {
+  const { igor, marina, friends } = await openFriends(browser);
+  await marina.goBack();
+  const texts = Array.from({ length: 40 }, (_, index) => `Новость ${index + 1}`);
+  await say(test.info().project.use.baseURL, friends.igor.username, friends.marina.username, texts);
+  await chatRow(marina, 'Игорь Соколов').tap();
+  await expect(marina.getByText('Непрочитанные сообщения')).toBeInViewport();
+  await (await finger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
+  await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
+  await marina.waitForTimeout(1000);
+  await turn(marina, ACROSS);
+  await marina.waitForTimeout(1000);
+  await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
+  await expect(
+    log(marina)
+      .getByText(/^Новость (9|1[0-6])$/)
+      .first(),
+  ).toBeInViewport();
+  await igor.close();
+});
+
+test('a settings page stays open on a phone that is turned', async ({ browser, baseURL }) => {
+  const { marina } = await newFriends(baseURL);
+  const page = await browser.newPage({ hasTouch: true });
+  await signIn(page, marina.email, marina.password);
+  await page.getByRole('tab', { name: 'Профиль' }).tap();
+  await page.getByRole('button', { name: 'Интерфейс' }).first().tap();
+  const title = page.getByRole('heading', { name: 'Интерфейс' });
+  for (const size of [ACROSS, UPRIGHT, ACROSS]) {
+    await turn(page, size);
+    await expect(title).toBeVisible();
+  }
+});
+
+test('the way back of the browser asks for what is half done', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await button(marina, 'Записать голосовое сообщение').press('Enter');
+  await expect(marina.getByText('0:01')).toBeVisible();
+  await marina.goBack();
+  await button(marina, 'Продолжить').tap();
+  await marina.goBack();
+  await button(marina, 'Сбросить').tap();
+  await expect(composer(marina)).toHaveCount(0);
+  await chatRow(marina, 'Игорь Соколов').tap();
+  await button(marina, 'Прикрепить').tap();
+  await marina.getByRole('tab', { name: 'Опрос' }).tap();
+  const question = marina.getByPlaceholder('Текст вопроса');
+  await question.fill('Куда едем?');
+  await marina.goBack();
+  await button(marina, 'Отмена').tap();
+  await expect(question).toHaveValue('Куда едем?');
+  await marina.keyboard.press('Escape');
+  await button(marina, 'Выйти').tap();
+  await expect(question).toHaveCount(0);
+  await expect(composer(marina)).toBeVisible();
+});
+
+test('a voice message that loses its topic waits in the chat', async ({ browser, baseURL }) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  const asIgor = <Answer>(method: string, path: string, body?: object) =>
+    act<Answer>(baseURL, igor.username, method, `/conversations/${groupId}${path}`, body);
+  await asIgor('PATCH', '/metadata', { topicsEnabled: true });
+  const { topic } = await asIgor<{ topic: { id: string } }>('POST', '/topics', {
+    titleCiphertext: topicStub(groupId, 'Еда'),
+  });
+  const page = await browser.newPage({ hasTouch: true });
+  await signIn(page, marina.email, marina.password);
+  await page.locator(`#chat-row-${groupId}`).tap();
+  await page.getByRole('tab', { name: 'Еда' }).tap();
+  await button(page, 'Записать голосовое сообщение').press('Enter');
+  await expect(page.getByText('0:01')).toBeVisible();
+  await asIgor('DELETE', `/topics/${topic.id}`);
+  await expect(page.getByRole('button', { name: /^Убрать voice/ })).toBeVisible();
+});
+
+test('a voice message waits while another screen lies over the chat', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await button(marina, 'Записать голосовое сообщение').press('Enter');
+  await expect(marina.getByText('0:01')).toBeVisible();
+  await marina
+    .getByRole('button', { name: /^Игорь Соколов/ })
+    .last()
+    .tap();
+  await expect(button(marina, 'Чат')).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await marina.goBack();
+  await expect(button(marina, 'Продолжить запись')).toBeVisible();
+});
+
+test('a chat that is opened again from a profile is the same one', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await composer(marina).fill('Уже еду');
+  await marina
+    .getByRole('button', { name: /^Игорь Соколов/ })
+    .last()
+    .tap();
+  await button(marina, 'Чат').tap();
+  await expect(marina.getByRole('textbox', { name: 'Сообщение', includeHidden: true })).toHaveCount(1);
+  await expect(composer(marina)).toHaveText('Уже еду');
+  await button(marina, 'Отправить').tap();
+  await expect(log(marina).getByText('Уже еду')).toBeVisible();
+  await button(marina, 'Назад').last().tap();
+  await expect(button(marina, 'Чат')).toBeVisible();
+  await marina.goBack();
+  await chatRow(marina, 'Игорь Соколов').tap();
+  await expect(composer(marina)).toHaveText('');
+});
+
+test('a new space gets a photo', async ({ browser, baseURL }) => {
+  const { marina } = await newFriends(baseURL);
+  const page = await browser.newPage({ hasTouch: true });
+  await signIn(page, marina.email, marina.password);
+  await page.goto('/profile/spaces');
+  await page.getByRole('button', { name: 'Создать пространство' }).tap();
+  await page.getByPlaceholder('Название пространства').fill('Дача');
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Выбрать фото').tap();
+  await (await chooser).setFiles('server/demo/files/zakat.jpg');
+  await button(page, 'Обрезать').tap();
+  await expect(button(page, 'Выбрать фото').locator('img')).toBeVisible();
+  await button(page, 'Создать').tap();
+  await expect(page.getByText('Дача').first()).toBeVisible();
+});
