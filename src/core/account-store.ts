@@ -1,7 +1,7 @@
 import { create, type StateCreator, type StoreApi, type UseBoundStore } from 'zustand';
 import { onAccountScopeChange } from './account-scope';
 import { createDevLogger } from './dev-logger';
-import { noteForReload } from './reload-notes';
+import { noteForReload } from './notes';
 import { isDecoyMode, onDecoyModeChange } from './this-account';
 
 const log = createDevLogger('account-store');

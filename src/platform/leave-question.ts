@@ -1,4 +1,2 @@
 /** Only browsers ask before they close something. */
-export const wouldLoseWork = () => false;
-
-export const askBeforeLeaving = <Result>(work: Promise<Result>): Promise<Result> => work;
+export function askBeforeLeaving(_asks: boolean) {}

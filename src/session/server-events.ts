@@ -1,6 +1,7 @@
 import { createEventHub } from '@/core/event-hub';
 import { readServerEvent } from '@/model/readers/events';
 import type { ServerEvents } from '@/model/server-events';
+import { onNetworkChange } from '@/platform/network';
 
 const events = createEventHub<ServerEvents>('server-events');
 
@@ -26,6 +27,19 @@ const channel = createEventHub<ChannelEvents>('channel');
 export const onChannelEvent = channel.on;
 export const tellChannelEvent = channel.tell;
 
+const stopAll =
+  (...stops: (() => void)[]) =>
+  () => {
+    for (const stop of stops) stop();
+  };
+
+/** For what has failed for want of a line. The channel survives a short loss, and a closed one outlives a long one. */
+export const onLineBack = (act: () => unknown): (() => void) =>
+  stopAll(
+    onChannelEvent('connected', () => void act()),
+    onNetworkChange((isOnline) => void (isOnline && act())),
+  );
+
 /**
  * For what is drawn from an event: `read` asks the server again after each one that concerns it, and after every
  * connection, since nobody tells what happened while the channel was away.
@@ -35,11 +49,8 @@ export function whenChanged<Name extends keyof ServerEvents>(
   read: () => unknown,
   concerns: (event: ServerEvents[Name]) => boolean = () => true,
 ): () => void {
-  const stops = [
+  return stopAll(
     onServerEvent(name, (event) => void (concerns(event) && read())),
     onChannelEvent('connected', () => void read()),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

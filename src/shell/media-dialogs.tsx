@@ -2,7 +2,7 @@ import { usePathname } from 'expo-router';
 import { useContext, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useMessageStore } from '@/store/message-store';
-import { hasUnsavedWork } from '@/store/unsaved-work';
+import { hasUnsavedScreen } from '@/store/unsaved-work';
 import { useAvatarCropStore, useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 import { fetchedLater } from '@/ui/fetched-later';
 import { lockedAway } from '@/ui/out-of-reach';
@@ -31,7 +31,7 @@ export function MediaDialogs() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another screen is what closes them
   useEffect(
     () => () => {
-      if (!hasUnsavedWork()) closeDialogs();
+      if (!hasUnsavedScreen()) closeDialogs();
     },
     [path],
   );

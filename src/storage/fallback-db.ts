@@ -1,5 +1,4 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { reloadOnce } from '@/core/page-session';
 import { onAppStateChange, onPageHide } from '@/platform/app-state';
 import { holdForThisPage, unlessHeldElsewhere } from '@/platform/cross-tab-lock';
 import {
@@ -18,6 +17,7 @@ import {
 } from '@/platform/sql';
 import { isDatabaseCorruptError, isEngineTrap } from './db-errors';
 import { noticeFullDevice } from './full-device';
+import { reloadOnce } from './page-marks';
 import { insertRows } from './rows';
 import { createTables, initializeSchema } from './schema';
 import { runWebDbOperation } from './serial-queue';

@@ -1,7 +1,6 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { reloadOnce, writeNote } from '@/core/page-session';
 import { isDecoyMode } from '@/core/this-account';
 import {
   type BatchOptions,
@@ -24,6 +23,7 @@ import {
   takeOverUnsent,
 } from './fallback-db';
 import { noticeFullDevice } from './full-device';
+import { reloadOnce, setMark } from './page-marks';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
 import {
@@ -134,7 +134,7 @@ async function openFile(name: string): Promise<RawDb> {
   const opening = openWithRetries(name);
   try {
     const raw = await withTimeout(opening, OPEN_TIMEOUT_MS, 'local database open');
-    writeNote(trouble, null);
+    setMark(trouble, null);
     return raw;
   } catch (error) {
     // Should it open after all, nobody waits for it any more.

@@ -1,13 +1,13 @@
-import { readNote, writeNote } from '@/core/page-session';
 import { askWorker } from '@/platform/ask-worker';
 import { hasOpenedFile } from '@/platform/sql-in-worker';
+import { readMark, setMark } from './page-marks';
 
 /**
  * Some browsers have the files that the engine needs, but answer their calls later instead of at once: the engine
  * would hang on them until its time limit. A worker finds out, as only workers get such files.
  */
 
-const NOTE = 'sqlite-persistent-support';
+const MARK = 'sqlite-persistent-support';
 const ANSWER_LIMIT_MS = 3000;
 
 const SCRIPT = `onmessage = async () => {
@@ -38,12 +38,12 @@ export function isPersistentSqliteSupported(): Promise<boolean> {
 }
 
 async function find(): Promise<boolean> {
-  const known = readNote(NOTE);
+  const known = readMark(MARK);
   if (known) return known === '1';
   // The question would keep each start after the browser's own waiting for a worker.
   if (hasOpenedFile()) return true;
   const found = await askWorker<boolean>(SCRIPT, ANSWER_LIMIT_MS);
   // Without an answer the opening itself shows it, and the next page asks again.
-  if (found !== null) writeNote(NOTE, found ? '1' : '0');
+  if (found !== null) setMark(MARK, found ? '1' : '0');
   return found !== false;
 }

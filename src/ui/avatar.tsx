@@ -3,7 +3,7 @@ import { Image } from 'expo-image';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { harmlessPicture } from '@/model/pictures';
-import { onChannelEvent } from '@/session/server-events';
+import { onLineBack } from '@/session/server-events';
 import { BotGlyph, type GlyphName } from './glyphs';
 import { initialsOf } from './initials';
 import { makeStyles } from './theme/make-styles';
@@ -89,7 +89,7 @@ export function Avatar({
 function usePicture(uri: string | null) {
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   useEffect(() => {
-    if (brokenUri) return onChannelEvent('connected', () => setBrokenUri(null));
+    if (brokenUri) return onLineBack(() => setBrokenUri(null));
   }, [brokenUri]);
   return { uri: uri === brokenUri ? null : uri, onError: () => setBrokenUri(uri) };
 }

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent } from 'react';
-import { askBeforeLeaving } from '@/platform/leave-question';
 import { askBefore } from '@/store/alert-store';
 import { addUnsavedWork } from '@/store/unsaved-work';
 import { useSteadyLayout } from './steady-layout';
@@ -13,12 +12,6 @@ export function useUnsaved(active: boolean, ask: (leave: () => void) => void = a
   const askNow = useEffectEvent(ask);
   useEffect(() => {
     if (!active) return;
-    const remove = addUnsavedWork((leave) => askNow(leave));
-    let end = () => {};
-    void askBeforeLeaving(new Promise<void>((resolve) => (end = resolve)));
-    return () => {
-      remove();
-      end();
-    };
+    return addUnsavedWork((leave) => askNow(leave));
   }, [active]);
 }

@@ -1,8 +1,11 @@
-/** Beside a server that somebody uses on this machine. The page is built for its API. */
-export const TEST_PORT = 8180;
+/**
+ * Beside a server that somebody uses on this machine, and beside the tests of another work tree. The page is built for
+ * its API.
+ */
+export const TEST_PORT = Number(process.env.KESTRUP_TEST_PORT ?? 8180);
 export const TEST_URL = `http://localhost:${TEST_PORT}`;
-export const TEST_API_PORT = 8181;
-export const TEST_CONTROL_PORT = 8182;
+export const TEST_API_PORT = TEST_PORT + 1;
+export const TEST_CONTROL_PORT = TEST_PORT + 2;
 
 /** The password of every demo person. */
 export const DEMO_PASSWORD = 'demo-pass-1';

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { act, createElement } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { writeNote } from '@/core/notes';
 import { ApiError } from '@/session/api-client';
 import { openPage } from '../../../tests/helpers/page';
-import { noteBegun } from './begun-notes';
 import { EmailCodeStep } from './email-code-step';
 import { useCountdown } from './use-countdown';
 
@@ -44,7 +44,7 @@ test.each([
   [61, '', false], // a phone may keep the note for days
 ])('it waits for the code also when the page was dropped %i minutes ago', (minutes, shown, waits) => {
   vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - minutes * 60_000);
-  noteBegun('registration-code', 'anna@example.com');
+  writeNote('registration-code', 'anna@example.com');
   show(step());
   expect([address().value, hasCodeField()]).toEqual([shown, waits]);
 });

@@ -10,8 +10,8 @@ import { CodeField } from '@/ui/code-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
-import { useAskedAddress } from './asked-address';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthTextField } from './form-pieces';
+import { useAskedAddress } from './use-begun';
 import { useCountdown } from './use-countdown';
 
 interface EmailCodeStepProps {

@@ -12,7 +12,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
 import { AccountSection, FieldHint } from './account-field';
-import { useAskedAddress } from './asked-address';
+import { useAskedAddress } from './use-begun';
 import { useCountdown } from './use-countdown';
 
 const COOLDOWN_S = 60;

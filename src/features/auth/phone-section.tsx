@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import type { PhoneCallInstruction } from '@/api/auth-service';
 import { formatPhoneInput, phoneDigits } from '@/model/phone';
@@ -8,16 +8,21 @@ import { Card, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AccountSection, FieldHint } from './account-field';
-import { noteBegun, recallBegun } from './begun-notes';
 import { confirmSignOut } from './confirm-sign-out';
 import { PhoneCallVerification } from './phone-call-verification';
+import { useBegun } from './use-begun';
+
+interface BegunCall {
+  phone: string;
+  call: PhoneCallInstruction;
+}
 
 /** A new number is taken over by confirming it, never by the page's save control. */
 export function PhoneSection({ user }: { user: SessionUser }) {
   const styles = useStyles();
   const savedPhone = user.phone ?? '';
   const [shownFor, setShownFor] = useState(savedPhone);
-  const [begun, tellCall] = useBegunCall();
+  const [begun, setBegun] = useBegun<BegunCall | null>('profile-call', null);
   const [phone, setPhone] = useState(() => begun?.phone ?? formatPhoneInput(savedPhone, ''));
   if (shownFor !== savedPhone) {
     setShownFor(savedPhone);
@@ -50,7 +55,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
             mode="profile"
             verified={false}
             begunCall={begun?.call}
-            onCall={(call) => tellCall(call && { phone, call })}
+            onCall={(call) => setBegun(call && { phone, call })}
             onVerified={() => {}}
           />
         </View>
@@ -62,20 +67,6 @@ export function PhoneSection({ user }: { user: SessionUser }) {
       ) : null}
     </AccountSection>
   );
-}
-
-interface BegunCall {
-  phone: string;
-  call: PhoneCallInstruction;
-}
-
-const NOTE = 'profile-call';
-
-/** Outlives the page, which a phone may drop during the call. */
-function useBegunCall() {
-  const [begun] = useState(() => recallBegun<BegunCall>(NOTE));
-  useEffect(() => () => noteBegun(NOTE, null), []);
-  return [begun, (next: BegunCall | null) => noteBegun(NOTE, next)] as const;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -1,5 +1,4 @@
-import { readNote, writeNote } from '@/core/page-session';
-import { parseJson } from '@/core/parse-json';
+import { readNote, writeNote } from '@/core/notes';
 
 /** An invite that was opened while nobody was signed in; it waits for the next sign-in. */
 export interface PendingInvite {
@@ -14,11 +13,11 @@ let pending: PendingInvite | null = null;
 /** Also over a reload: a phone may drop the page while a newcomer reads his mail. */
 export function stashPendingInvite(invite: PendingInvite) {
   pending = invite;
-  writeNote(NOTE, JSON.stringify(invite));
+  writeNote(NOTE, invite);
 }
 
 export function consumePendingInvite(): PendingInvite | null {
-  const invite = pending ?? (parseJson(readNote(NOTE)) as PendingInvite | null);
+  const invite = pending ?? readNote<PendingInvite>(NOTE);
   pending = null;
   writeNote(NOTE, null);
   return invite;

@@ -8,13 +8,13 @@ import {
 import { onFilesCleared, spareFilesThat } from '@/messaging/attachments/cached-files';
 import { streamBesideDownloads } from '@/messaging/attachments/streaming';
 import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
-import { askBeforeLeaving } from '@/platform/leave-question';
 import { findStored, lastingAddress, moveStored, storedAddress } from '@/platform/stored-files';
 import {
   type AttachmentTransfer,
   deleteAttachmentTransfer,
   upsertAttachmentTransfer,
 } from '@/storage/attachment-transfers';
+import { unsavedUntil } from '../unsaved-work';
 import { runDownloadTransfer } from './download';
 import { afterRun, stopRun } from './engine';
 import {
@@ -73,7 +73,7 @@ function startUpload({ transferId, compressVideo, width, height, ...file }: Uplo
     updatedAt: now,
   });
   void runUploadTransfer(transferId, { compress: compressVideo });
-  void askBeforeLeaving(untilKept(transferId));
+  void unsavedUntil(untilKept(transferId));
 }
 
 /** Until the device knows its copy, a picked file lies nowhere but in the page. */

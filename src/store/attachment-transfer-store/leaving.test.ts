@@ -3,16 +3,8 @@ import { addSourceForTest } from '@/platform/stored-files.node';
 import { runWebDbOperation } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { signInSomebodyNew } from '@/storage/test-records';
+import { hasUnsavedWork } from '../unsaved-work';
 import { useAttachmentTransferStore } from '.';
-
-const works = vi.hoisted(() => ({ count: 0 }));
-vi.mock('@/platform/leave-question', () => ({
-  wouldLoseWork: () => works.count > 0,
-  async askBeforeLeaving<Result>(work: Promise<Result>) {
-    works.count += 1;
-    return work.finally(() => (works.count -= 1));
-  },
-}));
 
 test('the browser asks until the device knows its copy of a sent file', async () => {
   signInSomebodyNew();
@@ -25,7 +17,7 @@ test('the browser asks until the device knows its copy of a sent file', async ()
   const { startUpload } = useAttachmentTransferStore.getState();
   startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
   await new Promise((resolve) => setTimeout(resolve, 200)); // copied by now
-  expect(works.count).toBe(1);
+  expect(hasUnsavedWork()).toBe(true);
   letDeviceGoOn();
-  await vi.waitFor(() => expect(works.count).toBe(0));
+  await vi.waitFor(() => expect(hasUnsavedWork()).toBe(false));
 });

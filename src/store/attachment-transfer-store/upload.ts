@@ -29,7 +29,6 @@ import {
   uploadWhole,
 } from '@/messaging/attachments/storage-requests';
 import { deleteFile } from '@/platform/files';
-import { askBeforeLeaving } from '@/platform/leave-question';
 import {
   areFilesInMemory,
   deleteStored,
@@ -40,6 +39,7 @@ import {
 } from '@/platform/stored-files';
 import { compressVideo } from '@/platform/video-compressor';
 import type { AttachmentTransfer } from '@/storage/attachment-transfers';
+import { unsavedUntil } from '../unsaved-work';
 import {
   mayStream,
   onStreamError,
@@ -87,8 +87,8 @@ async function keepPickedFile(run: Run, isShortLived: (uri: string) => boolean) 
   let uri = isRemoteUri(localUri) ? await downloadRemoteForUpload(localUri, name) : localUri;
   if (isShortLived(uri)) {
     const kept = uploadSourceFile(run.id);
-    await askBeforeLeaving(keepSource(uri, kept));
-    if (areFilesInMemory()) void askBeforeLeaving(waitUntilTransfer(run.id, isUnsentNoMore));
+    await keepSource(uri, kept);
+    if (areFilesInMemory()) void unsavedUntil(waitUntilTransfer(run.id, isUnsentNoMore));
     uri = lastingAddress(kept);
   }
   if (uri !== localUri) updateTransfer(run.id, { localUri: uri });

@@ -3,7 +3,6 @@ import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { clientMessageIdOf, localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
-import { askBeforeLeaving } from '@/platform/leave-question';
 import { randomUuid } from '@/platform/random';
 import {
   type Departure,
@@ -20,6 +19,7 @@ import {
 } from '@/storage/pending-operations';
 import type { PendingOperation, PendingOutgoingMessage } from '@/storage/types';
 import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { unsavedUntil } from '../unsaved-work';
 import { liveArrivalIds } from './arrival-marks';
 import { finishUploads, hasUploadResult, startUploads, uploadIdOf } from './attachments';
 import { deleteMessageAction } from './deletions';
@@ -96,7 +96,7 @@ export async function sendMessage(
   if (!timelineOf(conversationId)?.hasMoreNewer)
     showUnsent(conversationId, { ...row, sendStatus: 'writing' });
   // Until their uploads begin, files lie nowhere but in the page.
-  const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? askBeforeLeaving(work) : work);
+  const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? unsavedUntil(work) : work);
   try {
     await untilDone(stored);
   } catch (error) {

@@ -7,7 +7,7 @@ import {
   pollVoteKey,
 } from '@/model/poll-results';
 import type { MessageRow } from '@/model/types/timeline';
-import { onChannelEvent } from '@/session/server-events';
+import { onLineBack } from '@/session/server-events';
 import { askBefore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
@@ -43,7 +43,7 @@ export async function handlePollVote(view: ChatView, row: MessageRow, chosen: nu
 /** A line that came back makes it pointless. */
 function tellUntilConnected({ store }: ChatView, errorLine: string) {
   store.setState({ errorLine });
-  const stop = onChannelEvent('connected', () => {
+  const stop = onLineBack(() => {
     stop();
     store.setState((state) => (state.errorLine === errorLine ? { errorLine: null } : state));
   });

@@ -1,5 +1,5 @@
 import { perAccount } from '@/core/account-store';
-import { noteForReload } from '@/core/reload-notes';
+import { noteForReload } from '@/core/notes';
 
 /** Where the reader left each chat, for as long as the app runs. Chats left at their end have no entry. */
 export interface ChatPosition {

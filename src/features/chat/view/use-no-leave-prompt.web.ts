@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { wouldLoseWork } from '@/platform/leave-question';
+import { hasUnsavedWork } from '@/store/unsaved-work';
 
 /**
  * A chat holds its route back only to slide out, but the router then has the browser ask before it closes or
@@ -8,7 +8,7 @@ import { wouldLoseWork } from '@/platform/leave-question';
 export function useNoLeavePrompt() {
   useEffect(() => {
     const keepQuiet = (event: Event) => {
-      if (!wouldLoseWork()) event.stopImmediatePropagation();
+      if (!hasUnsavedWork()) event.stopImmediatePropagation();
     };
     window.addEventListener('beforeunload', keepQuiet, { capture: true });
     return () => window.removeEventListener('beforeunload', keepQuiet, { capture: true });

@@ -1,5 +1,5 @@
 import type { AttachmentKind, OutgoingAttachment } from '@/model/contents/attachments';
-import { askBeforeLeaving } from '@/platform/leave-question';
+import { unsavedUntil } from '@/store/unsaved-work';
 import { readTagsForSend } from '../audio-tags';
 import { compressImageForSend, makeMediaThumb, makeVideoThumbs } from './previews';
 import type { StagedAttachment } from './staged';
@@ -49,4 +49,4 @@ export const prepareAhead = (files: StagedAttachment[]): void => void makeReady(
 
 /** Makes the files of a message ready. It has left the composer by then, and lies nowhere on the device yet. */
 export const prepareForSend = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
-  askBeforeLeaving(makeReady(files));
+  unsavedUntil(makeReady(files));

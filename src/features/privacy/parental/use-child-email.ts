@@ -3,7 +3,7 @@ import { Keyboard } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { getParentalErrorMessage, linkExistingChild, requestLinkCode } from '@/api/parental-api';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from '@/features/auth/account-errors';
-import { useAskedAddress } from '@/features/auth/asked-address';
+import { useAskedAddress } from '@/features/auth/use-begun';
 import { useCountdown } from '@/features/auth/use-countdown';
 import { CODE_LENGTH, codeIn } from '@/model/account-rules';
 import { isEmailAddress } from '@/model/profile-rules';

@@ -1,0 +1,84 @@
+import { onAppStateChange, onPageHide } from '@/platform/app-state';
+import { readPageNote, writePageNote } from '@/platform/page-notes';
+import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
+import { parseJson } from './parse-json';
+
+/**
+ * What the next page of a browser tab, or the next start of a phone's app, is to know of this one. Where there is no
+ * place for notes, nothing is remembered.
+ */
+
+interface Note<Value> {
+  at: number;
+  value: Value;
+}
+
+/** A phone keeps its notes until the app is opened again, which may be weeks later. */
+const LASTS_MS = 3_600_000;
+
+/** Null without one, or when it was written too long ago. */
+export function readNote<Value>(name: string, lastsMs = LASTS_MS): Value | null {
+  try {
+    const note = parseJson(readPageNote(name)) as Note<Value> | null;
+    return note && Date.now() - note.at < lastsMs ? note.value : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Null forgets it. False when it could not be written. */
+export function writeNote(name: string, value: unknown): boolean {
+  try {
+    writePageNote(name, value === null ? null : JSON.stringify({ at: Date.now(), value }));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+const UNFINISHED = 'reload';
+
+interface Unfinished {
+  scope: string;
+  values: Record<string, unknown>;
+}
+
+/** By name, of what each value consists at the moment. */
+const noted = new Map<string, () => unknown>();
+
+/** By the last page. Some screens ask for theirs only when they are opened. */
+let left = readNote<Unfinished>(UNFINISHED, Number.POSITIVE_INFINITY);
+
+/** Whoever is back goes on here: what he sends now must not come again as a draft. */
+const forget = () => void writeNote(UNFINISHED, null);
+forget();
+
+const leftValues = (): Unfinished['values'] =>
+  left && left.scope === getActiveAccountScope() ? left.values : {};
+
+/**
+ * A reloaded page goes on with the value, for the same person and in the same browser tab only, and so does an app that
+ * the phone has ended. The answer reads what was left; null without.
+ */
+export function noteForReload<Value>(name: string, current: () => Value): () => Value | null {
+  noted.set(name, current);
+  return () => (leftValues()[name] as Value | undefined) ?? null;
+}
+
+onAccountScopeChange((scope) => {
+  if (!left || left.scope === scope) return;
+  left = null;
+  forget();
+});
+
+function keep() {
+  const scope = getActiveAccountScope();
+  // A page that goes before it knows whose it is leaves the notes to the next one; some screens were not opened here.
+  const values = { ...leftValues(), ...Object.fromEntries([...noted].map(([name, now]) => [name, now()])) };
+  if (scope) left = { scope, values };
+  if (left) writeNote(UNFINISHED, left);
+}
+
+onPageHide(keep);
+// Phones end apps and pages out of sight, without another word.
+onAppStateChange((state) => (state === 'active' ? forget() : keep()));

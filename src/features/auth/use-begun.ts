@@ -1,0 +1,19 @@
+import { useEffect, useState } from 'react';
+import { readNote, writeNote } from '@/core/notes';
+
+/**
+ * A state that outlives the page or the app, which a phone may drop while its owner reads his mail or makes his call. It
+ * ends with the screen, and after an hour: the server forgets codes, calls and what was confirmed.
+ */
+export function useBegun<Value>(name: string, nothing: Value, withoutSecrets = (value: Value) => value) {
+  const [value, setValue] = useState(() => readNote<Value>(name) ?? nothing);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another value is noted
+  useEffect(() => void writeNote(name, withoutSecrets(value)), [name, value]);
+  useEffect(() => () => void writeNote(name, null), [name]);
+  return [value, setValue] as const;
+}
+
+type CodeNote = 'registration-code' | 'reset-code' | 'email-change-code' | 'child-code' | 'child-link-code';
+
+/** Where a code is on its way to. */
+export const useAskedAddress = (name: CodeNote) => useBegun<string | null>(name, null);
