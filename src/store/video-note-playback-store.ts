@@ -1,4 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
+import { onCallBegin } from './call-store';
 
 interface VideoNotePlaybackState {
   playingAttachmentId: string | null;
@@ -8,7 +9,7 @@ interface VideoNotePlaybackState {
 }
 
 /**
- * One place for all that sounds: video notes, a video over the whole screen, songs and voice messages. Calls and recordings
+ * One place for all that sounds: songs, voice messages, video notes and a video over the whole window. Recordings and calls
  * take it as well. Whoever loses it is silent.
  */
 export const useVideoNotePlaybackStore = createAccountStore<VideoNotePlaybackState>((set) => ({
@@ -17,3 +18,20 @@ export const useVideoNotePlaybackStore = createAccountStore<VideoNotePlaybackSta
   stop: (attachmentId) =>
     set((state) => (state.playingAttachmentId === attachmentId ? { playingAttachmentId: null } : state)),
 }));
+
+onCallBegin(() => useVideoNotePlaybackStore.getState().play('call'));
+
+/** When anything but its holder takes the place. Returns what stops the listening. */
+export const onPlaceLost = (holder: string, act: () => void) =>
+  useVideoNotePlaybackStore.subscribe(({ playingAttachmentId: taken }) => {
+    if (taken !== null && taken !== holder) act();
+  });
+
+/** For what has to be fetched first: the answer tells whether it may still begin, as nothing else has since. */
+export function soundWatch(): () => boolean {
+  const holder = useVideoNotePlaybackStore.getState().playingAttachmentId;
+  return () => {
+    const { playingAttachmentId: taken } = useVideoNotePlaybackStore.getState();
+    return taken === null || taken === holder;
+  };
+}

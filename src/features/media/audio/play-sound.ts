@@ -6,6 +6,7 @@ import {
   getAudioController,
   useAudioPlaybackStore,
 } from '@/store/audio-playback-store';
+import { soundWatch } from '@/store/video-note-playback-store';
 import type { AttachmentFileState } from '../use-attachment-file';
 
 /** What the player shows of a sound. */
@@ -28,8 +29,9 @@ export async function playOrPause(attachment: MessageAttachment, file: FileState
     return;
   }
   const isSameAccount = accountWatch();
+  const isSilent = soundWatch();
   const uri = file.uri ?? (await startStreaming(attachment));
-  const isWanted = sessionNow() === before; // nothing else was begun or closed meanwhile
+  const isWanted = sessionNow() === before && isSilent(); // nothing else was begun or closed meanwhile
   if (uri && isWanted) useAudioPlaybackStore.getState().startSession({ ...label, attachmentId, uri });
   else if (uri) stopStreaming(attachmentId);
   else if (file.place !== 'coming' && isSameAccount()) file.download();

@@ -202,8 +202,29 @@ test('one thing sounds at a time: a video silences the song, and the song the vi
   expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('a');
 });
 
-test('a call takes the place of whatever sounds', () => {
+test('a call silences what sounds, what is still being fetched, and the next message', async () => {
+  const ring = () => {
+    useCallStore.setState({ phase: 'ended' });
+    useCallStore.setState({ phase: 'incoming' });
+  };
+  state().setOrder(['one', 'two']);
+  start('one', true);
+  ring();
+  expect(sound().isPlaying).toBe(false);
+
+  getAudioController()?.toggle();
+  tell(true, 1);
+  await end();
+  ring();
+  expect(state().playingAttachmentId).toBeNull();
+
+  absent.add('song');
+  useAttachmentTransferStore.setState({ startDownload: vi.fn() });
   useVideoNotePlaybackStore.getState().play('video note');
-  useCallStore.setState({ phase: 'incoming' });
-  expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('call');
+  void playTrack(songs('song')[0]!);
+  await vi.advanceTimersByTimeAsync(1000);
+  ring();
+  absent.clear();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(playing()).toBeUndefined();
 });

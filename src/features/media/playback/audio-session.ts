@@ -8,9 +8,8 @@ import {
   registerAudioController,
   useAudioPlaybackStore,
 } from '@/store/audio-playback-store';
-import { onCallBegin } from '@/store/call-store';
 import { toast } from '@/store/toast';
-import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { artworkFileUri } from './artwork';
 import { comingTrack, followingTrack, playTrack, skipTrack } from './tracks';
 
@@ -19,7 +18,8 @@ const UNCLAIMED_MS = 31_000;
 
 const playback = () => useAudioPlaybackStore.getState();
 
-const place = () => useVideoNotePlaybackStore.getState();
+const takePlace = ({ attachmentId }: AudioPlaybackSession) =>
+  useVideoNotePlaybackStore.getState().play(attachmentId);
 
 const isSong = (session: AudioPlaybackSession | null) => session !== null && !session.isVoice;
 
@@ -32,11 +32,13 @@ export function followAudioSession(): () => void {
   let hasTrackKeys: boolean | null = null;
   let hasEnded = false;
   let letGo: (() => void) | undefined;
+  let stopListening: (() => void) | undefined;
   let unclaimed: ReturnType<typeof setTimeout> | undefined;
 
   function change(next: AudioPlaybackSession | null) {
     const staysOpen = isSong(session) && isSong(next);
     if (session) stopStreaming(session.attachmentId); // it may have played while it was loading
+    stopListening?.();
     letGo?.(); // the player may still jump in the file
     letGo = next ? holdAddress(next.uri) : undefined;
     session = next;
@@ -52,7 +54,8 @@ export function followAudioSession(): () => void {
   }
 
   function begin(next: AudioPlaybackSession) {
-    place().play(next.attachmentId);
+    takePlace(next);
+    stopListening = onPlaceLost(next.attachmentId, fallSilent);
     if (player) player.replace(next.uri);
     else player = createMainPlayer(next.uri, { onStatus, onSkip: skipTrack });
     const sound = player;
@@ -79,6 +82,11 @@ export function followAudioSession(): () => void {
     sound.play();
   }
 
+  function fallSilent() {
+    player?.pause();
+    if (playback().autoClaimedAt !== null) playback().dismiss(); // nor does the next message begin
+  }
+
   /** The lock screen leads to other songs when there are any. False when it stands as it should. */
   function showTrackKeys(): boolean {
     const isNeeded = isSong(session) && playback().playlist.length > 1;
@@ -97,7 +105,7 @@ export function followAudioSession(): () => void {
     }
     if (status.isPlaying) clearTimeout(unclaimed); // the same message once more
     // Only when it goes on: a player that was just told to pause still says that it plays.
-    if (status.isPlaying && !playback().isPlaying) place().play(session.attachmentId);
+    if (status.isPlaying && !playback().isPlaying) takePlace(session);
     playback().publishStatus(status);
     const isEnd = status.hasEnded && !hasEnded;
     hasEnded = status.hasEnded;
@@ -134,16 +142,10 @@ export function followAudioSession(): () => void {
     if (next?.attachmentId !== session?.attachmentId) change(next);
     else if (isSong(session)) showTrackKeys();
   };
-  const stops = [
-    useAudioPlaybackStore.subscribe(follow),
-    useVideoNotePlaybackStore.subscribe(({ playingAttachmentId: taken }) => {
-      if (taken && taken !== session?.attachmentId) player?.pause();
-    }),
-    onCallBegin(() => place().play('call')),
-  ];
+  const stopFollowing = useAudioPlaybackStore.subscribe(follow);
   follow();
   return () => {
-    for (const stop of stops) stop();
+    stopFollowing();
     change(null);
   };
 }

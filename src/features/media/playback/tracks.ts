@@ -3,6 +3,7 @@ import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { soundWatch } from '@/store/video-note-playback-store';
 
 /** So far into a song the way back leads to its own beginning. */
 export const RESTART_AFTER_SECONDS = 3;
@@ -116,7 +117,9 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
   wishes().latest = wish;
   const { session } = useAudioPlaybackStore.getState();
   // Whoever has closed the player meanwhile, or begun something else, wants no late song.
-  const isWanted = () => wishes().latest === wish && useAudioPlaybackStore.getState().session === session;
+  const isSilent = soundWatch();
+  const isWanted = () =>
+    wishes().latest === wish && useAudioPlaybackStore.getState().session === session && isSilent();
 
   let uri = await getFinalAttachmentPathIfCached(attachment);
   if (!uri && isWanted()) fetchFile(attachment);

@@ -3,12 +3,15 @@ import { buildWaveformFromMeteringSamples } from '@/model/waveform';
 import { startRecorder } from '@/platform/audio-recorder';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
-import { isInCall, onCallBegin } from '@/store/call-store';
-import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { isInCall } from '@/store/call-store';
+import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
 const LEVEL_INTERVAL_MS = 200;
+
+/** Whatever sounds would be recorded. */
+const silenceOthers = () => useVideoNotePlaybackStore.getState().play('recording');
 
 export interface VoiceMessage {
   uri: string;
@@ -80,10 +83,10 @@ export function createVoiceRecording(
         await started.stop().catch(() => {}); // nobody waits for it any more
       } else {
         recorder = started;
-        useVideoNotePlaybackStore.getState().play('recording'); // or it would be recorded
+        silenceOthers();
         samples = [];
         levelTimer = setInterval(readLevel, LEVEL_INTERVAL_MS);
-        stopListening = onCallBegin(pauseForCall);
+        stopListening = onPlaceLost('recording', pauseForOthers);
         store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
       }
     } catch (error) {
@@ -102,7 +105,7 @@ export function createVoiceRecording(
   }
 
   /** Nor does the finger that is lifted now send it. */
-  function pauseForCall() {
+  function pauseForOthers() {
     store.setState({ isHeld: false, isLocked: true });
     try {
       pauseRecording();
@@ -178,12 +181,13 @@ export function createVoiceRecording(
     },
     /** Another screen lies over its composer. */
     pauseUnseen() {
-      if (recorder) pauseForCall();
+      if (recorder) pauseForOthers();
     },
     pauseRecording,
     resumeRecording() {
       const { isPaused } = store.getState();
       if (!recorder || !isPaused) return;
+      silenceOthers();
       recorder.resume();
       store.setState({ isPaused: false });
     },

@@ -30,12 +30,18 @@ export function createVideoPlayback(toldSeconds: number) {
   }));
   let player: VideoPlayer | null = null;
   let resumeAt = 0;
+  let isWanted = true;
 
   // A recording of a browser may not know its own length.
   const learnDuration = (seconds: number) => {
     if (Number.isFinite(seconds) && seconds > store.getState().duration)
       store.setState({ duration: seconds });
   };
+
+  function pause() {
+    isWanted = false;
+    player?.pause();
+  }
 
   return {
     store,
@@ -62,16 +68,17 @@ export function createVideoPlayback(toldSeconds: number) {
         store.setState({ isPlaying: false, isBuffering: false });
       };
     },
-    /** In browsers a player plays only once its picture is there. */
+    pause,
+    /** In browsers a player plays only once its picture is there. One that was paused meanwhile stays so. */
     start() {
       if (!player) return;
       if (resumeAt > 0) player.currentTime = resumeAt;
-      player.play();
+      if (isWanted) player.play();
     },
-    pause: () => player?.pause(),
     togglePlayback() {
       if (!player) return;
-      if (store.getState().isPlaying) return player.pause();
+      if (store.getState().isPlaying) return pause();
+      isWanted = true;
       // The sender may have told a little more than there is.
       const end = player.duration > 0 ? player.duration : store.getState().duration;
       if (end > 0 && player.currentTime >= end - END_SECONDS) player.replay();

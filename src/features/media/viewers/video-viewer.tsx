@@ -8,7 +8,7 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { shareFile } from '@/platform/share-file';
 import { toast } from '@/store/toast';
-import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { hapticTap } from '@/ui/haptics';
@@ -147,9 +147,7 @@ function usePlaybackPlace(attachmentId: string, playback: VideoPlayback) {
     const { play, stop } = useVideoNotePlaybackStore.getState();
     play(attachmentId);
     const stops = [
-      useVideoNotePlaybackStore.subscribe(({ playingAttachmentId: taken }) => {
-        if (taken && taken !== attachmentId) playback.pause();
-      }),
+      onPlaceLost(attachmentId, playback.pause),
       playback.store.subscribe(({ isPlaying }, before) => {
         if (isPlaying && !before.isPlaying) play(attachmentId);
       }),
