@@ -252,9 +252,12 @@ test('who presses "Выход" and closes the window at once is signed out at th
   await new Promise((resolve) => setTimeout(resolve, 50));
   const left = await app.allEntries(); // here the window closes
   vi.unstubAllGlobals();
-  const next = await startApp(left);
+  const next = await startApp({ ...left, access_token: 'expired' }); // it is renewed, to tell the server
+  const seen = new Set<string>();
+  next.watchSession(({ status }) => seen.add(status));
   await next.session().bootstrap();
   await expectSignedOut(next);
+  expect([...seen]).toEqual(['unauthenticated']);
   await next.session().login(anna.email, anna.password ?? '');
   const again = await startApp(await next.allEntries());
   await again.session().bootstrap();

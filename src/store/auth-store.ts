@@ -445,7 +445,7 @@ async function renewTokens(refused: string | null): Promise<boolean> {
         reconnectPresenceSocket();
         setActiveAccountScope(answer.user.id);
         await setCachedUser(answer.user);
-        publish(answer.user);
+        if (!(await isLeaving())) publish(answer.user); // a start that ends the session shows no chats
         rememberGreetingName(answer.user);
         return true;
       });
@@ -476,12 +476,18 @@ setUnauthorizedHandler((refused) =>
 
 // --- Neighbours
 
+const SESSION_ENTRIES: string[] = [
+  SecureVaultKeys.accessToken,
+  SecureVaultKeys.cachedUser,
+  SecureVaultKeys.leaving,
+];
+
 /** Somebody signed in or out in another tab: this one starts afresh as that person. */
 secureItemsChanged((name) => {
-  if (name !== SecureVaultKeys.accessToken && name !== SecureVaultKeys.cachedUser) return;
+  if (!SESSION_ENTRIES.includes(name)) return;
   void withSessionEntries(async () => {
-    const [accessToken, user] = await Promise.all([getAccessToken(), getCachedUser()]);
-    const signedIn = accessToken ? (user?.id ?? null) : null;
+    const [accessToken, user, hasLeft] = await Promise.all([getAccessToken(), getCachedUser(), isLeaving()]);
+    const signedIn = accessToken && !hasLeft ? (user?.id ?? null) : null;
     if (signedIn === getActiveAccountScope()) return;
     currentSession++; // what still runs here must not touch the entries of the other session
     reloadPage();
