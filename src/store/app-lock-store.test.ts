@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SessionUser } from '@/model/types/session';
 import { SecureVaultKeys } from '@/session/secure-vault';
 
 async function startLock() {
@@ -99,6 +100,17 @@ test('an app with a PIN starts locked', async () => {
   await lock().setPin('1234', '');
   await lock().bootstrap();
   expect(lock()).toMatchObject({ isRead: true, pinEnabled: true, locked: true, biometricEnabled: false });
+});
+
+test('a PIN of an older version belongs to whoever is signed in at the next start', async () => {
+  const { lock, vault, setItem } = await startLock();
+  await setItem(SecureVaultKeys.appLockPinHash, JSON.stringify({ salt: 'c2FsdA==', hash: 'aGFzaA==' }));
+  await vault.setCachedUser({ id: 'anna', email: 'anna@example.com' } as SessionUser);
+  await lock().bootstrap();
+  await lock().dropForeignPin('anna');
+  expect(lock().pinEnabled).toBe(true);
+  await lock().dropForeignPin('boris');
+  expect(lock().pinEnabled).toBe(false);
 });
 
 test('a lock that cannot be read covers the app until it can', async () => {

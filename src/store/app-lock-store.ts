@@ -17,6 +17,7 @@ import {
   getAppLockChange,
   getAppLockDecoyPinHash,
   getAppLockPinHash,
+  getCachedUser,
   SecureVaultKeys,
   setAppLockBiometricEnabled,
   setAppLockChange,
@@ -33,7 +34,7 @@ export interface PinHash {
   /** 16 random bytes as base64. */
   salt: string;
   hash: string;
-  /** Whose it is. Older ones do not tell. */
+  /** Whose it is. One from an older version does not tell before the next start. */
   userId?: string;
 }
 
@@ -106,6 +107,13 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     const locked = pinEnabled && ((isStart && !readFailed) || get().locked);
     readFailed = false;
     set({ isRead: true, pinEnabled, biometricEnabled: pinEnabled && biometricEnabled, locked });
+    if (isStart && realHash && !realHash.userId)
+      await nameOwner(realHash).catch((error) => log('the PIN has no owner yet', { error: String(error) }));
+  }
+
+  async function nameOwner(pin: PinHash) {
+    const user = await getCachedUser();
+    if (user) await setAppLockPinHash(JSON.stringify({ ...pin, userId: user.id }));
   }
 
   /** The other tabs hear of it, and so does the next process: whoever closes the app opens no real chats by it. */
