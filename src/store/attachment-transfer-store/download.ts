@@ -62,9 +62,14 @@ async function download(run: Run, attachment: CachedAttachment) {
   if (await getFinalAttachmentPathIfCached(attachment)) return finish();
   await takeRoom(size + attachment.plainSize); // sealed, then opened beside it
   void digestPiece(new Uint8Array()); // wakes who opens the records: a player may not wait until all of them are here
-  if (await tryStreamDownload(run, attachment))
+  const mayBeStreamed = mayStream();
+  if (mayBeStreamed && (await tryStreamDownload(run, attachment))) {
     await openOrBeginAnew(run, finalizeStreamedDownload(attachment));
-  else await fetchChunks(run, attachment);
+  } else {
+    await fetchChunks(run, attachment);
+    // The pieces of a file whose sender tells a wrong size do not come either: that says nothing about the server.
+    if (mayBeStreamed) switchStreamOff('a file came in pieces only');
+  }
   finish();
   void rememberDownloadedFile(attachment);
   enforceDownloadCacheLimit().catch(() => {}); // the next download tries again
@@ -78,14 +83,10 @@ async function openOrBeginAnew(run: Run, opening: Promise<void>) {
   });
 }
 
-/** False when this server does not give streams. */
+/** False when the file did not come that way. */
 async function tryStreamDownload(run: Run, attachment: CachedAttachment): Promise<boolean> {
-  if (!mayStream()) return false;
   const target = await getStreamDownload(run.id);
-  if (!target) {
-    switchStreamOff('no address for downloads');
-    return false;
-  }
+  if (!target) return false;
   const begun = findStored(streamDownloadFile(run.id));
   const isStale = begun !== null && Date.now() - begun.changedAt > STALE_STREAM_MS;
   if (isStale) await deleteStreamDownload(run.id);
@@ -100,7 +101,6 @@ async function tryStreamDownload(run: Run, attachment: CachedAttachment): Promis
       onStreamError(run, error);
     }
   }
-  switchStreamOff('two downloads have failed');
   await deleteStreamDownload(run.id);
   updateTransfer(run.id, { completedBytes: 0 });
   return false;

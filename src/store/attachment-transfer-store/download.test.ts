@@ -1,0 +1,34 @@
+import { expect, test, vi } from 'vitest';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { mayStream } from './engine';
+import { useAttachmentTransferStore, waitForTransfer } from './index';
+
+const server = vi.hoisted(() => ({ givesPieces: false }));
+vi.mock('@/api/attachments-api', () => ({
+  getStreamDownload: async () => ({ url: 'https://x/1' }),
+  getDownloadUrl: async () => 'https://x/1',
+}));
+vi.mock('@/messaging/attachments/storage-requests', async (original) => ({
+  ...(await original<object>()),
+  streamDownload: () => Promise.reject(new Error('stream download has 5 bytes, expected 9')),
+  async downloadChunk() {
+    if (!server.givesPieces) throw new Error('range GET returned 5 bytes, expected 9');
+  },
+}));
+vi.mock('@/messaging/attachments/cache', async (original) => ({
+  ...(await original<object>()),
+  finalizeDownload: async () => {},
+}));
+
+async function download(attachmentId: string) {
+  const file = { attachmentId, name: 'film.mp4', mime: 'video/mp4', keyB64: '', size: 9, plainSize: 9 };
+  useAttachmentTransferStore.getState().startDownload({ attachment: file, conversationId: '' });
+  return (await waitForTransfer(attachmentId))?.status;
+}
+
+test('a message that tells a wrong size for its file turns no streams off, and a server without them does', async () => {
+  signInSomebodyNew();
+  expect([await download('10000000-0000-4000-8000-000000000001'), mayStream()]).toEqual(['failed', true]);
+  server.givesPieces = true;
+  expect([await download('10000000-0000-4000-8000-000000000002'), mayStream()]).toEqual(['completed', false]);
+});
