@@ -6,7 +6,6 @@ import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-sta
 import { deleteFile, readText, writeText } from '@/platform/files';
 import { AUTH, apiClient } from '@/session/api-client';
 import { accountFilePath } from './account-file';
-import { useDraftStore } from './draft-store';
 
 /** The fewest characters of a phrase, as typed. */
 export const HIDDEN_CHATS_PHRASE_MIN = 8;
@@ -144,7 +143,6 @@ useHiddenChatsStore.subscribe(({ revealed, hide }) => {
 });
 
 onWindowInput(noteHiddenChatsActivity);
-useDraftStore.subscribe(noteHiddenChatsActivity); // a phone's keyboard is no window of ours
 
 let leftAt: number | null = getAppState() === 'active' ? null : Date.now();
 onAppStateChange((state) => {

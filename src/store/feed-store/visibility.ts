@@ -1,15 +1,13 @@
 import { useMemo } from 'react';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
-import { useConversationListStore } from '@/store/conversation-list-store';
-import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { isWithheldSpace } from '@/store/revealed-spaces';
+import { isShownChat, useShownChats } from '@/store/shown-chats';
 import { feedState } from './state';
 
 /** Chats of the hidden folder, while it is closed, and spaces that this device hides leave no trace in the feed. */
 
 export const isOpenSource = ({ id, spaceId }: Pick<FeedSource, 'id' | 'spaceId'>): boolean =>
-  !isWithheldSpace(spaceId) &&
-  (useHiddenChatsStore.getState().revealed || !useConversationListStore.getState().secretIds.has(id));
+  !isWithheldSpace(spaceId) && isShownChat(id);
 
 export function mayBeSeen({ conversationId, feedSpaceIds }: FeedItem): boolean {
   const source = feedState.getState().conversations[conversationId];
@@ -22,10 +20,6 @@ const useFeedState = feedState;
 /** The muted sources that may be named: none of the hidden folder, while it is closed. */
 export function useMutedSources(): string[] {
   const mutedIds = useFeedState((state) => state.mutedIds);
-  const secretIds = useConversationListStore((state) => state.secretIds);
-  const revealed = useHiddenChatsStore((state) => state.revealed);
-  return useMemo(
-    () => (revealed ? mutedIds : mutedIds.filter((id) => !secretIds.has(id))),
-    [mutedIds, secretIds, revealed],
-  );
+  const isShown = useShownChats();
+  return useMemo(() => mutedIds.filter(isShown), [mutedIds, isShown]);
 }

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { notifyTypingStart, notifyTypingStop } from '@/session/realtime';
 import { useDraftStore } from '@/store/draft-store';
+import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { useMessageStore } from '@/store/message-store';
 import { useChatView } from '../contract';
 import { draftPlace } from '../threads/choose-topic';
@@ -26,6 +27,7 @@ export function useDraftAndTyping(keepsDraft: boolean) {
   const wasBlank = useRef(true);
 
   const report = (markup: string) => {
+    noteHiddenChatsActivity(); // the keys of a phone touch no window of the app
     const isBlank = markup.trim() === '';
     if (keepsDraft) useDraftStore.getState().setDraft(draftPlace(view), isBlank ? '' : markup);
     if (view.store.getState().detail?.type === 'system') return; // nobody else writes there

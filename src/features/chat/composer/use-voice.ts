@@ -5,7 +5,6 @@ import { useStore } from 'zustand';
 import { accountWatch } from '@/core/this-account';
 import { stagedVoice } from '@/features/media/recording/outgoing-recordings';
 import { createVoiceRecording, type VoiceRecording } from '@/features/media/recording/voice-recording';
-import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { useChatView } from '../contract';
 import { handleSendVoice } from '../sends/send-media';
 
@@ -34,7 +33,6 @@ export function useVoice(): Voice {
   const up = useSharedValue(0);
   useEffect(() => {
     const stop = recording.store.subscribe(({ isRecording }) => {
-      if (isRecording) noteHiddenChatsActivity(); // nobody touches anything while he speaks
       if (view.store.getState().isRecording === isRecording) return;
       view.store.setState(isRecording ? { isRecording } : { isRecording, discardRequest: null });
     });

@@ -3,8 +3,9 @@ import { createRoot, type Root } from 'test-renderer';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, useStore } from 'zustand';
 import { setDecoyMode } from '@/core/this-account';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
 
 const returnToList = vi.hoisted(() => vi.fn());
@@ -33,6 +34,7 @@ beforeEach(() => {
 afterEach(async () => {
   await act(async () => root.unmount());
   setDecoyMode(false);
+  vi.useRealTimers();
 });
 
 test('a hidden chat that is opened by its address closes before the lists have been read', async () => {
@@ -44,6 +46,21 @@ test('it stays while its folder is open', async () => {
   useHiddenChatsStore.setState({ revealed: true });
   await open();
   expect(returnToList).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['of the open chat', ['song'], true],
+  ['from elsewhere', [], false],
+])('a song %s that plays for long keeps the folder open: %j%s', async (_where, order, stays) => {
+  vi.useFakeTimers();
+  noteHiddenChatsActivity();
+  useHiddenChatsStore.setState({ revealed: true });
+  await open();
+  for (let currentTime = 0; currentTime < 720; currentTime += 10) {
+    useAudioPlaybackStore.setState({ isPlaying: true, playingAttachmentId: 'song', order, currentTime });
+    await act(async () => vi.advanceTimersByTimeAsync(10_000));
+  }
+  expect(useHiddenChatsStore.getState().revealed).toBe(stays);
 });
 
 test('it stays when it was taken out of the folder', async () => {

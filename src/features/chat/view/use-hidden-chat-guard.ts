@@ -20,13 +20,15 @@ export function useHiddenChatGuard(): boolean {
     conversations.some(({ conversationId }) => conversationId === view.chatId),
   );
   const isLocked = !isShown || (isSecret && !isListed && !revealed);
-  // Whoever listens touches nothing.
-  useEffect(
-    () => (isSecret ? useAudioPlaybackStore.subscribe(noteHiddenChatsActivity) : undefined),
-    [isSecret],
-  );
+  useEffect(() => (isSecret ? noteListening() : undefined), [isSecret]);
   useEffect(() => {
     if (isLocked) returnToList(view);
   }, [isLocked, view]);
   return isLocked;
 }
+
+/** Whoever listens touches nothing. Music from elsewhere may go on for hours without anybody. */
+const noteListening = () =>
+  useAudioPlaybackStore.subscribe(({ isPlaying, playingAttachmentId, order }) => {
+    if (isPlaying && playingAttachmentId && order.includes(playingAttachmentId)) noteHiddenChatsActivity();
+  });

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
+import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { createVoiceRecording } from './voice-recording';
 
 let begun = 0;
@@ -70,6 +71,17 @@ test('a short tap does not ask for the microphone', async () => {
   release();
   await pass(1000);
   expect(startRecorder).not.toHaveBeenCalled();
+});
+
+test('the hidden chats stay while somebody speaks, and close when he is silent', async () => {
+  noteHiddenChatsActivity();
+  useHiddenChatsStore.setState({ revealed: true });
+  await voice.startLocked();
+  await pass(12 * 60_000);
+  expect(useHiddenChatsStore.getState().revealed).toBe(true);
+  voice.pauseRecording();
+  await pass(12 * 60_000);
+  expect(useHiddenChatsStore.getState().revealed).toBe(false);
 });
 
 test('locked, it goes on until it is sent', async () => {

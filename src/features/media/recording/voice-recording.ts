@@ -4,6 +4,7 @@ import { startRecorder } from '@/platform/audio-recorder';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
 import { isInCall } from '@/store/call-store';
+import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 
 const HOLD_DELAY_MS = 250;
@@ -64,6 +65,7 @@ export function createVoiceRecording(
 
   function readLevel() {
     if (!recorder || store.getState().isPaused) return;
+    noteHiddenChatsActivity(); // whoever speaks touches nothing
     const { durationMs, db } = recorder.level();
     if (db !== null) samples.push(db);
     store.setState({ durationMs, db });

@@ -7,6 +7,7 @@ import { useStore } from 'zustand';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { shareFile } from '@/platform/share-file';
+import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { toast } from '@/store/toast';
 import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { useVideoViewerStore } from '@/store/viewer-stores';
@@ -149,6 +150,7 @@ function usePlaybackPlace(attachmentId: string, playback: VideoPlayback) {
     const stops = [
       onPlaceLost(attachmentId, playback.pause),
       playback.store.subscribe(({ isPlaying }, before) => {
+        if (isPlaying) noteHiddenChatsActivity(); // whoever watches touches nothing
         if (isPlaying && !before.isPlaying) play(attachmentId);
       }),
     ];
