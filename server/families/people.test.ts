@@ -10,7 +10,7 @@ beforeEach(async () => {
   anna = await signIn(server, await server.createAccount({ username: 'anna_k', displayName: 'Анна Котова' }));
   boris = await signIn(
     server,
-    await server.createAccount({ username: 'boris_l', displayName: 'Борис Лунин', phone: '+79001112233' }),
+    await server.createAccount({ username: 'boris_l', displayName: 'Борис Лунёв', phone: '+79001112233' }),
   );
 });
 afterEach(() => server.close());
@@ -22,7 +22,7 @@ async function find(user: ApiUser, text: string, more = '') {
 }
 
 test.each([
-  ['лун', true],
+  ['лунев', true],
   ['БОРИС', true],
   ['boris_l', true],
   ['boris_l@example.com', true],

@@ -1,5 +1,6 @@
 /** People: search, profiles, the own profile and its privacy. */
 import { hasVisibleLetters } from '../../src/model/letters.ts';
+import { foldForSearch } from '../../src/model/search-query.ts';
 import type { PublicProfile } from '../../src/model/types/people';
 import {
   type Account,
@@ -158,8 +159,8 @@ function search(core: Core, account: Account, query: Record<string, string | und
 
 /** From the beginning of a word. */
 function hasWord(value: string, start: string) {
-  const lower = value.toLowerCase();
-  return lower.startsWith(start) || lower.split(/[\s_-]+/).some((word) => word.startsWith(start));
+  const [folded, wanted] = [foldForSearch(value), foldForSearch(start)];
+  return folded.startsWith(wanted) || folded.split(/[\s_-]+/).some((word) => word.startsWith(wanted));
 }
 
 /** Ids of those whose rules let the asker find them, and who have not blocked him. */

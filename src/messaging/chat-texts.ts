@@ -3,6 +3,7 @@ import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { resolveContactName } from '@/model/people';
 import { pendingIdOfRow } from '@/model/row-keys';
+import { foldForSearch } from '@/model/search-query';
 import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
 
@@ -41,7 +42,7 @@ export function hasNameLike(
   alias: string | null | undefined,
   query: string,
 ): boolean {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldForSearch(query.trim());
   return (
     !wanted ||
     [
@@ -51,7 +52,7 @@ export function hasNameLike(
       chat.title,
       chat.participantDisplayName,
       chat.participantUsername,
-    ].some((name) => name?.toLowerCase().includes(wanted))
+    ].some((name) => foldForSearch(name).includes(wanted))
   );
 }
 

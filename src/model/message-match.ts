@@ -1,6 +1,7 @@
 import { letterEnd, letterStart, previewOf } from './letters';
 import { stripMarkup } from './markup';
 import { parseAttachmentMessage } from './message-content';
+import { foldForSearch } from './search-query';
 
 /** Where a message holds what is looked for: its own text comes before the names of its files. */
 export interface MessageMatch {
@@ -14,12 +15,12 @@ export interface MessageMatch {
 
 const LEAD = 24;
 
-/** `wanted` is in lower case. */
+/** `wanted` comes from `foldForSearch`. */
 export function matchMessage(renderText: string, wanted: string): MessageMatch | null {
   const { caption, attachments } = parseAttachmentMessage(renderText);
   for (const [index, text] of [stripMarkup(caption), ...attachments.map(({ name }) => name)].entries()) {
     const line = text?.replace(/\s+/g, ' ') ?? '';
-    if (!line.toLowerCase().includes(wanted)) continue;
+    if (!foldForSearch(line).includes(wanted)) continue;
     return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(line, wanted) };
   }
   return null;
@@ -45,7 +46,7 @@ function foldWithPlaces(line: string) {
   let folded = '';
   let place = 0;
   for (const letter of line) {
-    const lower = letter.toLowerCase();
+    const lower = foldForSearch(letter);
     for (let index = 0; index < lower.length; index++) places.push(place);
     folded += lower;
     place += letter.length;

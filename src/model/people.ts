@@ -3,6 +3,7 @@ import type { PresenceStatus } from '@/model/types/people';
 import { autoDeleteNoticeText } from './auto-delete-labels';
 import { describeCallNotice } from './calls';
 import { pluralWord } from './plural';
+import { foldForSearch } from './search-query';
 import type { SystemNoticePayload } from './types/messages';
 import type { PersonRecord } from './types/people';
 
@@ -90,7 +91,7 @@ export function getAvatarColor(id: string): string {
 
 // Search
 
-/** Both in lower case already. */
+/** Both made alike by `foldForSearch`. */
 export function matchesNameWordPrefix(name: string, query: string): boolean {
   return name.startsWith(query) || name.split(/[\s._@-]+/).some((word) => word.startsWith(query));
 }
@@ -102,10 +103,10 @@ export function rankPersonMatch(
   alias?: string | null,
   matches: (name: string, query: string) => boolean = matchesNameWordPrefix,
 ): number | null {
-  const wanted = query.toLowerCase();
-  if (alias && matches(alias.toLowerCase(), wanted)) return 0;
-  if (matches(getDisplayName(person).toLowerCase(), wanted)) return 1;
-  if (matches(getMentionToken(person).toLowerCase(), wanted)) return 2;
+  const wanted = foldForSearch(query);
+  if (alias && matches(foldForSearch(alias), wanted)) return 0;
+  if (matches(foldForSearch(getDisplayName(person)), wanted)) return 1;
+  if (matches(foldForSearch(getMentionToken(person)), wanted)) return 2;
   return null;
 }
 

@@ -1,5 +1,5 @@
 import { resolveContactName } from '@/model/people';
-import { normalizeSearchQuery } from '@/model/search-query';
+import { foldForSearch, normalizeSearchQuery } from '@/model/search-query';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { participantOf } from '@/storage/conversation-detail';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -33,11 +33,11 @@ export function matchingPeople(
   aliasOf: (userId: string) => string | null | undefined,
   excluded: ReadonlySet<string>,
 ): UserSummary[] {
-  const query = normalizeSearchQuery(text).toLowerCase();
+  const query = foldForSearch(normalizeSearchQuery(text));
   if (!query) return known;
   const matches = known.filter((user) =>
     [resolveContactName(user, aliasOf(user.id)), user.username].some((name) =>
-      name?.toLowerCase().includes(query),
+      foldForSearch(name).includes(query),
     ),
   );
   const listed = new Set(matches.map(({ id }) => id));

@@ -1,6 +1,6 @@
 import { resolveContactName } from '@/model/people';
 import { phoneDigits } from '@/model/phone';
-import { normalizeSearchQuery } from '@/model/search-query';
+import { foldForSearch, normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
 
 /** Who gets the card: a chat, or a bot that has asked for somebody's number. */
@@ -12,14 +12,14 @@ const nameOf = (contact: Contact) => resolveContactName(contact, contact.display
 
 /** By name. Bots want people whose number is known to be theirs. */
 export function contactRows(contacts: Contact[], mode: ContactPickerMode, search: string): Contact[] {
-  const query = normalizeSearchQuery(search).toLowerCase();
+  const query = foldForSearch(normalizeSearchQuery(search));
   const digits = phoneDigits(query);
   const isWanted = (contact: Contact) => {
     if (contact.isBot) return false;
     if (mode === 'bot' && (!contact.phone || contact.phoneVerified === false)) return false;
     return (
-      nameOf(contact).toLowerCase().includes(query) ||
-      contact.username?.toLowerCase().includes(query) ||
+      foldForSearch(nameOf(contact)).includes(query) ||
+      foldForSearch(contact.username).includes(query) ||
       (digits.length >= SHORTEST_NUMBER_PART && phoneDigits(contact.phone ?? '').includes(digits))
     );
   };

@@ -1,5 +1,5 @@
 import { rankPersonMatch } from '@/model/people';
-import { normalizeSearchQuery } from '@/model/search-query';
+import { foldForSearch, normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 
@@ -22,7 +22,7 @@ export function findContacts(
   text: string,
   talksWith: ReadonlySet<string> | null,
 ): Found {
-  const query = normalizeSearchQuery(text).toLowerCase();
+  const query = foldForSearch(normalizeSearchQuery(text));
   if (query === '') return { contacts, toInvite };
   const found = contacts.filter(
     (contact) => rankPersonMatch(query, contact, contact.displayAlias, contains) !== null,
@@ -31,7 +31,7 @@ export function findContacts(
     contacts: talksWith
       ? [...found.filter(({ id }) => talksWith.has(id)), ...found.filter(({ id }) => !talksWith.has(id))]
       : found,
-    toInvite: toInvite.filter(({ name }) => name.toLowerCase().includes(query)),
+    toInvite: toInvite.filter(({ name }) => foldForSearch(name).includes(query)),
   };
 }
 

@@ -1,6 +1,7 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { foldForSearch } from '@/model/search-query';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
@@ -38,8 +39,8 @@ export function SpaceGroupsScreen() {
   const { groups, isLoading, reload } = useSpaceGroups(spaceId, isChannels);
   const exits = useGroupExits(reload);
   const { list, text, lookFor, isSearch, shown, showMore } = useListSearch<SpaceGroup>();
-  const query = text.trim().toLowerCase();
-  const found = groups.filter(({ title }) => title.toLowerCase().includes(query));
+  const query = foldForSearch(text.trim());
+  const found = groups.filter(({ title }) => foldForSearch(title).includes(query));
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader title={texts.title} />

@@ -1,5 +1,6 @@
 import { ownUserId } from '@/core/this-account';
 import { matchMessage } from '@/model/message-match';
+import { foldForSearch } from '@/model/search-query';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
 import { bySequenceDescending } from './chain';
@@ -20,7 +21,7 @@ export async function searchConversationHistory(
   report: SearchReport,
   cancelToken: SearchCancelToken,
 ): Promise<void> {
-  const wanted = text.trim().toLowerCase();
+  const wanted = foldForSearch(text.trim());
   if (!wanted) {
     report([], false);
     return;

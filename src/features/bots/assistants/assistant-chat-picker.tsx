@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { FlatList } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { foldForSearch } from '@/model/search-query';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ListNotice } from '@/ui/list-notice';
@@ -30,12 +31,12 @@ function Chats({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>)
   const chats = useConversationListStore((state) => state.conversations);
   const chatTitle = useChatTitle();
   const [query, setQuery] = useState('');
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldForSearch(query.trim());
   const shown = chats.filter(
     (chat) =>
       isAssistantEligible(chat) &&
       !exclude.includes(chat.conversationId) &&
-      chatTitle(chat).toLowerCase().includes(wanted),
+      foldForSearch(chatTitle(chat)).includes(wanted),
   );
   return (
     <>

@@ -1,4 +1,5 @@
 import { type ByThread, byActivity, type ThreadLastMessage } from '@/features/groups/topics/topic-order';
+import { foldForSearch } from '@/model/search-query';
 import type { BotThread } from '@/model/types/bots';
 
 export type LastMessage = Pick<ThreadLastMessage, 'text' | 'at'>;
@@ -17,7 +18,7 @@ const KEPT_BEFORE = 20;
 
 function snippetOf(text: string, query: string): string {
   const line = text.replace(/\s+/g, ' ').trim();
-  const start = line.toLowerCase().indexOf(query);
+  const start = foldForSearch(line).indexOf(query);
   return start <= LATEST_START ? line : `…${line.slice(start - KEPT_BEFORE)}`;
 }
 
@@ -28,12 +29,12 @@ export function panelRows(
   threadTexts: ByThread<readonly string[]>,
   search: string,
 ): PanelRow[] {
-  const query = search.trim().toLowerCase();
+  const query = foldForSearch(search.trim());
   const times = Object.entries(lastMessages).map(([key, { at }]) => [key, at]);
   const rows = byActivity(threads, Object.fromEntries(times)).flatMap((thread): PanelRow[] => {
     const last = lastMessages[thread.id];
-    if (thread.title.toLowerCase().includes(query)) return [{ thread, last }];
-    const found = threadTexts[thread.id]?.find((text) => text.toLowerCase().includes(query));
+    if (foldForSearch(thread.title).includes(query)) return [{ thread, last }];
+    const found = threadTexts[thread.id]?.find((text) => foldForSearch(text).includes(query));
     return found ? [{ thread, last, snippet: snippetOf(found, query) }] : [];
   });
   if (query) return rows;

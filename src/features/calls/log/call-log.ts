@@ -38,7 +38,7 @@ export function findCalls(
   text: string,
   contactsById: Readonly<Record<string, Contact>>,
 ): LocalCallRecord[] {
-  const query = normalizeSearchQuery(text).toLowerCase();
+  const query = normalizeSearchQuery(text);
   if (!query) return calls;
   return calls.filter(({ peerUserId, peerDisplayName, peerUsername }) => {
     const person = { id: peerUserId, displayName: peerDisplayName, username: peerUsername };

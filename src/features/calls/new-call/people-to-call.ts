@@ -7,7 +7,7 @@ const FREQUENT_COUNT = 5;
 
 /** The best matches first; all in their own order for no query. */
 export function findPeople(contacts: Contact[], text: string): Contact[] {
-  const query = normalizeSearchQuery(text).toLowerCase();
+  const query = normalizeSearchQuery(text);
   if (!query) return contacts;
   return contacts
     .flatMap((contact) => {

@@ -1,4 +1,5 @@
 import { type MessageMatch, matchMessage } from '@/model/message-match';
+import { foldForSearch } from '@/model/search-query';
 import type { DecodedMessageText } from '@/storage/types';
 
 /** A message whose text, or the name of whose file, contains what is looked for. */
@@ -15,7 +16,7 @@ export function matchMessageTexts(
   query: string,
   limit: number,
 ): MessageTextMatch[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldForSearch(query.trim());
   const matches: MessageTextMatch[] = [];
   if (!wanted) return matches;
   for (const text of texts) {

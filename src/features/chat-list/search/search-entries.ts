@@ -2,7 +2,7 @@ import { formatBotUsers } from '@/features/chat/header/header-texts';
 import type { OpenGroup } from '@/features/groups/joining/open-groups';
 import { ownLabel } from '@/messaging/chat-texts';
 import { formatSubscriberCount } from '@/model/count-texts';
-import { extractHandle } from '@/model/search-query';
+import { extractHandle, foldForSearch } from '@/model/search-query';
 import { spaceIdOf } from '@/model/spaces';
 import type { BotInfo } from '@/model/types/bots';
 import type { Contact, UserSummary } from '@/model/types/people';
@@ -92,8 +92,8 @@ export const searchesMessages = (query: string): boolean => query.length >= MESS
 
 export function searchEntries(sought: Sought): SearchEntry[] {
   const { conversations, contacts, expanded, directory, matches } = sought;
-  const wanted = sought.query.toLowerCase();
-  const has = (text: string | null | undefined) => text?.toLowerCase().includes(wanted) ?? false;
+  const wanted = foldForSearch(sought.query);
+  const has = (text: string | null | undefined) => foldForSearch(text).includes(wanted);
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
 
   const chats = ranked(newestFirst(conversations), (chat) => [
@@ -180,8 +180,8 @@ export function channelEntries({
   openGroups,
   expanded,
 }: Pick<Sought, 'query' | 'conversations' | 'openGroups' | 'expanded'>): SearchEntry[] {
-  const wanted = query.toLowerCase();
-  const has = (title: string | null) => (title ?? '').toLowerCase().includes(wanted);
+  const wanted = foldForSearch(query);
+  const has = (title: string | null) => foldForSearch(title).includes(wanted);
   const own = newestFirst(conversations).filter(
     ({ isChannel, decryptedTitle, title }) => isChannel && has(decryptedTitle ?? title),
   );
@@ -206,13 +206,13 @@ interface BotsSought extends Pick<Sought, 'query' | 'conversations' | 'directory
 
 /** The chats with bots that match, and the bots that the user does not talk to yet. */
 export function matchingBots({ query, conversations, directory, suggestedBots, activeSpaceId }: BotsSought) {
-  const wanted = query.toLowerCase();
+  const wanted = foldForSearch(query);
   const own = new Map<string, LocalConversationRecord>();
   for (const chat of newestFirst(conversations)) {
     const { participantId, participantIsBot, participantDisplayName, participantUsername } = chat;
     if (!participantIsBot || !participantId) continue;
     const names = [participantDisplayName, participantUsername];
-    if (!names.some((name) => name?.toLowerCase().includes(wanted))) continue;
+    if (!names.some((name) => foldForSearch(name).includes(wanted))) continue;
     // A bot that is talked to in several spaces is listed once.
     if (!own.has(participantId) || spaceIdOf(chat) === activeSpaceId) own.set(participantId, chat);
   }

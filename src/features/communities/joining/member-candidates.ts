@@ -1,3 +1,4 @@
+import { foldForSearch } from '@/model/search-query';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 
@@ -50,10 +51,10 @@ export function botCandidates(
 }
 
 function queryMatcher(text: string) {
-  const query = text.trim().toLowerCase().replace(/^@/, '');
+  const query = foldForSearch(text.trim()).replace(/^@/, '');
   const digits = query.replace(/\D/g, '');
   return (names: (string | null | undefined)[], phone = '') =>
-    names.some((name) => name?.toLowerCase().includes(query)) ||
+    names.some((name) => foldForSearch(name).includes(query)) ||
     query === '' ||
     (digits !== '' && phone.replace(/\D/g, '').includes(digits));
 }

@@ -2,7 +2,7 @@ import { splitTextTokens } from '@/features/chat/text/text-tokens';
 import { ranked } from '@/features/chat-list/search/ranked';
 import { ownLabel } from '@/messaging/chat-texts';
 import { stripMarkup } from '@/model/markup';
-import { extractHandle, normalizeSearchQuery } from '@/model/search-query';
+import { extractHandle, foldForSearch, normalizeSearchQuery } from '@/model/search-query';
 import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem } from '@/model/types/feed';
 import type { Contact, UserSummary } from '@/model/types/people';
@@ -30,14 +30,14 @@ interface Sought {
 
 const hasHashtag = ({ text }: FeedItem, wanted: string) =>
   splitTextTokens(stripMarkup(text ?? '')).some(
-    (token) => token.kind === 'hashtag' && token.text.toLowerCase() === wanted,
+    (token) => token.kind === 'hashtag' && foldForSearch(token.text) === wanted,
   );
 
 /** What the search of the feed finds: chats, contacts and other people; for a hashtag also entries. */
 export function searchRows({ query, spaceId, items, chats, contacts, directory }: Sought): SearchRow[] {
-  const wanted = normalizeSearchQuery(query).toLowerCase();
+  const wanted = foldForSearch(normalizeSearchQuery(query));
   if (!wanted) return [];
-  const has = (text: string | null | undefined) => text?.toLowerCase().includes(wanted) ?? false;
+  const has = (text: string | null | undefined) => foldForSearch(text).includes(wanted);
   const aliases = new Map(contacts.map(({ id, displayAlias }) => [id, displayAlias]));
 
   const foundChats = ranked(

@@ -1,3 +1,4 @@
+import { foldForSearch } from '@/model/search-query';
 import { spaceIdOf } from '@/model/spaces';
 import type { Space, SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 
@@ -6,9 +7,9 @@ export const isSpaceManager = ({ isLegacy, myRole }: Pick<Space, 'isLegacy' | 'm
   !isLegacy && myRole !== 'MEMBER';
 
 export function isMemberFound({ user }: SpaceMember, alias: string | null | undefined, query: string) {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldForSearch(query.trim());
   const texts = [alias, user.displayName, user.username, user.email].filter(Boolean);
-  return texts.join(' ').toLowerCase().includes(wanted);
+  return foldForSearch(texts.join(' ')).includes(wanted);
 }
 
 export interface CountedChat {

@@ -3,6 +3,7 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { foldForSearch } from '@/model/search-query';
 import type { Space } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
@@ -59,8 +60,8 @@ export function SpacesPage() {
 
   const devices = overview?.devices ?? [];
   const hiddenCount = ({ id }: Space) => devices.filter((device) => draft.isHidden(device.id, id)).length;
-  const query = search.trim().toLowerCase();
-  const isFound = (space: Space) => labelFor(space).toLowerCase().includes(query);
+  const query = foldForSearch(search.trim());
+  const isFound = (space: Space) => foldForSearch(labelFor(space)).includes(query);
   const rows = order.ids.flatMap((id) => others.find((space) => space.id === id) ?? []).filter(isFound);
 
   const visibilityButton = (space: Space) =>
