@@ -93,8 +93,8 @@ async function archiveAccountKey(encKey: Uint8Array) {
   return userId && accountKey ? sealAccountKey(encKey, userId, accountKey) : undefined;
 }
 
-/** Login keys of changed passwords by their salt, as long as no answer has come: the server may have taken them. */
-const unanswered = perAccount(() => new Map<string, string>());
+/** Changes of the password that no answer has come to, by their salt: the server may have taken any of them. */
+const unanswered = perAccount(() => new Map<string, { former: string; loginKey: string }>());
 
 /** Begins a session, or renews it. */
 const postForSession = async (path: string, body: object, options?: RequestOptions): Promise<AuthResponse> =>
@@ -151,15 +151,16 @@ export const authService = {
     }
     const { kdf, loginKey, encKey } = await deriveNewKeys(newPassword);
     const tried = unanswered();
-    // When the server derives by what an earlier try has sent, that one arrived, and the typed password is the former one.
-    const arrived = answer.kdf && tried.get(answer.kdf.salt);
-    const proof = answer.kdf
-      ? {
-          currentLoginKey: arrived ?? (await derivePasswordKeys(currentPassword, answer.kdf)).loginKey,
-        }
-      : { currentPassword };
+    let proof: { currentPassword: string } | { currentLoginKey: string } = { currentPassword };
+    if (answer.kdf) {
+      const taken = tried.get(answer.kdf.salt);
+      // Who has heard of no change types the former password again.
+      const current =
+        taken?.former === currentPassword ? taken : await derivePasswordKeys(currentPassword, answer.kdf);
+      proof = { currentLoginKey: current.loginKey };
+    }
     const newArchive = await archiveAccountKey(encKey);
-    tried.set(kdf.salt, loginKey);
+    tried.set(kdf.salt, { former: currentPassword, loginKey });
     const request = apiClient.post(
       '/auth/change-password',
       { ...proof, newLoginKey: loginKey, newKdf: kdf, ...(newArchive ? { newArchive } : {}) },

@@ -22,12 +22,13 @@ test('a changed password whose answer was lost is not called wrong', async () =>
     if (isLost) throw new TypeError('Network request failed');
     return Response.json({});
   });
-  const change = () =>
+  const change = (currentPassword: string) =>
     authService
-      .changePassword({ currentPassword: 'old password', newPassword: 'new password' }, 'anna@example.com')
+      .changePassword({ currentPassword, newPassword: 'new password' }, 'anna@example.com')
       .then(() => 'Пароль изменён')
       .catch((error) => getAuthErrorMessage(error, 'changePassword'));
-  const first = await change();
+  expect(await change('old password')).toMatch('Проблема с сетью');
   isLost = false;
-  expect([first, await change()]).toEqual([first, 'Пароль изменён']);
+  expect(await change('a guess')).toBe('Текущий пароль указан неверно');
+  expect(await change('old password')).toBe('Пароль изменён');
 });

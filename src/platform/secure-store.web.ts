@@ -59,25 +59,22 @@ async function openItem(name: string): Promise<string | null> {
 }
 
 export async function setItem(name: string, value: string): Promise<void> {
-  if (FIRST_FRAME_NAMES.has(name)) {
-    localStorage.setItem(PREFERENCE_PREFIX + name, value);
-  } else {
-    const nonce = crypto.getRandomValues(new Uint8Array(12));
-    const additionalData = new TextEncoder().encode(name);
-    const box = await crypto.subtle.encrypt(
-      { name: 'AES-GCM', iv: nonce, additionalData },
-      await getSealingKey(),
-      new TextEncoder().encode(value),
-    );
-    await writeRecord('secrets', name, { nonce, box } satisfies Sealed);
-  }
+  if (FIRST_FRAME_NAMES.has(name)) return localStorage.setItem(PREFERENCE_PREFIX + name, value);
+  const nonce = crypto.getRandomValues(new Uint8Array(12));
+  const additionalData = new TextEncoder().encode(name);
+  const box = await crypto.subtle.encrypt(
+    { name: 'AES-GCM', iv: nonce, additionalData },
+    await getSealingKey(),
+    new TextEncoder().encode(value),
+  );
+  await writeRecord('secrets', name, { nonce, box } satisfies Sealed);
   close(name);
   changes?.postMessage(name);
 }
 
 export async function deleteItem(name: string): Promise<void> {
-  if (FIRST_FRAME_NAMES.has(name)) localStorage.removeItem(PREFERENCE_PREFIX + name);
-  else await deleteRecord('secrets', name);
+  if (FIRST_FRAME_NAMES.has(name)) return localStorage.removeItem(PREFERENCE_PREFIX + name);
+  await deleteRecord('secrets', name);
   close(name);
   changes?.postMessage(name);
 }
@@ -93,8 +90,8 @@ export function getItemSync(name: string): string | null {
 
 /** Tells which entry another tab has changed. */
 export function secureItemsChanged(listener: (name: string) => void): () => void {
-  const hear = ({ data }: MessageEvent<string>) => FIRST_FRAME_NAMES.has(data) || listener(data);
-  // A message may come before the preference itself can be read here.
+  const hear = ({ data }: MessageEvent<string>) => listener(data);
+  // The browser tells of preferences itself, and not before they can be read here, as a message might.
   const hearPreference = ({ key }: StorageEvent) =>
     key?.startsWith(PREFERENCE_PREFIX) && listener(key.slice(PREFERENCE_PREFIX.length));
   changes?.addEventListener('message', hear);

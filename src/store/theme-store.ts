@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { FIRST_FRAME_NAMES } from '@/platform/first-frame-names';
 import { getItemSync, secureItemsChanged, setItem } from '@/platform/secure-store';
 import { SecureVaultKeys } from '@/session/secure-vault';
 
@@ -125,12 +126,15 @@ function readColorTheme(): ColorThemeId {
   return isColorThemeId(text) ? text : DEFAULT_COLOR_THEME;
 }
 
+const readReplySwipe = (): ThemeState['replySwipe'] =>
+  readThemePref(SecureVaultKeys.replySwipe) === 'right' ? 'right' : 'left';
+
 const readSwitch = (entry: string) => readThemePref(entry) !== 'off';
 
 const readAll = () => ({
   mode: readMode(),
   colorTheme: readColorTheme(),
-  replySwipe: readThemePref(SecureVaultKeys.replySwipe) === 'right' ? ('right' as const) : ('left' as const),
+  replySwipe: readReplySwipe(),
   quickReactionEnabled: readSwitch(SecureVaultKeys.quickReactionEnabled),
   quickReactionEmoji: readThemePref(SecureVaultKeys.quickReactionEmoji) || '👍',
   discoverEnabled: readSwitch(SecureVaultKeys.discoverEnabled),
@@ -198,17 +202,5 @@ export const useThemeStore = create<ThemeState>()((set, get) => {
   };
 });
 
-const ENTRIES = new Set<string>([
-  SecureVaultKeys.themeMode,
-  SecureVaultKeys.colorTheme,
-  SecureVaultKeys.replySwipe,
-  SecureVaultKeys.quickReactionEnabled,
-  SecureVaultKeys.quickReactionEmoji,
-  SecureVaultKeys.discoverEnabled,
-  SecureVaultKeys.animateStickers,
-  SecureVaultKeys.animateEmoji,
-  SecureVaultKeys.animateReactionMenu,
-  ...Object.values(WALLPAPER_ENTRIES),
-]);
 // What another tab has chosen: an old wallpaper here would be written over it with the next choice.
-secureItemsChanged((name) => ENTRIES.has(name) && useThemeStore.setState(readAll()));
+secureItemsChanged((name) => FIRST_FRAME_NAMES.has(name) && useThemeStore.setState(readAll()));

@@ -2,7 +2,7 @@ import { Children, type ReactNode, useState } from 'react';
 import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
 import { useAutoGrowInput } from './auto-grow-input';
 import { IconButton } from './icon-button';
-import { isNumberField, useNumberCaret } from './number-caret';
+import { keepNumberCaret } from './number-caret';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
@@ -64,16 +64,14 @@ export function CardTextInput(props: CardTextInputProps) {
   const [focused, setFocused] = useState(false);
   const [shown, setShown] = useState(false);
   const grow = useAutoGrowInput(value, minLines);
-  const caret = useNumberCaret(value);
 
   return (
     <View style={styles.inputRow}>
       <TextInput
         {...field}
-        ref={caret.ref}
         {...(multiline ? { ref: grow.ref, onContentSizeChange: grow.onContentSizeChange } : null)}
         onChangeText={(text) => {
-          if (isNumberField(field.keyboardType)) caret.keepCaret();
+          keepNumberCaret(field.keyboardType);
           field.onChangeText(text);
         }}
         value={value}

@@ -13,10 +13,11 @@ vi.mock('./number-caret', () => import('./number-caret.web'));
 
 const { show } = openPage();
 
-function type(value: string, caret: number) {
+async function type(value: string, caret: number) {
   const field = document.querySelector('input')!;
   const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
-  act(() => {
+  await act(async () => {
+    field.focus();
     set.call(field, value);
     field.setSelectionRange(caret, caret);
     field.dispatchEvent(new Event('input', { bubbles: true }));
@@ -29,7 +30,7 @@ test.each([
   ['a birthday', 'number-pad', formatBirthdayInput, '01.04.2000', '4', '5', '01.05.2000'],
 ] as const)(
   'a digit in the middle of %s is corrected',
-  (_, keyboardType, format, before, wrong, right, after) => {
+  async (_, keyboardType, format, before, wrong, right, after) => {
     show(
       createElement(() => {
         const [value, setValue] = useState<string>(before);
@@ -40,9 +41,9 @@ test.each([
       }),
     );
     const at = before.indexOf(wrong);
-    const field = type(before.slice(0, at) + before.slice(at + 1), at);
+    const field = await type(before.slice(0, at) + before.slice(at + 1), at);
     const caret = field.selectionStart!;
-    type(field.value.slice(0, caret) + right + field.value.slice(caret), caret + 1);
+    await type(field.value.slice(0, caret) + right + field.value.slice(caret), caret + 1);
     expect(field.value).toBe(after);
   },
 );

@@ -1,9 +1,4 @@
-import { type ComponentRef, useRef } from 'react';
-import type { TextInput } from 'react-native';
+import type { KeyboardTypeOptions } from 'react-native';
 
 /** Phones leave the caret where it is. */
-export function useNumberCaret(_number: string) {
-  return { ref: useRef<ComponentRef<typeof TextInput>>(null), keepCaret() {} };
-}
-
-export const isNumberField = (_keyboardType: unknown) => false;
+export function keepNumberCaret(_keyboardType?: KeyboardTypeOptions) {}

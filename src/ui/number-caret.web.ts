@@ -1,30 +1,19 @@
-import { type ComponentRef, type RefObject, useLayoutEffect, useRef } from 'react';
-import type { TextInput } from 'react-native';
+import type { KeyboardTypeOptions } from 'react-native';
 import { caretInPhone, phoneDigits } from '@/model/phone';
 
-type FieldRef = RefObject<ComponentRef<typeof TextInput> | null>;
-const inputOf = (ref: FieldRef) => ref.current as unknown as HTMLInputElement;
-
-/** Fields whose digits are put into groups. */
-export const isNumberField = (keyboardType: unknown) =>
-  keyboardType === 'phone-pad' || keyboardType === 'number-pad';
-
-/** A browser moves the caret to the end when what was typed comes back in groups. */
-export function useNumberCaret(number: string) {
-  const ref = useRef<ComponentRef<typeof TextInput>>(null);
-  const digitsBehind = useRef<number | null>(null);
-  useLayoutEffect(() => {
-    if (digitsBehind.current === null) return;
-    const caret = caretInPhone(number, digitsBehind.current);
-    digitsBehind.current = null;
-    inputOf(ref).setSelectionRange(caret, caret);
-  }, [number]);
-  return {
-    ref,
-    /** With each change, before the number is drawn. */
-    keepCaret() {
-      const { value, selectionEnd } = inputOf(ref);
-      digitsBehind.current = phoneDigits(value.slice(selectionEnd ?? value.length)).length;
-    },
-  };
+/**
+ * To be called with each change of a text field: a browser moves the caret to the end when digits that were typed come
+ * back in groups.
+ */
+export function keepNumberCaret(keyboardType?: KeyboardTypeOptions) {
+  if (keyboardType !== 'phone-pad' && keyboardType !== 'number-pad') return;
+  const field = document.activeElement as HTMLInputElement;
+  const { value, selectionEnd } = field;
+  if (selectionEnd == null) return; // a password manager fills in what nobody types
+  const digitsBehind = phoneDigits(value.slice(selectionEnd)).length;
+  // By then the number is drawn.
+  queueMicrotask(() => {
+    const caret = caretInPhone(field.value, digitsBehind);
+    field.setSelectionRange(caret, caret);
+  });
 }

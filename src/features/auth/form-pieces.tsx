@@ -1,18 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
-import {
-  type ComponentProps,
-  type ComponentRef,
-  type ReactNode,
-  type Ref,
-  useImperativeHandle,
-  useState,
-} from 'react';
+import { type ComponentProps, type ComponentRef, type ReactNode, type Ref, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, type TextInputProps, View } from 'react-native';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
 import { leadsToNextField } from '@/ui/next-field';
-import { isNumberField, useNumberCaret } from '@/ui/number-caret';
+import { keepNumberCaret } from '@/ui/number-caret';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { BrandLockup } from './brand-lockup';
@@ -65,15 +58,12 @@ export function AuthTextField({
   divider,
   onFocus,
   onBlur,
-  ref,
   ...input
 }: AuthTextFieldProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [focused, setFocused] = useState(false);
   const [hidden, setHidden] = useState(true);
-  const caret = useNumberCaret(input.value ?? '');
-  useImperativeHandle(ref, () => caret.ref.current!, [caret.ref]);
   const underline = error ? colors.danger : focused ? colors.accent : 'transparent';
 
   return (
@@ -85,9 +75,8 @@ export function AuthTextField({
           placeholderTextColor={colors.textSecondary}
           {...(input.multiline || input.onSubmitEditing ? null : leadsToNextField)}
           {...input}
-          ref={caret.ref}
           onChangeText={(text) => {
-            if (isNumberField(input.keyboardType)) caret.keepCaret();
+            keepNumberCaret(input.keyboardType);
             input.onChangeText?.(text);
           }}
           secureTextEntry={secureToggle ? hidden : input.secureTextEntry}

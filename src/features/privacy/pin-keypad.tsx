@@ -10,7 +10,7 @@ import { useTypedDigits } from '@/ui/typed-digits';
 const KEY_SIZE = 72;
 const SMALLEST_KEY_SIZE = 44;
 const ROW_GAP = 14;
-/** Of what stands above or below the keys, and of the edges. */
+/** What stands above and below the keys needs it, or the edges alone. */
 const REST = 260;
 const EDGES = 48;
 const ROWS = [
@@ -28,11 +28,6 @@ export function usePinLayout() {
   return { isLow, keySize: Math.max(SMALLEST_KEY_SIZE, Math.min(KEY_SIZE, size)) };
 }
 
-function useKeyStyle() {
-  const { keySize: size } = usePinLayout();
-  return { width: size, height: size, borderRadius: size / 2 };
-}
-
 interface KeypadProps {
   onPressDigit(digit: string): void;
   /** Turns off the digits; keys in the free cells stay active. */
@@ -43,12 +38,15 @@ interface KeypadProps {
 
 export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: KeypadProps) {
   const styles = useStyles();
-  const key = useKeyStyle();
+  const { keySize } = usePinLayout();
   useTypedDigits((digit) => {
     if (!disabled) onPressDigit(digit);
   });
+  const place = { width: keySize, height: keySize };
   const digit = (name: string) => (
-    <DigitButton key={name} digit={name} onPress={onPressDigit} disabled={disabled} />
+    <View key={name} style={place}>
+      <DigitButton digit={name} onPress={onPressDigit} disabled={disabled} />
+    </View>
   );
   return (
     <View style={styles.pad}>
@@ -58,9 +56,9 @@ export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: K
         </View>
       ))}
       <View style={styles.row}>
-        <View style={[styles.cell, key]}>{leftSlot}</View>
+        <View style={place}>{leftSlot}</View>
         {digit('0')}
-        <View style={[styles.cell, key]}>{rightSlot}</View>
+        <View style={place}>{rightSlot}</View>
       </View>
     </View>
   );
@@ -76,14 +74,13 @@ function DigitButton({
   disabled?: boolean;
 }) {
   const styles = useStyles();
-  const key = useKeyStyle();
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={digit}
       disabled={disabled}
       {...hitArea(6)}
-      style={({ pressed }) => [styles.key, key, pressed && styles.keyPressed]}
+      style={({ pressed }) => [styles.key, pressed && styles.keyPressed]}
       onPress={() => onPress(digit)}
     >
       <Text style={styles.digit}>{digit}</Text>
@@ -111,13 +108,12 @@ export function LogoutKeySlot({ onPress }: { onPress(): void }) {
 
 function SlotKey({ label, onPress, children }: { label: string; onPress(): void; children: ReactNode }) {
   const styles = useStyles();
-  const key = useKeyStyle();
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
       {...hitArea(6)}
-      style={({ pressed }) => [styles.key, key, styles.slotKey, pressed && styles.keyPressed]}
+      style={({ pressed }) => [styles.key, styles.slotKey, pressed && styles.keyPressed]}
       onPress={onPress}
     >
       {children}
@@ -155,10 +151,11 @@ export function PinDots({ length, filled, shake }: { length: number; filled: num
 const useStyles = makeStyles((colors) => ({
   pad: { gap: ROW_GAP },
   row: { flexDirection: 'row', justifyContent: 'center', gap: 22 },
-  cell: { alignItems: 'center', justifyContent: 'center' },
   key: {
+    flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
+    borderRadius: KEY_SIZE / 2,
     borderWidth: 1,
     borderColor: colors.border,
   },

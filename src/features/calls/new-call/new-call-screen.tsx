@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
-import { useEffect, useState } from 'react';
-import { FlatList, Text, View } from 'react-native';
+import { useEffect, useRef, useState } from 'react';
+import { FlatList, Text, type TextInputInstance, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isDecoyMode } from '@/core/this-account';
 import { formatContactLabel, resolveAvatarUri } from '@/model/people';
@@ -16,7 +16,7 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
-import { useNumberCaret } from '@/ui/number-caret';
+import { keepNumberCaret } from '@/ui/number-caret';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -102,14 +102,14 @@ interface NumberFieldProps {
 
 function NumberField({ number, onChange, onSubmit, onSwitch }: NumberFieldProps) {
   const { colors } = useTheme();
-  const { ref, keepCaret } = useNumberCaret(number);
-  useEffect(() => ref.current?.focus(), [ref]);
+  const ref = useRef<TextInputInstance>(null);
+  useEffect(() => ref.current?.focus(), []);
   return (
     <ListSearchField
       ref={ref}
       value={number}
       onChangeText={(typed) => {
-        keepCaret();
+        keepNumberCaret('phone-pad');
         onChange(formatPhoneInput(typed, number));
       }}
       placeholder="Номер телефона"
