@@ -16,6 +16,28 @@ const SPARE_FILES = 5;
 /** The engine's word for a full device. */
 const NO_ROOM = 13;
 
+interface FileEntry extends FileSystemFileHandle {
+  createSyncAccessHandle(): Promise<unknown>;
+}
+
+/** Browsers forget to answer for an entry that their collector has taken meanwhile, and the engine's files hold none. */
+const opening = new Set<FileEntry>();
+
+function holdOpeningEntries() {
+  const entries = FileSystemFileHandle.prototype as FileEntry;
+  const { createSyncAccessHandle } = entries;
+  entries.createSyncAccessHandle = async function (this: FileEntry) {
+    opening.add(this);
+    try {
+      return await createSyncAccessHandle.call(this);
+    } finally {
+      opening.delete(this);
+    }
+  };
+}
+// Private windows have no such files.
+if ('FileSystemFileHandle' in self) holdOpeningEntries();
+
 /** From then on no other tab can open them. */
 const takeFiles = engineWith(async (module) => {
   const files = await AccessHandlePoolVFS.create(FOLDER, module);

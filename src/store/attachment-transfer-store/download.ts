@@ -75,7 +75,7 @@ async function download(run: Run, attachment: CachedAttachment) {
   enforceDownloadCacheLimit().catch(() => {}); // the next download tries again
 }
 
-/** What did not open is gone: the next try fetches all of it again. */
+/** What did not open is gone, unless the device is full: the next try tells how much there still is. */
 async function openOrBeginAnew(run: Run, opening: Promise<void>) {
   await opening.catch((error) => {
     updateTransfer(run.id, { completedBytes: 0 });

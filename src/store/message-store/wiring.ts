@@ -9,7 +9,7 @@ import {
 } from '@/messaging/inbox-sync';
 import { flushPendingOperations, setEditRenewer } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
-import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { getAppState, onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { onConversationCleared, setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { onLocalMessagesChanged } from '@/storage/messages';
@@ -89,6 +89,7 @@ export function wireMessageStore(): void {
   onAppStateChange((appState) => {
     if (appState === 'active') showMissed();
   });
+  onWindowFocus(takeOverFromTabs); // from a window beside this one, which was in view all the time
   useConnectionStore.subscribe(({ isOnline }, previous) => {
     if (!isOnline || previous.isOnline || useAuthStore.getState().status !== 'authenticated') return;
     sendWaiting();
