@@ -65,10 +65,14 @@ export function noteForReload<Value>(name: string, current: () => Value): () => 
   return () => (leftValues()[name] as Value | undefined) ?? null;
 }
 
-onAccountScopeChange((scope) => {
-  if (!left || left.scope === scope) return;
+/** Its owner has signed out, here or in another tab. */
+export function dropUnfinished() {
   left = null;
   forget();
+}
+
+onAccountScopeChange((scope) => {
+  if (left && left.scope !== scope) dropUnfinished();
 });
 
 function keep() {

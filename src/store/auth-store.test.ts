@@ -265,6 +265,22 @@ test('who presses "Выход" and closes the window at once is signed out at th
   await again.session().logout();
 });
 
+test('a tab whose person has signed out in another one keeps none of his drafts', async () => {
+  const unfinished = { at: Date.now(), value: { scope: 'anna', values: { drafts: 'Привет' } } };
+  const notes = new Map([['brantlow:reload', JSON.stringify(unfinished)]]);
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => notes.get(key) ?? null,
+    setItem: (key: string, text: string) => notes.set(key, text),
+    removeItem: (key: string) => notes.delete(key),
+  });
+  const app = await startApp();
+  const { hidePageForTest } = await import('@/platform/app-state.node');
+  await app.session().bootstrap();
+  hidePageForTest();
+  expect(notes.size).toBe(0);
+  vi.unstubAllGlobals();
+});
+
 test('a PIN locks whoever has set it, and nobody who signs in after him', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);

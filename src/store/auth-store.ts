@@ -3,6 +3,7 @@ import { authService, type RegistrationInput, revokeThisDeviceSession } from '@/
 import { updateMyProfile } from '@/api/users-api';
 import { getActiveAccountScope, setActiveAccountScope } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
+import { dropUnfinished } from '@/core/notes';
 import { sameValue } from '@/core/same-value';
 import { setOwnUserId } from '@/core/this-account';
 import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
@@ -337,6 +338,7 @@ async function restoreSession() {
   ]);
   log('starting', { access: describeToken(accessToken), refresh: describeToken(refreshToken) });
   if (!accessToken) {
+    dropUnfinished();
     publish(null);
     return;
   }

@@ -40,11 +40,12 @@ test('a code that was sent a moment ago can still be typed', async () => {
 });
 
 test.each([
-  [0, 'anna@example.com', true],
-  [61, '', false], // a phone may keep the note for days
-])('it waits for the code also when the page was dropped %i minutes ago', (minutes, shown, waits) => {
+  [0, null, 'anna@example.com', true],
+  [61, null, '', false], // a phone may keep the note for days
+  [0, 'boris', '', false],
+])('dropped %i minutes ago and opened by %s, the page says "%s"', (minutes, by, shown, waits) => {
   vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - minutes * 60_000);
-  writeNote('registration-code', 'anna@example.com');
+  writeNote('registration-code', { by, value: 'anna@example.com' });
   show(step());
   expect([address().value, hasCodeField()]).toEqual([shown, waits]);
 });

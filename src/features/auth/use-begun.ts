@@ -1,14 +1,30 @@
 import { useEffect, useState } from 'react';
+import { getActiveAccountScope } from '@/core/account-scope';
 import { readNote, writeNote } from '@/core/notes';
+import { isDecoyMode } from '@/core/this-account';
+
+interface Begun<Value> {
+  /** Null without a session. */
+  by: string | null;
+  value: Value;
+}
+
+/** Whoever signs in next, or has the decoy PIN, sees nothing of it. */
+function readBegun<Value>(name: string): Value | null {
+  const begun = readNote<Begun<Value>>(name);
+  return begun && begun.by === getActiveAccountScope() && !isDecoyMode() ? begun.value : null;
+}
 
 /**
  * A state that outlives the page or the app, which a phone may drop while its owner reads his mail or makes his call. It
  * ends with the screen, and after an hour: the server forgets codes, calls and what was confirmed.
  */
 export function useBegun<Value>(name: string, nothing: Value, withoutSecrets = (value: Value) => value) {
-  const [value, setValue] = useState(() => readNote<Value>(name) ?? nothing);
+  const [value, setValue] = useState(() => readBegun<Value>(name) ?? nothing);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another value is noted
-  useEffect(() => void writeNote(name, withoutSecrets(value)), [name, value]);
+  useEffect(() => {
+    writeNote(name, value === nothing ? null : { by: getActiveAccountScope(), value: withoutSecrets(value) });
+  }, [name, value]);
   useEffect(() => () => void writeNote(name, null), [name]);
   return [value, setValue] as const;
 }
