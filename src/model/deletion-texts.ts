@@ -12,10 +12,16 @@ export function filesDeletionTitle(count: number, arePhotos: boolean): string {
   return count === 1 ? 'Удалить файл?' : `Удалить ${count} ${pluralizeFiles(count)}?`;
 }
 
+interface Deleted {
+  own: boolean;
+  others: boolean;
+  inGroup: boolean;
+}
+
 /** Own messages go for everybody. */
-export function deletionMessage({ own, others }: { own: boolean; others: boolean }): string | undefined {
+export function deletionMessage({ own, others, inGroup }: Deleted): string | undefined {
   if (!others) return undefined;
   return own
     ? 'Ваши сообщения удалятся у всех, чужие — только у вас.'
-    : 'Сообщения исчезнут только у вас — у собеседника они останутся.';
+    : `Сообщения исчезнут только у вас — у ${inGroup ? 'других' : 'собеседника'} они останутся.`;
 }

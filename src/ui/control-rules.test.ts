@@ -9,6 +9,8 @@ test.each([
   ['  анна  мария ветрова ', 'АМ'],
   ['Илья', 'И'],
   ['🦅 Клуб', '🦅К'],
+  ['«Север» (Зеленоград)', 'СЗ'],
+  ['Анна & Ко', 'АК'],
   ['   ', '?'],
 ])('the initials of "%s" are %s', (name, initials) => {
   expect(initialsOf(name)).toBe(initials);

@@ -98,7 +98,7 @@ function EmptyList() {
   const styles = useStyles();
   const hasChats = useConversationListStore((state) => state.conversations.length > 0);
   const isComplete = useConversationListStore((state) => state.isComplete);
-  if (!hasChats && !isComplete) return <Waiting style={styles.waiting} />;
+  if (!isComplete) return <Waiting style={styles.waiting} />;
   return (
     <ListNotice>
       {hasChats

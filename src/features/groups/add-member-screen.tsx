@@ -64,7 +64,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
   const contacts = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
   const { offersPeople, hasDirectory, known, found, search } = useFoundUsers(adding, query);
-  const { wantsBots, addingId, isAddingAll, addOne, addAll } = adding;
+  const { wantsBots, addingIds, isAddingAll, addOne, addAll } = adding;
   const emptyText = !hasDirectory
     ? 'Некого добавить из участников пространства'
     : query.trim() === ''
@@ -122,9 +122,9 @@ function Candidates({ adding }: { adding: NewMembers }) {
         <UserListItem
           user={item}
           contactAlias={contacts[item.id]?.displayAlias}
-          disabled={isAddingAll || addingId === item.id}
+          disabled={isAddingAll || addingIds.has(item.id)}
           onPress={() => void addOne(item)}
-          trailing={offersPeople ? <InviteLabel busy={addingId === item.id} /> : null}
+          trailing={offersPeople ? <InviteLabel busy={addingIds.has(item.id)} /> : null}
         />
       )}
     />

@@ -21,9 +21,8 @@ export const useMiniAppConsentStore = createAccountStore<{ request: MiniAppConse
   request: null,
 }));
 
-/** Whether the user accepts the terms of use. Asked once, for all mini apps. */
-export async function ensureMiniAppConsent(bot: MiniAppBot): Promise<boolean> {
-  const isInTime = accountWatch();
+/** Whether the user accepts the terms of use. Asked once, for all mini apps, and only as long as somebody wants to know. */
+export async function ensureMiniAppConsent(bot: MiniAppBot, isInTime = accountWatch()): Promise<boolean> {
   const accepted = await readAccepted();
   if (accepted.includes(ALL) || accepted.includes(bot.botUserId)) return isInTime();
 

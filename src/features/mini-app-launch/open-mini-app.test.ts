@@ -162,9 +162,9 @@ test('the terms are asked for once, for all mini apps', async () => {
   expect([store().entries.length, question(), saved.consents]).toEqual([1, null, '["*"]']);
 });
 
-test('terms accepted on another device count here', async () => {
+test('terms accepted on another device count here, and the launch shows itself until the server has said so', async () => {
   saved.consents = null;
-  server.hasAccepted.mockResolvedValue(true);
+  server.hasAccepted.mockImplementation(async () => store().launching !== null);
   server.open.mockResolvedValue(answer());
   await launch();
   expect([store().entries.length, saved.consents, server.accept.mock.calls.length]).toEqual([1, '["*"]', 0]);

@@ -45,9 +45,10 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
   const id = store.startLaunching({ botUserId, botName: cached?.botName ?? null, botAvatarUri });
   const isWanted = () => isSameAccount() && useMiniAppStore.getState().launching?.id === id;
 
-  let opened: OpenedMiniApp;
+  let session: MiniAppSession;
   try {
-    opened = await requestMiniApp(request);
+    session = sessionOf(request, await requestMiniApp(request));
+    refuseClientAddress(session);
   } catch (error) {
     if (error instanceof ApiError) {
       if (!isWanted()) return;
@@ -60,16 +61,15 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
     if (copy) return bringBack(copy);
     void rememberMiniAppOpened(botUserId, null);
     store.clearLaunching(id);
-    const session = offlineSession(request, cached);
+    session = offlineSession(request, cached);
     refuseClientAddress(session);
     return show(session);
   }
+  // The server may have to be asked for the terms, too: until then the launch shows itself.
+  const isAccepted = isWanted() && (await ensureMiniAppConsent(session, isWanted));
   if (!isWanted()) return;
   store.clearLaunching(id);
-
-  const session = sessionOf(request, opened);
-  refuseClientAddress(session);
-  if (!(await ensureMiniAppConsent(session)) || !isSameAccount()) return;
+  if (!isAccepted) return;
   keepCopy(session, isSameAccount);
   await show(session);
 }

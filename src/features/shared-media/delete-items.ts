@@ -42,8 +42,13 @@ export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<vo
     files.length === entries.length
       ? filesDeletionTitle(files.length, files.every(isImageAttachment))
       : deletionTitle(deletions.length);
-  const who = { own: deletions.some(({ isOwn }) => isOwn), others: deletions.some(({ isOwn }) => !isOwn) };
-  const message = [wholeText(deletions.filter(({ takesMore }) => takesMore).length), deletionMessage(who)];
+  const chat = await forThisAccount(getLocalConversation(deletions[0]!.conversationId));
+  const consequence = deletionMessage({
+    own: deletions.some(({ isOwn }) => isOwn),
+    others: deletions.some(({ isOwn }) => !isOwn),
+    inGroup: chat?.type === 'group',
+  });
+  const message = [wholeText(deletions.filter(({ takesMore }) => takesMore).length), consequence];
   askBefore(title, message.filter(Boolean).join(' ') || undefined, 'Удалить', () => remove(entries));
 }
 

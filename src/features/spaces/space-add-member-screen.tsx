@@ -70,7 +70,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
   const aliases = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
   const [showsAll, setShowsAll] = useState(false);
-  const { wantsBots, addedIds, addingId, isAddingAll, addOne } = invites;
+  const { wantsBots, addedIds, addingIds, isAddingAll, addOne } = invites;
   const found = useCandidates(wantsBots, memberIds, query);
   const uninvited = wantsBots ? [] : found.known.filter(({ id }) => !addedIds.has(id));
   const canFold = wantsBots && found.known.length > FEW_BOTS;
@@ -146,13 +146,13 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
         <UserListItem
           user={item}
           contactAlias={aliases[item.id]?.displayAlias}
-          disabled={isAddingAll || addingId === item.id || addedIds.has(item.id)}
+          disabled={isAddingAll || addingIds.has(item.id) || addedIds.has(item.id)}
           onPress={() => void addOne(item)}
           trailing={
             wantsBots ? null : addedIds.has(item.id) ? (
               <Text style={styles.invited}>Приглашение отправлено</Text>
             ) : (
-              <InviteLabel busy={addingId === item.id} />
+              <InviteLabel busy={addingIds.has(item.id)} />
             )
           }
         />

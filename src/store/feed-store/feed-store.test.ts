@@ -177,6 +177,19 @@ test('what happens while a page is on its way is not undone by it', async () => 
   expect(entry(2).reactions).toEqual([{ userId: 'boris', emoji: '👍', attachmentId: null }]);
 });
 
+test('an edit of an entry that is on its way is not lost', async () => {
+  server.posts = [await post(1)];
+  const release = holdAnswers();
+  const loading = feed().load(null);
+  await vi.waitFor(() => expect(feedRequests()).toHaveLength(1));
+  const edited = await post(1, 'edited', { editedAt: '2026-03-01T11:00:00.000Z' });
+  server.posts = [edited];
+  tellServerEvent('message.edited', { ...edited, messageId: edited.id });
+  release();
+  await loading;
+  await vi.waitFor(() => expect(texts()).toEqual(['edited']));
+});
+
 test('the page fetched ahead follows what happens before somebody scrolls to it', async () => {
   server.posts = await posts(35, 1);
   await feed().load(null);

@@ -32,7 +32,7 @@ import { changeItem, type FeedChange, insertItem, keepItems } from './lists';
 import { FEED_PAGE_SIZE, loadAround, renewLists, renewSoon } from './loading';
 import { isChanging } from './own-reactions';
 import { learn, learnTitle } from './sources';
-import { changeLists, feedState, followChange } from './state';
+import { changeLists, feedState, followChange, isAsking } from './state';
 import { isOpenSource } from './visibility';
 
 /** What others do while the feed is open. */
@@ -122,8 +122,8 @@ const isHeld = (id: string) =>
 function readEdit({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const envelope = feedEnvelopes().get(messageId);
   if (envelope) return reopen({ ...envelope, ciphertext, editedAt });
-  // The device has kept its words alone, and the page on its way may bring the old ones.
-  if (isHeld(messageId)) renewSoon();
+  // The device has kept its words alone, or a page on its way may bring the old ones.
+  if (isHeld(messageId) || isAsking()) renewSoon();
   return null;
 }
 

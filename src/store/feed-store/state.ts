@@ -94,6 +94,9 @@ export async function askFor<Answer>(
   }
 }
 
+/** Something is on its way that may be older than what happens now. */
+export const isAsking = (): boolean => worldChanges().missed.size > 0;
+
 export const pageAhead = (key: string): PageAhead | undefined => worldChanges().ahead[key];
 
 export function keepAhead(key: string, page: PageAhead | null) {

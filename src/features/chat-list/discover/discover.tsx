@@ -75,11 +75,10 @@ function useOffers(spaceId: string) {
   );
   const spaceGroups = held?.spaceId === spaceId ? held.groups : null;
   const offers = useMemo(() => {
-    const own = (spaceGroups ?? []).filter(({ id }) => !joinedIds.includes(id));
     const byId = new Map<string, DiscoverItem>();
-    for (const group of own) byId.set(group.id, { kind: 'group', id: group.id, group });
+    for (const group of spaceGroups ?? []) byId.set(group.id, { kind: 'group', id: group.id, group });
     for (const item of items) if (!byId.has(item.id)) byId.set(item.id, item);
-    return [...byId.values()];
+    return [...byId.values()].filter(({ id }) => !joinedIds.includes(id));
   }, [items, spaceGroups, joinedIds]);
   const awaitsGroups = spaceId !== LEGACY_SPACE_ID && !spaceGroups && failedSpaceId !== spaceId;
   return { items: offers, isLoading: !isLoaded || awaitsGroups };

@@ -146,6 +146,11 @@ test.each([
   expect(useAppAlertStore.getState().queue).toMatchObject([{ title, message: text }]);
 });
 
+test('in a group the messages stay with more than one', () => {
+  confirmDeleteSelection(openChat([], { detail: { type: 'group' } as ConversationDetail }), [other]);
+  expect(useAppAlertStore.getState().queue[0]?.message).toContain('у других они останутся');
+});
+
 test('several messages are copied in their order, each with its time and author', async () => {
   const anna = { id: 'anna', username: 'anna_k', displayName: 'Анна' };
   const detail = { type: 'direct', participant: anna } as ConversationDetail;

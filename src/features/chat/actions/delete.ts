@@ -19,7 +19,7 @@ export function confirmDelete(view: ChatView, row: MessageRow) {
 }
 
 export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
-  const { pickedPictures = {} } = view.store.getState();
+  const { pickedPictures = {}, detail } = view.store.getState();
   const picturesOf = ({ messageId }: MessageRow) => pickedPictures[messageId ?? ''];
   const own = rows.some(goesForAll);
   const others = rows.some((row) => !goesForAll(row));
@@ -29,7 +29,7 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
         true,
       )
     : deletionTitle(rows.length);
-  const message = deletionMessage({ own, others });
+  const message = deletionMessage({ own, others, inGroup: detail?.type === 'group' });
   ask(title, message, async () => {
     const whole: MessageRow[] = [];
     for (const row of rows) {

@@ -1,5 +1,5 @@
 import type Feather from '@expo/vector-icons/Feather';
-import { type ComponentProps, useEffect, useState } from 'react';
+import { type ComponentProps, useCallback, useEffect, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import type { InviteLink } from '@/api/group-invites-api';
 import { shareLink } from '@/features/people/share-link';
@@ -31,18 +31,16 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
   const [hasFailed, setFailed] = useState(false);
   const [isResetting, setResetting] = useState(false);
 
-  useEffect(() => {
-    let isCurrent = true;
+  const load = useCallback(async () => {
     setLink(null);
     setFailed(false);
-    links.get(id).then(
-      ({ token }) => isCurrent && setLink(links.urlOf(token)),
-      () => isCurrent && setFailed(true),
-    );
-    return () => {
-      isCurrent = false;
-    };
+    try {
+      setLink(links.urlOf((await links.get(id)).token));
+    } catch {
+      setFailed(true);
+    }
   }, [links, id]);
+  useEffect(() => void load(), [load]);
 
   const renew = async () => {
     setResetting(true);
@@ -50,6 +48,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
       setLink(links.urlOf((await links.reset(id)).token));
     } catch {
       appAlert('Ошибка', 'Не удалось обновить ссылку');
+      await load(); // the answer alone may be lost, and the old link dead
     }
     setResetting(false);
   };

@@ -20,7 +20,7 @@ interface AddingOptions {
 export function useAdding(options: AddingOptions) {
   const { into, explain, keepsOut, countText, writeInvitation, onAdded } = options;
   const [addedIds, setAddedIds] = useState<ReadonlySet<string>>(new Set());
-  const [addingId, setAddingId] = useState<string | null>(null);
+  const [addingIds, setAddingIds] = useState<ReadonlySet<string>>(new Set());
   const [isAddingAll, setAddingAll] = useState(false);
   const [refused, setRefused] = useState<UserSummary | null>(null);
   const [isSending, setSending] = useState(false);
@@ -36,11 +36,11 @@ export function useAdding(options: AddingOptions) {
     setAddedIds((ids) => new Set(ids).add(id));
   };
   const addOne = async (user: UserSummary) => {
-    if (addingId || addedIds.has(user.id)) return;
+    if (addingIds.has(user.id) || addedIds.has(user.id)) return;
     setError(null);
-    setAddingId(user.id);
+    setAddingIds((ids) => new Set(ids).add(user.id));
     const reason = await add(user);
-    setAddingId(null);
+    setAddingIds((ids) => new Set([...ids].filter((id) => id !== user.id)));
     if (isInviteRestrictedError(reason, into)) setRefused(user);
     else if (reason) setError(explain(reason));
     else onAdded?.();
@@ -83,7 +83,7 @@ export function useAdding(options: AddingOptions) {
     setSending(false);
   };
   return {
-    ...{ addedIds, addingId, isAddingAll, refused, isSending, error },
+    ...{ addedIds, addingIds, isAddingAll, refused, isSending, error },
     ...{ addOne, addAll, sendLink, dropRefused: () => isSending || setRefused(null) },
   };
 }

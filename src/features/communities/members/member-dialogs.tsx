@@ -72,12 +72,14 @@ function MemberMenu<M extends Member, Right extends string>(props: MemberMenuPro
   const { userId, user, role } = member;
   const openProfile = useOpenProfile();
   const contact = useContactsStore((state) => state.contactsById[userId]);
+  const knowsContacts = useContactsStore((state) => state.isLoaded);
   const items: (ActionMenuItem | false)[] = [
     { icon: 'message-circle', label: 'Написать сообщение', onPress: () => void actions.write(userId) },
     { icon: 'user', label: 'Открыть профиль', onPress: () => openProfile(userId) },
     contact
       ? { icon: 'user-minus', label: 'Удалить из контактов', onPress: () => confirmRemoveContact(userId) }
-      : !user.isBot && {
+      : knowsContacts &&
+        !user.isBot && {
           icon: 'user-plus',
           label: 'Добавить в контакты',
           onPress: () => void actions.addContact(userId),

@@ -51,7 +51,7 @@ export function bottomButtonOf(fields: EventFields, former: MiniAppBottomButton)
 }
 
 export function popupButtonsOf({ buttons }: EventFields): PopupButton[] {
-  const list: unknown[] = Array.isArray(buttons) ? buttons : [{ type: 'close' }];
+  const list: unknown[] = Array.isArray(buttons) && buttons.length > 0 ? buttons : [{ type: 'close' }];
   return list.slice(0, MAX_POPUP_BUTTONS).map((button) => {
     const { id, type, text } = isRecord(button) ? button : {};
     return { id: textOf(id), type: typeof type === 'string' ? type : 'default', text: labelOf(text) };

@@ -152,6 +152,7 @@ test('a popup has three buttons at most, and one when the page names none', asyn
   vi.mocked(context.showPopup).mockResolvedValue('b');
   await say('web_app_open_popup', { title: 't', buttons: [{ id: 'a', text: 'A' }, 7, { type: 'ok' }, {}] });
   await say('web_app_open_popup', {});
+  await say('web_app_open_popup', { buttons: [] });
   expect(vi.mocked(context.showPopup).mock.calls).toEqual([
     [
       't',
@@ -162,6 +163,7 @@ test('a popup has three buttons at most, and one when the page names none', asyn
         { id: '', type: 'ok', text: '' },
       ],
     ],
+    ['', '', [{ id: '', type: 'close', text: '' }]],
     ['', '', [{ id: '', type: 'close', text: '' }]],
   ]);
   expect(sent[0]).toEqual(['popup_closed', { button_id: 'b' }, HOME]);
