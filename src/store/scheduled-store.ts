@@ -10,7 +10,7 @@ import {
 } from '@/api/scheduled-api';
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { accountGuard, isDecoyMode } from '@/core/this-account';
+import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { sealAndPost } from '@/crypto/e2e-state';
 import type {
@@ -20,6 +20,7 @@ import type {
 } from '@/model/server-events';
 import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
 import type { ConversationContext } from '@/model/types/timeline';
+import { ApiError } from '@/session/api-client';
 import { once } from '@/session/once';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { notifyScheduledSentInApp } from './scheduled-notice';
@@ -67,6 +68,8 @@ interface ScheduledMessageState {
   editText(context: ConversationContext, id: string, text: string): Promise<ScheduleResult>;
   setDiscussion(context: ConversationContext, id: string, isOn: boolean): Promise<ScheduleResult>;
   cancel(conversationId: string, id: string): Promise<ScheduleResult>;
+  /** Throws when one may still leave. */
+  cancelAll(conversationId: string): Promise<void>;
   sendNow(conversationId: string, id: string): Promise<ScheduleResult>;
   applyUpdate(
     context: ConversationContext,
@@ -257,6 +260,17 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           await cancelScheduledMessage(conversationId, id);
           get().applyServerEvent({ type: 'canceled', conversationId, scheduledMessageId: id });
         }),
+
+      async cancelAll(conversationId) {
+        for (const { id } of await forThisAccount(listScheduledMessages(conversationId))) {
+          try {
+            await forThisAccount(cancelScheduledMessage(conversationId, id));
+          } catch (error) {
+            if (!(error instanceof ApiError && error.status === 404)) throw error; // it has just left
+          }
+          get().applyServerEvent({ type: 'canceled', conversationId, scheduledMessageId: id });
+        }
+      },
 
       sendNow: (conversationId, id) =>
         attempt(async () => {

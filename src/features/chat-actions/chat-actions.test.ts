@@ -26,8 +26,8 @@ beforeAll(() => {
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
   vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit) => {
     const step = `${method} ${new URL(url).pathname}`;
-    steps.push(step);
-    return Response.json({}, { status: step === refused ? 500 : status });
+    if (method !== 'GET') steps.push(step);
+    return Response.json({ scheduled: [] }, { status: step === refused ? 500 : status });
   });
   setActiveAccountScope('me');
   useAuthStore.setState({ user: { id: 'me' } as never });
@@ -81,7 +81,7 @@ test.each([
   const [question] = alerts();
   expect(question?.options?.checkbox?.label).toBe(label);
   question?.buttons[1]?.onPress?.(undefined, ticked);
-  await vi.waitFor(() => expect(steps.filter((step) => !step.startsWith('GET'))).toEqual(expected));
+  await vi.waitFor(() => expect(steps).toEqual(expected));
 });
 
 test('a bot that cannot be blocked does not keep the chat', async () => {

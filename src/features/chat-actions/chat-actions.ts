@@ -14,14 +14,14 @@ import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
-import { useWidePaneStore } from '@/store/layout-store';
 import {
   discardAllPending,
   markConversationReadLocalFirst,
   unreadReactionMessageIds,
 } from '@/store/message-store';
+import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
-import { exitFailure, leaveGroup } from './exits';
+import { closePaneOf, exitFailure, leaveGroup } from './exits';
 
 /** What can be done with a chat, from the lists and partly from its own menu. */
 
@@ -87,11 +87,7 @@ export const leavesGroup = ({ type, myRole }: Chat): boolean => type === 'group'
 export function leaveOrDeleteGroup(chat: Chat): Promise<void> {
   const group = { id: chat.conversationId, isChannel: chat.isChannel };
   if (leavesGroup(chat)) return orTell(leaveGroup(group), (reason) => exitFailure(reason, group, 'leave'));
-  const remove = async () => {
-    await clearHistory(chat);
-    await useConversationListStore.getState().hideConversation(chat.conversationId);
-  };
-  return orTell(remove());
+  return orTell(removeChat(chat.conversationId, clearConversationHistory));
 }
 
 export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
@@ -117,14 +113,18 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
   );
 }
 
-async function deleteDirect(chat: DirectChat, boxTicked: boolean) {
-  const { conversationId, participantIsBot } = chat;
+function deleteDirect({ conversationId, participantIsBot }: DirectChat, boxTicked: boolean) {
   const forAll = boxTicked && !participantIsBot;
-  await forThisAccount((forAll ? deleteConversationForAll : clearConversationHistory)(conversationId));
+  return removeChat(conversationId, forAll ? deleteConversationForAll : clearConversationHistory);
+}
+
+/** With it goes what is planned or waits there: it would leave later, and bring the chat back. */
+async function removeChat(conversationId: string, empty: (id: string) => Promise<void>): Promise<void> {
+  await forThisAccount(empty(conversationId)); // the next person keeps his copy
+  await useScheduledMessageStore.getState().cancelAll(conversationId);
   await discardAllPending(conversationId);
   await deleteMessagesForConversation(conversationId);
-  const pane = useWidePaneStore.getState();
-  if (pane.chatId === conversationId) pane.clear();
+  closePaneOf(conversationId);
   await useConversationListStore.getState().hideConversation(conversationId);
 }
 

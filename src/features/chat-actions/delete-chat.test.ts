@@ -11,9 +11,19 @@ vi.mock('expo-router', () => ({ router: {} }));
 test('a deleted chat leaves nothing on show and nothing that would leave later', async () => {
   signInSomebodyNew();
   const steps: string[] = [];
+  const planned = {
+    id: 'plan',
+    conversationId: 'chat',
+    senderId: 'anna',
+    senderDeviceId: 'phone',
+    cryptoFormat: 'STUB_V1',
+    ciphertext: 'x',
+  };
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
     steps.push(`${method} ${new URL(address).pathname}`);
-    return Response.json({});
+    return Response.json({
+      scheduled: [{ ...planned, trigger: 'AT_TIME', createdAt: new Date().toISOString() }],
+    });
   });
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
   await upsertPendingOutgoing(
@@ -33,6 +43,7 @@ test('a deleted chat leaves nothing on show and nothing that would leave later',
   });
   useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress?.(undefined, true);
   await vi.waitFor(() => expect(steps).toContain('PATCH /conversations/chat/prefs'));
+  expect(steps).toContain('DELETE /conversations/chat/scheduled-messages/plan');
   expect(await listAllUnsentPendingOutgoing()).toEqual([]);
   expect(rows()).toEqual([]);
   expect(useWidePaneStore.getState().chatId).toBeNull();

@@ -26,9 +26,13 @@ export async function deleteGroup({ id }: GroupRef): Promise<void> {
 
 /** No list and no pane goes on showing it. */
 function takeAway(id: string) {
+  closePaneOf(id);
+  void useConversationListStore.getState().syncFromServer();
+}
+
+export function closePaneOf(id: string) {
   const pane = useWidePaneStore.getState();
   if (pane.chatId === id) pane.clear();
-  void useConversationListStore.getState().syncFromServer();
 }
 
 /** What every screen says when it did not work. */

@@ -91,7 +91,7 @@ export const readEnvelope: ReadRecord<MessageEnvelope> = recordReader(
 
 export const readMessagePage: ReadRecord<MessagePage> = recordReader(
   { messages: listOr(null, readEnvelope) },
-  { hasMore: or(false, isFlag), nextCursor: orNull(isSequence) },
+  { hasMore: ifTold(isFlag), nextCursor: orNull(isSequence) },
 );
 
 export const readChangesPage: ReadRecord<MessageChangesPage> = recordReader(

@@ -81,8 +81,8 @@ export interface MessageEnvelope {
 export interface MessagePage {
   /** Newest first. */
   messages: MessageEnvelope[];
-  /** Older messages exist on the server. */
-  hasMore: boolean;
+  /** Older messages exist on the server. Nothing is known of them when it does not say so. */
+  hasMore?: boolean;
   /** The `beforeSequence` of the next older page. */
   nextCursor: string | null;
 }

@@ -169,16 +169,12 @@ export async function hideCallNoticesLocally(callId?: string): Promise<MessageLo
   return notices;
 }
 
-/** What the server has no more of a chat: all below a message, or up to it. Answers whether there was anything. */
-export async function deleteMessagesFrom(
-  conversationId: string,
-  sequence: string,
-  isIncluded: boolean,
-): Promise<boolean> {
+/** Whatever is older than the place in a chat. Answers whether there was anything. */
+export async function deleteMessagesBelow(conversationId: string, sequence: string): Promise<boolean> {
   const db = await getLocalDb();
   const gone = await db.getAll<{ messageId: string }>(
     `SELECT messageId FROM local_messages WHERE conversationId = ?
-      AND CAST(sequence AS INTEGER) ${isIncluded ? '<=' : '<'} CAST(? AS INTEGER)`,
+      AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)`,
     [conversationId, sequence],
   );
   if (gone.length === 0) return false;

@@ -5,7 +5,7 @@ import { contextOfDetail } from '@/messaging/chat-context';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { setOnlineForTest } from '@/platform/network.node';
 import { upsertLocalConversation } from '@/storage/conversations';
-import { upsertMessages } from '@/storage/messages';
+import { readChainLinks, upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '.';
 
@@ -55,6 +55,18 @@ test('newer messages that were asked for before a return to the end do not come 
   await Promise.all([store().returnToLiveTail(context), store().loadNewerHistory(context)]);
   expect(shown()).toEqual(down(220, 181));
   expect(store().byConversation.chat).toMatchObject({ hasMoreNewer: false, isLoadingNewer: false });
+});
+
+test.each([
+  ['goes when the server says so', { hasMore: false }, down(120, 111)],
+  ['stays when it leaves that out', {}, down(120, 61)],
+])('what is older than all that the server has %s', async (_, end, left) => {
+  const messages = down(120, 111)
+    .map(link)
+    .map(({ messageId: id, ...record }) => ({ ...record, id }));
+  vi.stubGlobal('fetch', async () => Response.json({ messages, ...end }));
+  await store().openConversation(context, { atEnd: true });
+  expect((await readChainLinks('chat', -1)).map(({ sequence }) => Number(sequence))).toEqual(left);
 });
 
 test.each([

@@ -104,7 +104,7 @@ async function readOlder(
   if (!timelineOf(conversationId)?.hasMoreNewer) await advanceSyncState(conversationId, page, beforeSequence);
   const fetched = await readShownMessages(page.messages.map((message) => message.id));
   const visible = fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending);
-  return { rows: toRows(visible), hasMoreOlder: page.hasMore };
+  return { rows: toRows(visible), hasMoreOlder: page.hasMore === true };
 }
 
 /** Lets the device have the history before the reader scrolls there. */

@@ -5,7 +5,7 @@ import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
 import { isDeviceFull } from '@/storage/db-errors';
-import { deleteMessagesFrom, getSyncState, readChainDesc, upsertSyncState } from '@/storage/messages';
+import { deleteMessagesBelow, getSyncState, readChainDesc, upsertSyncState } from '@/storage/messages';
 import type { ConversationSyncState } from '@/storage/types';
 import { compareSequences, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
@@ -40,16 +40,15 @@ export async function fetchPage(
 }
 
 /**
- * The server has nothing above this page: the history was cleared, on another device or by the other person, and nobody
- * has told a device that was away. `newest`: what was stored here when the chat's end was asked for.
+ * The server has nothing older than this page: the history was cleared, on another device or by the other person, and
+ * nobody has told a device that was away. `newest`: what was stored here when the chat's end was asked for.
  */
 async function dropGone(conversationId: string, { messages }: MessagePage, newest?: string): Promise<void> {
-  const lowest = lowestSequence(messages.map((message) => message.sequence));
-  const edge = lowest ?? newest;
-  if (!edge || !(await deleteMessagesFrom(conversationId, edge, lowest === null))) return;
-  const isGone = (sequence: string) => compareSequences(sequence, edge) < (lowest === null ? 1 : 0);
+  const oldest = lowestSequence(messages.map((message) => message.sequence));
+  const edge = oldest ?? (newest && String(BigInt(newest) + 1n));
+  if (!edge || !(await deleteMessagesBelow(conversationId, edge))) return;
   updateTimeline(conversationId, ({ rows }) => ({
-    rows: rows.filter((row) => row.sequence === null || !isGone(row.sequence)),
+    rows: rows.filter((row) => row.sequence === null || compareSequences(row.sequence, edge) >= 0),
   }));
 }
 
@@ -88,7 +87,7 @@ export async function fetchOlderHistoryPage(
   await updateKeyState(context);
   const page = await fetchPage(context, { beforeSequence, limit: clampPage(pageSize) });
   await advanceSyncState(conversationId, page, beforeSequence);
-  return { hasMore: page.hasMore && page.messages.length > 0 };
+  return { hasMore: page.hasMore === true && page.messages.length > 0 };
 }
 
 /** Fetches what lies between two stored pieces of history, from the newer one down. */
