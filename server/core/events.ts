@@ -95,11 +95,11 @@ export class Events {
     this.#afterAnswer(() => this.#queue(() => this.#pace(userId, send)));
   }
 
-  /** Right now. What others see of it stands in presence.ts. */
   isDeviceConnected(deviceId: string) {
     return [...this.connections].some((connection) => connection.deviceId === deviceId);
   }
 
+  /** Right now. What others see of it stands in presence.ts. */
   isConnected(userId: string) {
     if (this.madeOnline.has(userId)) return true;
     const since = Date.now() - ONLINE_MS;

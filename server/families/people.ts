@@ -1,6 +1,5 @@
 /** People: search, profiles, the own profile and its privacy. */
-import { hasVisibleLetters } from '../../src/model/letters.ts';
-import { foldForSearch } from '../../src/model/search-query.ts';
+import { foldForSearch, hasVisibleLetters } from '../../src/model/letters.ts';
 import type { PublicProfile } from '../../src/model/types/people';
 import {
   type Account,

@@ -191,9 +191,9 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
   const { id } = readChatIn(answer);
   try {
     // Title and description are encrypted for the id that the group has only now.
-    const sealedTitle = await encryptGroupTitle(id, 1, title);
+    const sealedTitle = await encryptGroupTitle(id, 1, title, isOpen);
     const description = input.description?.trim();
-    const sealedDescription = description ? await encryptGroupDescription(id, 1, description) : null;
+    const sealedDescription = description ? await encryptGroupDescription(id, 1, description, isOpen) : null;
     return await patchMetadata(id, {
       ...sealedTitle,
       descriptionCiphertext: sealedDescription?.descriptionCiphertext,
@@ -239,10 +239,10 @@ export function changeGroup(id: string, change: GroupChange, ownTitle?: string):
     const isOpen = settings.isOpen ?? group.isOpen ?? false;
     const sealedTitle = await encryptGroupTitle(id, version, currentTitle, isOpen);
     // A group that is opened or closed says all of it in the other form.
-    const currentDescription =
-      description ?? (isOpen === Boolean(group.isOpen) ? undefined : await groupDescriptionOf(group));
+    const isOtherForm = sealedTitle.metadataCryptoFormat !== group.metadataCryptoFormat;
+    const currentDescription = description ?? (isOtherForm ? await groupDescriptionOf(group) : null);
     const sealedDescription =
-      currentDescription === undefined
+      currentDescription === null
         ? null
         : await encryptGroupDescription(id, version, currentDescription, isOpen);
     const changed = await patchMetadata(id, {
@@ -260,7 +260,7 @@ const groupTitleOf = ({ id, title, titleCiphertext }: ConversationDetail) =>
   titleCiphertext ? decryptGroupTitle(id, titleCiphertext) : title;
 
 const groupDescriptionOf = async ({ id, descriptionCiphertext }: ConversationDetail) =>
-  (descriptionCiphertext && (await decryptGroupDescription(id, descriptionCiphertext))) || undefined;
+  descriptionCiphertext ? decryptGroupDescription(id, descriptionCiphertext) : null;
 
 const nextVersion = ({ metadataVersion }: ConversationDetail) => (metadataVersion ?? 0) + 1;
 
@@ -277,8 +277,7 @@ function keepLocally(id: string, change: GroupChange, { topicsEnabled, topicsLay
 
 /** Brings title and description of an old group under its chat key, and those of an open one out of it. Never fails. */
 export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): Promise<void> {
-  const { id, type, e2eKeyVersion, metadataCryptoFormat, titleCiphertext, descriptionCiphertext, myRole } =
-    detail;
+  const { id, type, e2eKeyVersion, metadataCryptoFormat, titleCiphertext, myRole } = detail;
   const isOpen = detail.isOpen ?? false;
   const isSealed = metadataCryptoFormat === 'KEY_V2';
   if (type !== 'group' || !e2eKeyVersion || isSealed !== isOpen || !titleCiphertext) return;
@@ -286,9 +285,7 @@ export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): 
   try {
     const title = await decryptGroupTitle(id, titleCiphertext);
     if (title === null) return;
-    const description = descriptionCiphertext
-      ? await decryptGroupDescription(id, descriptionCiphertext)
-      : null;
+    const description = await groupDescriptionOf(detail);
     const version = nextVersion(detail);
     const sealedTitle = await encryptGroupTitle(id, version, title, isOpen);
     if (sealedTitle.metadataCryptoFormat === metadataCryptoFormat) return;

@@ -1,9 +1,8 @@
 import { formatMemberCount } from '@/model/count-texts';
-import { previewOf } from '@/model/letters';
+import { foldForSearch, previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { resolveContactName } from '@/model/people';
 import { pendingIdOfRow } from '@/model/row-keys';
-import { foldForSearch } from '@/model/search-query';
 import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
 

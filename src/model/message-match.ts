@@ -1,7 +1,6 @@
-import { letterEnd, letterStart, previewOf } from './letters';
+import { foldForSearch, letterEnd, letterStart, previewOf } from './letters';
 import { stripMarkup } from './markup';
 import { parseAttachmentMessage } from './message-content';
-import { foldForSearch } from './search-query';
 
 /** Where a message holds what is looked for: its own text comes before the names of its files. */
 export interface MessageMatch {

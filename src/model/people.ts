@@ -2,8 +2,8 @@ import { getActiveAccountScope } from '@/core/account-scope';
 import type { PresenceStatus } from '@/model/types/people';
 import { autoDeleteNoticeText } from './auto-delete-labels';
 import { describeCallNotice } from './calls';
+import { foldForSearch } from './letters';
 import { pluralWord } from './plural';
-import { foldForSearch } from './search-query';
 import type { SystemNoticePayload } from './types/messages';
 import type { PersonRecord } from './types/people';
 

@@ -1,4 +1,4 @@
-import { settings } from '../settings.ts';
+import { settings } from '@/settings';
 
 const hostOf = (address: string) => new URL(address).host.replace(/^www\./, '');
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

@@ -1,4 +1,4 @@
-import { PROFILE_HOSTS } from './profile-links.ts';
+import { PROFILE_HOSTS } from './profile-links';
 
 const PROFILE_LINK = new RegExp(
   `^(?:https?://)?(?:www\\.)?(?:${PROFILE_HOSTS})/@([a-z0-9._-]+)/?(?:[?#].*)?$`,
@@ -10,10 +10,6 @@ export function normalizeSearchQuery(text: string): string {
   const trimmed = text.trim();
   return PROFILE_LINK.exec(trimmed)?.[1] ?? trimmed.replace(/^@+/, '').trim();
 }
-
-/** What is typed and what is looked through, made alike: hardly anybody types "ё". */
-export const foldForSearch = (text: string | null | undefined): string =>
-  (text ?? '').toLowerCase().replaceAll('ё', 'е');
 
 const HANDLE = /^@([a-z0-9._-]{3,})$/i;
 

@@ -1,5 +1,6 @@
+import { foldForSearch } from '@/model/letters';
 import { resolveContactName } from '@/model/people';
-import { foldForSearch, normalizeSearchQuery } from '@/model/search-query';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { participantOf } from '@/storage/conversation-detail';
 import type { LocalConversationRecord } from '@/storage/types';

@@ -1,6 +1,7 @@
+import { foldForSearch } from '@/model/letters';
 import { resolveContactName } from '@/model/people';
 import { phoneDigits } from '@/model/phone';
-import { foldForSearch, normalizeSearchQuery } from '@/model/search-query';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
 
 /** Who gets the card: a chat, or a bot that has asked for somebody's number. */

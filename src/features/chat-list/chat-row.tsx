@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
-import { memo, type ReactNode } from 'react';
+import { memo, type ReactNode, useEffect } from 'react';
 import { type GestureResponderEvent, PixelRatio, Pressable, Text, View } from 'react-native';
 import { useToday } from '@/core/clock';
 import { hasRead } from '@/features/chat/bubble/receipt';
@@ -281,8 +281,8 @@ function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const names = chat.type === 'group' && !chat.isChannel;
   const onItsWay = useTextOnItsWay(chat);
-  const sender = useSenderName(chat);
   const isComplete = useConversationListStore((state) => state.isComplete);
+  const sender = useSenderName(chat, names && isComplete);
   const topics = useTopicsLine(chat);
   let text = previewText(chat, names ? sender : null, isComplete);
   if (onItsWay !== null) text = names ? `Вы: ${onItsWay}` : onItsWay;
@@ -299,14 +299,20 @@ function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   );
 }
 
-function useSenderName(chat: LocalConversationRecord): string | null {
-  const senderId = chat.lastMessageSenderId;
+/** `mayAsk`: the server may be asked for a name that the device does not know yet. */
+function useSenderName(chat: LocalConversationRecord, mayAsk: boolean): string | null {
+  const { conversationId, lastMessageSenderId: senderId } = chat;
   const isOwn = useAuthStore((state) => senderId !== null && state.user?.id === senderId);
   const alias = useAlias(senderId);
   const name = useGroupMemberNamesStore((state) =>
-    senderId ? state.namesByConversation[chat.conversationId]?.[senderId] : null,
+    senderId ? state.namesByConversation[conversationId]?.[senderId] : null,
   );
-  return isOwn ? 'Вы' : alias || name || null;
+  const known = isOwn ? 'Вы' : alias || name || null;
+  const missingId = mayAsk && !known ? senderId : null;
+  useEffect(() => {
+    if (missingId) useGroupMemberNamesStore.getState().learnName(conversationId, missingId);
+  }, [conversationId, missingId]);
+  return known;
 }
 
 function Found({ snippet, matchStart, matchLength }: ChatRowSearchHit) {

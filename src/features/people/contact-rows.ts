@@ -1,5 +1,6 @@
+import { foldForSearch } from '@/model/letters';
 import { rankPersonMatch } from '@/model/people';
-import { foldForSearch, normalizeSearchQuery } from '@/model/search-query';
+import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 

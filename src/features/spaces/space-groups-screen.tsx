@@ -1,7 +1,7 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { foldForSearch } from '@/model/search-query';
+import { foldForSearch } from '@/model/letters';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';

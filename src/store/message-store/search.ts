@@ -1,6 +1,6 @@
 import { ownUserId } from '@/core/this-account';
+import { foldForSearch } from '@/model/letters';
 import { matchMessage } from '@/model/message-match';
-import { foldForSearch } from '@/model/search-query';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
 import { bySequenceDescending } from './chain';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { FlatList } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { foldForSearch } from '@/model/search-query';
+import { foldForSearch } from '@/model/letters';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ListNotice } from '@/ui/list-notice';

@@ -1,5 +1,5 @@
 import { type ByThread, byActivity, type ThreadLastMessage } from '@/features/groups/topics/topic-order';
-import { foldForSearch } from '@/model/search-query';
+import { foldForSearch } from '@/model/letters';
 import type { BotThread } from '@/model/types/bots';
 
 export type LastMessage = Pick<ThreadLastMessage, 'text' | 'at'>;

@@ -1,5 +1,5 @@
+import { foldForSearch } from '@/model/letters';
 import { type MessageMatch, matchMessage } from '@/model/message-match';
-import { foldForSearch } from '@/model/search-query';
 import type { DecodedMessageText } from '@/storage/types';
 
 /** A message whose text, or the name of whose file, contains what is looked for. */

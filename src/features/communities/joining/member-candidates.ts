@@ -1,4 +1,4 @@
-import { foldForSearch } from '@/model/search-query';
+import { foldForSearch } from '@/model/letters';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 

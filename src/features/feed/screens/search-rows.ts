@@ -1,8 +1,9 @@
 import { splitTextTokens } from '@/features/chat/text/text-tokens';
 import { ranked } from '@/features/chat-list/search/ranked';
 import { ownLabel } from '@/messaging/chat-texts';
+import { foldForSearch } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
-import { extractHandle, foldForSearch, normalizeSearchQuery } from '@/model/search-query';
+import { extractHandle, normalizeSearchQuery } from '@/model/search-query';
 import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem } from '@/model/types/feed';
 import type { Contact, UserSummary } from '@/model/types/people';

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { changeGroup } from '@/api/conversations-api';
+import { decryptGroupDescription } from '@/crypto/metadata';
 import { toOpenGroup } from './open-groups';
 
 const group = vi.hoisted(() => ({
   key: null as object | null,
-  record: { id: 'club', type: 'group', title: 'Велоклуб', isOpen: false, metadataVersion: 3 },
+  record: { id: 'club', type: 'group', isOpen: false, metadataVersion: 3 },
 }));
 vi.mock('@/crypto/chat-keys', () => ({
   ensureMetaKey: async () => group.key,
@@ -21,9 +22,11 @@ vi.mock('@/session/api-client', async (original) => ({
   },
 }));
 
-test('a closed group that is opened has its name for people without its key', async () => {
+test('a closed group that is opened has its name and description for people without its key', async () => {
   group.key = { key: new Uint8Array(32).fill(7), keyVersion: 1, kid: 'ab'.repeat(16) };
+  Object.assign(group.record, await changeGroup('club', { title: 'Велоклуб', description: 'По субботам' }));
   const opened = await changeGroup('club', { isOpen: true });
   group.key = null;
   expect((await toOpenGroup(opened as never, 'space')).title).toBe('Велоклуб');
+  expect(await decryptGroupDescription('club', opened.descriptionCiphertext!)).toBe('По субботам');
 });

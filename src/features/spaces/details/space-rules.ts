@@ -1,4 +1,4 @@
-import { foldForSearch } from '@/model/search-query';
+import { foldForSearch } from '@/model/letters';
 import { spaceIdOf } from '@/model/spaces';
 import type { Space, SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 

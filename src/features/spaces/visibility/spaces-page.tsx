@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { foldForSearch } from '@/model/search-query';
+import { foldForSearch } from '@/model/letters';
 import type { Space } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
