@@ -68,6 +68,7 @@ test.each([
   ['просто текст', null, ['all'], null],
   ['  /start', null, ['news', 'broken', 'all'], null],
   ['@News_Bot, привет', null, ['news', 'all'], null],
+  ['Спроси:«@news_bot»', null, ['news', 'all'], null],
   ['почта@News_Bot, привет', null, ['all'], null],
   ['Пиши на anna@guest_bot.example и https://a.example/@guest_bot', null, ['all'], null],
   [encodeContactMessage({ name: 'Анна', phones: [], emails: ['a@guest_bot.example'] }), null, ['all'], null],

@@ -43,7 +43,7 @@ export const isReaction = (text: string): boolean => text.length <= LONGEST_EMOJ
 
 /** Letters may be there that nobody sees. */
 export const hasVisibleLetters = (text: string): boolean =>
-  /[^\p{Cc}\p{Cf}\p{Z}\u115F\u1160\u2800\u3164\uFFA0]/u.test(text);
+  /[^\p{Cc}\p{Cf}\p{Z}\p{M}\u115F\u1160\u2800\u3164\uFFA0]/u.test(text);
 
 /** What is typed and what is looked through, made alike: hardly anybody types "ё". */
 export const foldForSearch = (text: string | null | undefined): string =>

@@ -10,7 +10,9 @@ export function mentionedNames(text: string): Set<string> {
   return new Set(Array.from(text.matchAll(MENTIONS), ([, name]) => name!.toLowerCase()));
 }
 
-const CALLED = /(?<=^|[\s(])@([A-Za-z0-9_-]*[A-Za-z0-9_])(?![A-Za-z0-9_]|\.[A-Za-z0-9])/g;
+/** Not behind a word, as in a mail address, nor within a link. */
+const CALLED =
+  /(?<![0-9A-Za-z_\u0400-\u04FF&/.=%+-])@([A-Za-z0-9_-]*[A-Za-z0-9_])(?![A-Za-z0-9_]|\.[A-Za-z0-9])/g;
 
 /** What of a message speaks to bots: only what its readers see. An address or a link in it calls nobody. */
 export function callsOf(message: string): { names: Set<string>; isCommand: boolean } {

@@ -184,6 +184,15 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
   await setVisible(other, 'visible');
 
+  await setVisible(page, 'hidden');
+  for (let minute = 0; minute < 4; minute++) {
+    for (const tab of tabs) await stayAway(tab, 1);
+    await other.keyboard.press('Shift');
+  }
+  await setVisible(page, 'visible');
+  await page.waitForTimeout(500);
+  for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
+
   await leaveBoth();
   await typePin(page, '1234');
   await expect(lockScreen(other)).toHaveCount(0);

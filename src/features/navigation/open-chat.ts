@@ -8,7 +8,6 @@ import { runInboxSync } from '@/messaging/inbox-sync';
 import { ownSpaceOf, spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import { ApiError } from '@/session/api-client';
-import { isDecoyConversationId } from '@/session/decoy-data';
 import { getLocalConversationDetail } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
@@ -16,7 +15,9 @@ import { useAuthStore } from '@/store/auth-store';
 import { onChatsVanished, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
+import { isShownChat } from '@/store/shown-chats';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
+import { toast } from '@/store/toast';
 import { waitForPushLocalWrites } from '@/tasks/push-writes';
 import { drawChatAhead } from './draw-chat-ahead';
 
@@ -168,8 +169,11 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
     // Of a chat with one person the list knows enough for the first frame; a group needs its members.
     if (listedChat(conversationId)?.type !== 'direct') await detail;
   }
-  // A notification of a real chat may be tapped after the decoy PIN, or just before it.
-  if (isDecoyMode() && !isDecoyConversationId(conversationId)) return;
+  if (!isShownChat(conversationId)) {
+    // A notification of a real chat may be tapped after the decoy PIN, or just before it.
+    if (!isDecoyMode()) toast('Не удалось открыть чат');
+    return;
+  }
   const route = {
     pathname: '/chats/[chatId]' as const,
     params: {

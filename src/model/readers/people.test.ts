@@ -4,7 +4,7 @@ import { readReaction } from './messages';
 import { readPerson } from './people';
 
 test.each([
-  ['\u200B\u2060', 'anna_b'],
+  ['\u200B\u2060\uFE0F', 'anna_b'],
   [' \u3164 ', 'anna_b'],
   ['\u202EАннa', 'Аннa'],
   ['Анна 👩‍🚀', 'Анна 👩‍🚀'],
