@@ -8,6 +8,7 @@ import {
 import type { MiniAppUi } from '@/store/mini-app-store';
 import { DEFAULT_MINI_APP_UI, selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
 import { hapticMiniApp } from '@/ui/haptics';
+import { askPatiently } from './ask-patiently';
 import type { MiniAppBridgeContext, SpeakingPage } from './context';
 import {
   bottomButtonOf,
@@ -147,11 +148,10 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
   },
 
   async web_app_add_to_home_screen({ context: { session }, answer }) {
-    const isOpen = () => selectMiniAppEntry(useMiniAppStore.getState(), session.sessionId) !== null;
-    const isAsked =
-      canAddMiniAppToHomeScreen() &&
-      isInView(session.sessionId) &&
-      (await addMiniAppToHomeScreen(session, () => isOpen() && answer('home_screen_added')));
+    const { sessionId } = session;
+    const isOpen = () => selectMiniAppEntry(useMiniAppStore.getState(), sessionId) !== null;
+    const ask = () => addMiniAppToHomeScreen(session, () => isOpen() && answer('home_screen_added'));
+    const isAsked = canAddMiniAppToHomeScreen() && (await askPatiently(sessionId, false, ask));
     if (!isAsked) answer('home_screen_failed', { error: 'UNSUPPORTED' });
   },
   async web_app_check_home_screen({ context: { session }, answer }) {

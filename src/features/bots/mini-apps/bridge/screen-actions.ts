@@ -1,9 +1,9 @@
 /** What a page may do to the screen around it: only while the user sees the mini app. */
-import { perAccount } from '@/core/account-store';
 import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { openPage } from '@/features/mini-app-launch/pages';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import { confirmAndShareToFeed, type FeedShare } from '@/store/publish-to-feed';
+import { askPatiently } from './ask-patiently';
 import { openMiniAppInternalLink, showPopup } from './client-actions';
 import type { MiniAppBridgeContext } from './context';
 import { isInView } from './in-view';
@@ -24,39 +24,6 @@ function mayFollowLink(sessionId: string): boolean {
   return true;
 }
 
-const ANSWER_PAUSE_MS = 1000;
-const LONGEST_PAUSE_MS = 4000;
-const ROW_ENDS_MS = 10_000;
-
-interface Asking {
-  isBusy: boolean;
-  pause: number;
-  answeredAt: number;
-}
-const NEVER: Asking = { isBusy: false, pause: 0, answeredAt: Number.NEGATIVE_INFINITY };
-/** By session: the bridge is made anew with each drawing. */
-const askings = perAccount(() => new Map<string, Asking>());
-
-/**
- * A page that asks anew as soon as it is answered would never be closed. Its next question waits a second, and each
- * further one in a row longer. What is asked meanwhile is refused.
- */
-async function patiently<Answer>(sessionId: string, refused: Answer, ask: () => Promise<Answer>) {
-  const last = askings().get(sessionId) ?? NEVER;
-  if (last.isBusy || !isInView(sessionId)) return refused;
-  const peace = performance.now() - last.answeredAt;
-  const pause = peace > ROW_ENDS_MS ? 0 : Math.min(last.pause * 2 || ANSWER_PAUSE_MS, LONGEST_PAUSE_MS);
-  const asking = { ...last, isBusy: true, pause };
-  askings().set(sessionId, asking);
-  try {
-    if (peace < pause) await new Promise((resolve) => setTimeout(resolve, pause - peace));
-    return isInView(sessionId) ? await ask() : refused;
-  } finally {
-    asking.isBusy = false;
-    asking.answeredAt = performance.now();
-  }
-}
-
 /** What would not be shown is answered at once: the page waits for it. */
 export function screenActions(sessionId: string, askForUsers: AskForUsers): ScreenActions {
   const { openInternalLink, shareToFeed, requestUsers } = isMiniAppWindow()
@@ -73,9 +40,9 @@ export function screenActions(sessionId: string, askForUsers: AskForUsers): Scre
     openInternalLink(path) {
       if (mayFollowLink(sessionId)) openInternalLink(path);
     },
-    showPopup: (...question) => patiently(sessionId, null, () => showPopup(sessionId, ...question)),
-    shareToFeed: (text) => patiently<FeedShare>(sessionId, 'cancelled', () => shareToFeed(text)),
-    requestUsers: (request) => patiently(sessionId, null, () => requestUsers(request)),
+    showPopup: (...question) => askPatiently(sessionId, null, () => showPopup(sessionId, ...question)),
+    shareToFeed: (text) => askPatiently<FeedShare>(sessionId, 'cancelled', () => shareToFeed(text)),
+    requestUsers: (request) => askPatiently(sessionId, null, () => requestUsers(request)),
   };
 }
 
