@@ -7,7 +7,6 @@ import { keepHiddenSpacesAway } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/profile-rules';
-import { getAppState, lastInputElsewhere, onAppStateChange } from '@/platform/app-state';
 import { applyBaseAudioMode } from '@/platform/audio-mode';
 import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
@@ -18,6 +17,7 @@ import { useBackHaptics } from '@/ui/back-press';
 import { findWallpaperPhotos } from '@/ui/theme/wallpaper-photo';
 import { followOtherTabs } from './app-worlds';
 import { startPushWiring } from './push-wiring';
+import { lockAfterAbsence } from './relock';
 import { listenForShares, openShares } from './share-intake';
 import { releaseSplash } from './splash';
 import { useVanishedPlaces } from './use-vanished-places';
@@ -37,7 +37,6 @@ const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
 /** A sign-in replaces these with the chats, and whatever has opened above them. */
 const SIGN_IN_SCREENS: ReadonlySet<string> = new Set(['/', '/login', '/activate-invite', '/forgot-password']);
 
-const RELOCK_AFTER_MS = 180_000;
 const FILES_CLEARED_AFTER_MS = 15_000;
 const CHATS_DRAWN_MS = 500;
 
@@ -76,7 +75,7 @@ export function useStartupSteps() {
   useSignedInSteps();
   useEffect(listenForShares, []);
   usePushWiring();
-  useRelockAfterAbsence();
+  useEffect(lockAfterAbsence, []);
   useEffect(followOtherTabs, []);
   useRouteGuard();
   useProfileGate();
@@ -149,20 +148,6 @@ function usePushWiring() {
   if (!isInside && signedIn && !SIGN_IN_SCREENS.has(path)) setInside(true);
   useEffect(() => (isInside ? startPushWiring() : undefined), [isInside]);
   useEffect(() => (isInside ? openShares() : undefined), [isInside]);
-}
-
-function useRelockAfterAbsence() {
-  useEffect(() => {
-    let leftAt = getAppState() === 'background' ? Date.now() : null;
-    return onAppStateChange((state) => {
-      if (state === 'background') leftAt = Date.now();
-      if (state !== 'active' || leftAt === null) return;
-      const { changedAt, lock } = useAppLockStore.getState();
-      // Whoever has just used another tab, or given the PIN there, was not away.
-      if (Date.now() - Math.max(leftAt, changedAt, lastInputElsewhere()) >= RELOCK_AFTER_MS) lock();
-      leftAt = null;
-    });
-  }, []);
 }
 
 /** Without a session every other route leads to the sign-in screen. */

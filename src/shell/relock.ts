@@ -1,0 +1,34 @@
+import { getAppState, lastInputElsewhere, onAppStateChange } from '@/platform/app-state';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { isInCall, useCallStore } from '@/store/call-store';
+
+const RELOCK_AFTER_MS = 180_000;
+
+/** Locks the app for whoever comes back after a while. Who talks is not away: his absence begins when the call ends. */
+export function lockAfterAbsence(): () => void {
+  let leftAt = getAppState() === 'background' ? Date.now() : null;
+  let leftInCall = false;
+  const stops = [
+    useCallStore.subscribe((call) => {
+      if (!leftInCall || isInCall(call)) return;
+      leftInCall = false; // another call that comes now opens nothing
+      leftAt = Date.now();
+    }),
+    onAppStateChange((state) => {
+      if (state === 'background') {
+        leftInCall = isInCall();
+        leftAt = leftInCall ? null : Date.now();
+      }
+      if (state !== 'active') return;
+      const { changedAt, lock } = useAppLockStore.getState();
+      // Whoever has just used another tab, or given the PIN there, was not away.
+      const awaySince = leftAt && Math.max(leftAt, changedAt, lastInputElsewhere());
+      if (awaySince !== null && Date.now() - awaySince >= RELOCK_AFTER_MS) lock();
+      leftAt = null;
+      leftInCall = false;
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
