@@ -1,7 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useCallback, useMemo } from 'react';
 import type { SharedValue } from 'react-native-reanimated';
+import { useMinute } from '@/core/clock';
 import { isScheduleActiveNow } from '@/features/notifications/notification-schedule';
 import { spaceIdOf } from '@/model/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -9,8 +10,6 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
 import { useTheme } from '@/ui/theme/use-theme';
-
-const CLOCK_STEP_MS = 60_000;
 
 interface SpaceSwitcherChipsProps {
   /** The highlight follows a swipe between the spaces' lists. */
@@ -25,7 +24,7 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
   const { colors } = useTheme();
   const { spaces, spaceNames, activeSpaceId, setActiveSpace } = useSpacesStore();
   const unread = useUnreadBySpace();
-  const now = useSlowClock();
+  const now = new Date(useMinute()); // quiet hours begin and end while nothing else happens
   useFocusEffect(useCallback(() => void useSpacesStore.getState().refresh(), []));
   if (spaces.length < 2) return null;
 
@@ -68,15 +67,4 @@ function useUnreadBySpace(): Readonly<Record<string, number>> {
     }
     return totals;
   }, [conversations]);
-}
-
-/** Quiet hours begin and end while nothing else happens. */
-function useSlowClock(): Date {
-  const [now, setNow] = useState(() => new Date());
-  useEffect(() => {
-    const timer = setInterval(() => setNow(new Date()), CLOCK_STEP_MS);
-    return () => clearInterval(timer);
-  }, []);
-  useFocusEffect(useCallback(() => setNow(new Date()), []));
-  return now;
 }

@@ -19,18 +19,17 @@ const TOPIC_TITLE_MAX = 64;
 function useTopicForm() {
   const { chatId, topicId } = useLocalSearchParams<{ chatId: string; topicId?: string }>();
   const goBack = useGoBackFromHere();
-  const topic = useGroupTopicsStore(({ byChat }) => byChat[chatId]?.find(({ id }) => id === topicId));
-  /** Null until it is touched: until then the name is the topic's, also when that opens only now. */
-  const [typed, setText] = useState<string | null>(null);
-  const text = typed ?? topic?.title ?? '';
-  const [chosenIcon, setIconEmoji] = useState<string | null>();
-  const iconEmoji = chosenIcon === undefined ? (topic?.iconEmoji ?? null) : chosenIcon;
+  const topics = useGroupTopicsStore(({ byChat }) => byChat[chatId]);
+  const topic = topics?.find(({ id }) => id === topicId);
+  /** What was touched, and nothing else: the topic's name may open later than this form. */
+  const [touched, setTouched] = useState<{ text?: string; iconEmoji?: string | null }>({});
+  const { text = topic?.title ?? '', iconEmoji = topic?.iconEmoji ?? null } = touched;
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
   const title = text.trim();
-  const isRenamed = typed !== null && title !== topic?.title;
-  const isUnchanged = topic !== undefined && !isRenamed && iconEmoji === topic.iconEmoji;
+  const isRenamed = touched.text !== undefined && title !== topic?.title;
+  const hasNewIcon = touched.iconEmoji !== undefined && iconEmoji !== (topic?.iconEmoji ?? null);
   const isMissing = Boolean(topicId) && !topic;
-  const canSave = title !== '' && !isUnchanged && !isMissing;
+  const canSave = title !== '' && !isMissing && (!topic || isRenamed || hasNewIcon);
 
   // After a reload nobody else has loaded them.
   useEffect(() => {
@@ -43,7 +42,7 @@ function useTopicForm() {
     const { upsert, select } = useGroupTopicsStore.getState();
     try {
       if (topic) {
-        const changes = { ...(isRenamed && { title }), ...(chosenIcon !== undefined && { iconEmoji }) };
+        const changes = { ...(isRenamed && { title }), ...(hasNewIcon && { iconEmoji }) };
         upsert(chatId, await updateGroupTopic(chatId, topic.id, changes));
       } else {
         const created = await createGroupTopic(chatId, title, iconEmoji);
@@ -55,7 +54,12 @@ function useTopicForm() {
       setState('failed');
     }
   };
-  return { isNew: !topicId, topic, text, setText, title, iconEmoji, setIconEmoji, state, canSave, save };
+  return {
+    ...{ isNew: !topicId, isGone: isMissing && topics !== undefined, topic, text, title, iconEmoji },
+    setText: (typed: string) => setTouched((before) => ({ ...before, text: typed })),
+    setIconEmoji: (chosen: string | null) => setTouched((before) => ({ ...before, iconEmoji: chosen })),
+    ...{ state, canSave, save },
+  };
 }
 
 /** A new topic of a group, or another name and icon for one. */
@@ -127,6 +131,7 @@ export function TopicEditScreen() {
           ))}
         </View>
       </Card>
+      {form.isGone ? <ErrorLine ofField text="Этой темы больше нет" /> : null}
       {state === 'failed' ? (
         <ErrorLine ofField text={isNew ? 'Не удалось создать тему' : 'Не удалось сохранить тему'} />
       ) : null}

@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { memo } from 'react';
 import { Text, View } from 'react-native';
+import { useToday } from '@/core/clock';
 import {
   formatCallDuration,
   formatCallNoticeText,
@@ -30,6 +31,7 @@ interface CallLogRowProps {
 /** Pass handlers that stay the same. */
 export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLongPress }: CallLogRowProps) {
   const styles = useStyles();
+  const today = useToday();
   const { call, repeatCount } = entry;
   const { isOutgoing, media, durationSeconds } = call;
   const outcome = toldCallOutcome(call.outcome, durationSeconds);
@@ -65,7 +67,7 @@ export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLo
           />
           {media === 'VIDEO' ? <Feather name="video" size={13} color={color} /> : null}
           <Text style={styles.detail} numberOfLines={1}>
-            {formatLogTime(call.createdAt)}
+            {formatLogTime(call.createdAt, today)}
             {durationSeconds ? ` · ${formatCallDuration(durationSeconds)}` : ''}
           </Text>
         </View>

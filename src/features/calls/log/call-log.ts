@@ -1,4 +1,4 @@
-import { formatClockTime, isSameCalendarDay, rankPersonMatch } from '@/model/people';
+import { formatClockTime, rankPersonMatch } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
 import type { LocalCallRecord } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
@@ -47,9 +47,9 @@ export function findCalls(
 }
 
 /** "14:03", on other days "5 дек., 14:03" */
-export function formatLogTime(time: string): string {
+export function formatLogTime(time: string, today = new Date().toDateString()): string {
   const clock = formatClockTime(time);
   const date = new Date(time);
-  if (isSameCalendarDay(time, new Date().toISOString())) return clock;
+  if (date.toDateString() === today) return clock;
   return `${date.toLocaleDateString('ru-RU', { day: 'numeric', month: 'short' })}, ${clock}`;
 }

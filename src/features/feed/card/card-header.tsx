@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useEffect, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { useMinute } from '@/core/clock';
 import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import { useFeedStore } from '@/store/feed-store';
@@ -20,7 +20,6 @@ import { entryAge } from './entry-age';
 import { MiniAppButton } from './mini-app-button';
 
 const AVATAR_SIZE = 48;
-const AGE_STEP_MS = 60_000;
 
 interface CardHeaderProps {
   item: FeedItem;
@@ -63,17 +62,12 @@ export function CardHeader({ item, source }: CardHeaderProps) {
   );
 }
 
-/** The age is counted anew each minute. */
 function About({ createdAt, label }: { createdAt: string; label: string }) {
   const styles = useStyles();
-  const [now, setNow] = useState(() => Date.now());
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), AGE_STEP_MS);
-    return () => clearInterval(timer);
-  }, []);
+  const minute = useMinute();
   return (
     <Text style={styles.about} numberOfLines={1}>
-      {`${entryAge(createdAt, now)} · ${label}`}
+      {`${entryAge(createdAt, minute)} · ${label}`}
     </Text>
   );
 }

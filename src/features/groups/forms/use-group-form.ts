@@ -3,6 +3,7 @@ import { useCallback, useRef, useState } from 'react';
 import { changeGroup, type GroupChange, getConversation } from '@/api/conversations-api';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import { type Opened, useEditForm } from '@/features/communities/forms/use-edit-form';
+import { hasAlnumEdges } from '@/model/profile-rules';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
 
@@ -109,7 +110,8 @@ export function useGroupForm(chatId: string) {
     setError(null);
     try {
       // A title that was typed here goes along; else the one that the server has.
-      const own: GroupChange = form.changes.name ? { title: form.changes.name } : {};
+      const { name } = form.changes;
+      const own: GroupChange = name && hasAlnumEdges(name) ? { title: name } : {};
       const changed = await changeGroup(chatId, { ...own, [setting]: isOn });
       setGroup(changed);
       if (own.title) form.nameWasSaved();
