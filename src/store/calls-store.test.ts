@@ -118,7 +118,13 @@ test('older pages follow and stay, but not one that the log has left behind', as
   server.calls = callsUntil(45, 45);
   await store().refresh();
   expect(store().nextCursor).toBe(at(16));
+  const whenSeen: boolean[] = [];
+  const stop = useCallsStore.subscribe((now, before) => {
+    if (now.nextCursor !== before.nextCursor) whenSeen.push(now.isLoadingMore);
+  });
   await Promise.all([store().loadMore(), store().loadMore()]);
+  stop();
+  expect(whenSeen).toEqual([false]); // a search goes on from there at once
   expect(shown()).toHaveLength(45);
   expect(store().nextCursor).toBeNull();
 

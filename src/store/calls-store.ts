@@ -160,21 +160,17 @@ export const useCallsStore = createAccountStore<CallsState>(
         const { nextCursor: before, isLoadingMore } = get();
         if (!before || isLoadingMore) return;
         set({ isLoadingMore: true });
-        try {
-          const page = await forThisAccount(getCallHistory({ before, limit: PAGE_SIZE }));
-          if (get().nextCursor === before) {
-            const known = new Set(get().calls.map(({ callId }) => callId));
-            const older = recordsOf(page);
-            set(({ calls }) => ({
-              calls: [...calls, ...older.filter(({ callId }) => !known.has(callId))],
-              nextCursor: page.nextCursor,
-            }));
-            await forThisAccount(upsertLocalCalls(older));
-          }
-        } catch (error) {
-          log('loadMore failed', { error });
-        }
-        set({ isLoadingMore: false });
+        const failed = (error: unknown) => log('loadMore failed', { error });
+        const page = await forThisAccount(getCallHistory({ before, limit: PAGE_SIZE })).catch(failed);
+        if (!page || get().nextCursor !== before) return set({ isLoadingMore: false });
+        const known = new Set(get().calls.map(({ callId }) => callId));
+        const older = recordsOf(page);
+        set(({ calls }) => ({
+          calls: [...calls, ...older.filter(({ callId }) => !known.has(callId))],
+          nextCursor: page.nextCursor,
+          isLoadingMore: false, // who sees the new cursor may go on at once
+        }));
+        await forThisAccount(upsertLocalCalls(older)).catch(failed);
       },
 
       async recordFinishedCall(record) {

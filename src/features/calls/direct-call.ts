@@ -25,10 +25,10 @@ export async function startDirectCall(
   { conversationId, spaceId }: DirectCallOptions = {},
 ) {
   // That of an old call may have gone, with its space.
-  const isThere = conversationId && (await forThisAccount(getLocalConversation(conversationId)));
+  const known = conversationId ? await forThisAccount(getLocalConversation(conversationId)) : null;
   const chat =
-    (isThere && conversationId) ||
-    listedChatWith(id, spaceId) ||
+    known?.conversationId ??
+    listedChatWith(id, spaceId) ??
     (await forThisAccount(resolveDirectConversationId(id, spaceId)));
   await startCall(chat, { id, name, avatarUri }, media);
 }

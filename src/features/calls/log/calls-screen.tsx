@@ -1,10 +1,10 @@
 import { router, useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useLayoutEffect, useState } from 'react';
 import { ActivityIndicator, FlatList, RefreshControl, Text, View } from 'react-native';
 import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
 import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
+import { onLineBack } from '@/session/server-events';
 import { useCallsStore } from '@/store/calls-store';
-import { useConnectionStore } from '@/store/connection-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useShownChats } from '@/store/shown-chats';
 import { ErrorLine } from '@/ui/error-line';
@@ -106,10 +106,13 @@ const FEW = 12;
 /** What is looked for may lie in calls that have not come yet. After a failure the next connection goes on. */
 function useOlderCalls(isWanted: boolean) {
   const nextCursor = useCallsStore((state) => state.nextCursor);
-  const isOnline = useConnectionStore((state) => state.isOnline);
-  useEffect(() => {
-    if (isWanted && isOnline && nextCursor) void useCallsStore.getState().loadMore();
-  }, [isWanted, isOnline, nextCursor]);
+  // Before anything is drawn: between two pages the list would say that there is nothing.
+  useLayoutEffect(() => {
+    if (!isWanted || !nextCursor) return;
+    const load = () => void useCallsStore.getState().loadMore();
+    load();
+    return onLineBack(load);
+  }, [isWanted, nextCursor]);
 }
 
 interface CallListProps {
