@@ -72,15 +72,15 @@ async function tell(field: Field, turnedNow: Record<string, boolean> = {}): Prom
   const writes = worldWrites();
   writes.underWay += 1;
   try {
-    await writes.inTurn(field, async () => {
+    await writes.inTurn('preferences', async () => {
       const choice = choiceOf(field);
       const untold = await readUntold();
       const turned = { ...(untold ? untold[field] : allHidden(choice)), ...turnedNow };
       if (untold) await keepUntold({ ...untold, [field]: turned });
-      const { [field]: told } = await forThisAccount(getFeedPreferences());
-      const value = withTurned(told, turned);
+      const server = await forThisAccount(getFeedPreferences());
+      const value = withTurned(server[field], turned);
       await forThisAccount(updateFeedPreferences({ [field]: value }));
-      const { [field]: _told, ...others } = (await readUntold()) ?? {};
+      const { [field]: _told, ...others } = untold ?? {};
       if (untold) await keepUntold(others);
       if (choiceOf(field) === choice && !hasSame(choice, value)) show(field, value);
     });
