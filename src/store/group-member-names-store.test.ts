@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest';
+import { getConversationMembers } from '@/api/conversations-api';
+import type { ConversationMember } from '@/model/types/chats';
+import { upsertLocalConversation } from '@/storage/conversations';
+import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { useGroupMemberNamesStore } from './group-member-names-store';
+
+vi.mock('@/api/conversations-api', () => ({ getConversationMembers: vi.fn() }));
+
+const names = () => useGroupMemberNamesStore.getState().namesByConversation;
+const learn = (...pairs: [chatId: string, userId: string][]) => {
+  for (const pair of pairs) useGroupMemberNamesStore.getState().learnName(...pair);
+};
+const member = (userId: string, displayName: string) =>
+  ({ userId, role: 'MEMBER', joinedAt: '', user: { id: userId, displayName } }) as ConversationMember;
+
+test('missing names are asked for once, a group after the other, and again after a failure', async () => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat({ conversationId: 'a', type: 'group' }));
+  await upsertLocalConversation(chat({ conversationId: 'b', type: 'group' }));
+  const { promise: line, resolve: comesBack } = Promise.withResolvers<void>();
+  const ask = vi.mocked(getConversationMembers).mockImplementation(async (id) => {
+    await line;
+    return id === 'a' ? [member('egor', 'Егор'), member('vera', 'Вера')] : [];
+  });
+  ask.mockRejectedValueOnce(new TypeError('offline'));
+  learn(['a', 'egor']);
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(1));
+  await new Promise((resolve) => setTimeout(resolve));
+
+  learn(['a', 'egor'], ['a', 'vera'], ['a', 'egor'], ['b', 'who has left']);
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
+  comesBack();
+  await vi.waitFor(() => expect(names()).toEqual({ a: { egor: 'Егор', vera: 'Вера' }, b: {} }));
+  learn(['b', 'who has left']);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(ask.mock.calls).toEqual([['a'], ['a'], ['b']]);
+});
