@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { upsertMessages } from '@/storage/messages';
+import { enqueuePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDeltaEntry } from './inbox-delta';
@@ -108,6 +109,19 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
   const stored = await getLocalConversation('chat');
   if (after) expect(stored).toMatchObject(after);
   else expect(stored).toBeNull();
+});
+
+test.each([
+  ['5', []],
+  ['6', ['chat']],
+])('a chat hidden without a line after message 5, whose last one is %s', async (last, back) => {
+  await commitInboxBaseline('1');
+  const prefs = { kind: 'conversation_prefs', conversationId: 'chat', targetId: null } as const;
+  const payload = { hidden: true, hiddenAfter: '5', muted: true };
+  await enqueuePendingOperation({ ...prefs, operationId: '1', dedupeKey: '1', payload });
+  const outcome = await page('2', entry({ lastMessageSequence: last }));
+  expect(outcome.unknownConversationIds).toEqual(back);
+  expect((await listPendingOperations())[0]!.payload).toEqual(back.length > 0 ? { muted: true } : payload);
 });
 
 test('pushed counts move the revision up to the first gap', async () => {

@@ -4,7 +4,7 @@ import type { PushCount, PushPreview } from '@/model/types/session';
 import type { RawDb, SqlStep, SqlValue } from '@/platform/sql';
 import { writeBatch, writeTransaction } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
-import { readWaitingPrefs } from '@/storage/pending-operations';
+import { forgetWaitingHides, readWaitingPrefs } from '@/storage/pending-operations';
 import { flag, LISTED } from '@/storage/rows';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
@@ -80,6 +80,15 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
     const row = await readState(raw);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
     const waiting = await readWaitingPrefs(raw);
+    const returned = conversations.filter(({ conversationId, lastMessageSequence }) => {
+      const { hiddenAfter } = waiting.get(conversationId) ?? {};
+      return hiddenAfter && lastMessageSequence && BigInt(lastMessageSequence) > BigInt(hiddenAfter);
+    });
+    for (const { conversationId } of returned) delete waiting.get(conversationId)!.hidden;
+    await forgetWaitingHides(
+      raw,
+      returned.map(({ conversationId }) => conversationId),
+    );
     const entries = conversations.map((told) => ({ ...told, ...waiting.get(told.conversationId) }));
     const [known] = await raw.batch<[KnownChat]>([selectKnown(entries), ...entries.flatMap(entrySteps)]);
     const versions = new Map(known.rows.map((chat) => [chat.conversationId, chat.metadataVersion ?? 0]));

@@ -4,11 +4,11 @@ import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { isDecoyMode, signInGuard } from '@/core/this-account';
-import type { ConversationPrefs } from '@/model/types/chats';
 import { randomUuid } from '@/platform/random';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import {
+  type ChatWishes,
   deletePendingOperation,
   deletePendingOperationsForMessage,
   enqueuePendingOperation,
@@ -16,6 +16,7 @@ import {
   recordPendingOperationFailure,
 } from '@/storage/pending-operations';
 import type { NewPendingOperation, PendingOperation } from '@/storage/types';
+import { runInboxSync } from './inbox-sync';
 import { createRetry } from './retry';
 
 const log = createDevLogger('pending-operations');
@@ -132,13 +133,13 @@ const queuePrefs = (conversationId: string, prefs: object, mergePayload: boolean
     mergePayload,
   });
 
-export async function queueConversationPrefs(
-  conversationId: string,
-  prefs: ConversationPrefs,
-): Promise<void> {
+export async function queueConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
   await forgetOlderPrefs(conversationId, prefs);
   await queuePrefs(conversationId, prefs, true);
 }
+
+const tellPrefs = (conversationId: string, { hiddenAfter: _, ...prefs }: ChatWishes) =>
+  updateConversationPrefs(conversationId, prefs);
 
 let savedPrefs = 0;
 
@@ -146,7 +147,7 @@ let savedPrefs = 0;
 export const countSavedPrefs = () => savedPrefs;
 
 /** Changes a chat's settings on the server, now or as soon as there is one. Throws when it refuses. */
-export function saveConversationPrefs(conversationId: string, prefs: ConversationPrefs): Promise<void> {
+export function saveConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
   // Made-up chats have none, and nothing of them may wait among the real changes.
   if (isDecoyMode()) return Promise.reject(new Error('Network request failed'));
   const checkSignIn = signInGuard();
@@ -154,7 +155,7 @@ export function saveConversationPrefs(conversationId: string, prefs: Conversatio
     checkSignIn();
     let isSent = true;
     try {
-      await updateConversationPrefs(conversationId, prefs);
+      await tellPrefs(conversationId, prefs);
     } catch (error) {
       if (!isRetriableRequestFailure(error)) throw error;
       isSent = false;
@@ -166,7 +167,7 @@ export function saveConversationPrefs(conversationId: string, prefs: Conversatio
 }
 
 /** An older value that still waits must not follow the newer one. */
-async function forgetOlderPrefs(conversationId: string, newer: ConversationPrefs): Promise<void> {
+async function forgetOlderPrefs(conversationId: string, newer: ChatWishes): Promise<void> {
   const waiting = (await listPendingOperations()).find(
     ({ dedupeKey }) => dedupeKey === prefsKey(conversationId),
   );
@@ -217,11 +218,16 @@ const WAITING_FOR_MORE = new Set<PendingOperation['kind']>(['message_files', 'me
 
 type Outcome = 'done' | 'unreachable' | 'failed';
 
-function settle(operation: PendingOperation): Promise<Outcome> {
-  const { conversationId, targetId, operationId } = operation;
+async function settle({
+  conversationId,
+  targetId,
+  operationId,
+  payload,
+}: PendingOperation): Promise<Outcome> {
+  if (payload?.hiddenAfter) await runInboxSync('push'); // somebody may have written there meanwhile
   return inChangeOrder(targetId ?? conversationId, async () => {
-    const isWaiting = (await listPendingOperations()).some((other) => other.operationId === operationId);
-    return isWaiting ? send(operation) : 'done';
+    const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
+    return operation ? send(operation) : 'done';
   });
 }
 
@@ -252,7 +258,7 @@ export function setEditRenewer(renew: typeof renewEdit) {
 async function perform(operation: PendingOperation): Promise<void> {
   const { kind, conversationId, targetId, payload } = operation;
   if (kind === 'conversation_prefs') {
-    await updateConversationPrefs(conversationId, payload ?? {});
+    await tellPrefs(conversationId, payload ?? {});
     return;
   }
   if (!targetId) return;

@@ -114,3 +114,14 @@ export async function deleteDatabase(name: string): Promise<void> {
 export async function isDatabaseHeldElsewhere(): Promise<boolean> {
   return false;
 }
+
+/** Tests leave a database by closing it. */
+export async function lookIntoLeftDatabase(
+  name: string,
+  use: (db: RawDb) => Promise<void>,
+  _onLeft: () => void,
+): Promise<void> {
+  const db = await openDatabase(name);
+  await use(db);
+  await db.close();
+}

@@ -19,6 +19,12 @@ export async function isDatabaseHeldElsewhere(): Promise<boolean> {
   return false;
 }
 
+export async function lookIntoLeftDatabase(
+  _name: string,
+  _use: (db: RawDb) => Promise<void>,
+  _onLeft: () => void,
+): Promise<void> {}
+
 class ExpoDb implements RawDb {
   readonly handle: SQLiteDatabase;
   private readonly idle = new IdleStatements<SQLiteStatement>();

@@ -1,4 +1,5 @@
-import { holdFiles, openFile, restoreFile } from './sql-in-worker';
+import { unlessHeldElsewhere } from './cross-tab-lock';
+import { holdFiles, lastOpening, openFile, openForOnce, restoreFile } from './sql-in-worker';
 import type { RawDb } from './sql-types';
 
 export { deleteFile as deleteDatabase } from './sql-in-worker';
@@ -19,6 +20,30 @@ export async function isDatabaseHeldElsewhere(): Promise<boolean> {
 export async function openDatabase(name: string): Promise<RawDb> {
   if (await isDatabaseHeldElsewhere()) throw new Error('the database files are in use by another tab');
   return openFile(name);
+}
+
+/** Until then a page that is only loaded again has its files back. */
+const LEFT_MS = 3000;
+
+/** The last look into a database that was left. */
+let seen = '';
+
+/**
+ * For a page beside the one that has the files: `use` gets the database once the other is gone, and only for that moment.
+ * While it has them `onLeft` is kept, and called afterwards.
+ */
+export async function lookIntoLeftDatabase(
+  name: string,
+  use: (db: RawDb) => Promise<void>,
+  onLeft: () => void,
+): Promise<void> {
+  const look = `${name} ${lastOpening()}`;
+  if (look === seen) return; // nobody has opened it since
+  const lookInto = async () => {
+    await openForOnce(name, use);
+    seen = look;
+  };
+  await unlessHeldElsewhere('database-files', lookInto, () => setTimeout(onLeft, LEFT_MS));
 }
 
 export async function openMemoryDatabase(): Promise<RawDb> {

@@ -10,6 +10,7 @@ import {
   importFallback,
   openFallback,
   saveUnsentNow,
+  takeOverFile,
   takeOverUnsent,
 } from './fallback-db';
 import { listAllUnsentPendingOutgoing } from './messages';
@@ -29,6 +30,8 @@ const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, 
 const UNSENT = `INSERT INTO pending_outgoing_messages
   (localPendingId, conversationId, clientMessageId, draftText, sendStatus, createdAt)
   VALUES (?, 'chat', ?, 'Привет', 'pending', '')`;
+
+const READ = "INSERT INTO own_read_marks (conversationId, sequence, toldSequence) VALUES ('chat', ?, ?)";
 
 const chats = async (db: RawDb) =>
   (await db.getAll<{ id: string }>('SELECT conversationId AS id FROM local_conversations ORDER BY id')).map(
@@ -132,8 +135,10 @@ test('what a tab has not sent is taken over with its uploads, but only when it i
       [direction],
     );
   }
+  await second.run(READ, [9, 5]);
   await writeDatabaseImage('closed.db-tab-2', await second.serialize());
   const first = await openFallback('closed.db');
+  await first.run(READ, [7, 7]);
   const onTabClosed = vi.fn();
   expect(await takeOverUnsent(first, 'closed.db', onTabClosed)).toBe(false);
   expect(await waiting(first)).toEqual([]);
@@ -143,7 +148,21 @@ test('what a tab has not sent is taken over with its uploads, but only when it i
   expect(await takeOverUnsent(first, 'closed.db')).toBe(true);
   expect(await waiting(first)).toEqual(['local-2']);
   expect(await first.getAll('SELECT id FROM local_attachment_transfers')).toEqual([{ id: 'upload' }]);
+  expect(await first.getAll('SELECT sequence, toldSequence FROM own_read_marks')).toEqual([
+    { sequence: 9, toldSequence: 7 },
+  ]);
   expect(await readDatabaseImage('closed.db-tab-2')).toBeNull();
+});
+
+test('what the tab with the file has left unsent moves to the one beside it', async () => {
+  const file = await openDatabase('left.db');
+  await initializeSchema(file);
+  await file.run(UNSENT, ['local-1', '1']);
+  await file.close();
+  const further = await openFallback('left.db', { besideAnotherTab: true });
+  expect(await takeOverFile(further, 'left.db', () => {})).toBe(true);
+  expect(await waiting(further)).toEqual(['local-1']);
+  expect(await waiting(await openDatabase('left.db'))).toEqual([]);
 });
 
 test('a further tab saves at once only what the server lacks, and the rest a minute later', async () => {

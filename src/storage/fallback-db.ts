@@ -9,6 +9,7 @@ import {
 } from '@/platform/database-images';
 import {
   copyDatabase,
+  lookIntoLeftDatabase,
   openDatabaseFromImage,
   openMemoryDatabase,
   type RawDb,
@@ -18,7 +19,7 @@ import {
 import { isDatabaseCorruptError, isEngineTrap } from './db-errors';
 import { noticeFullDevice } from './full-device';
 import { reloadOnce } from './page-marks';
-import { insertRows } from './rows';
+import { insertRows, RAISE_READ_MARK } from './rows';
 import { createTables, initializeSchema } from './schema';
 import { runWebDbOperation } from './serial-queue';
 
@@ -45,6 +46,9 @@ const UNSENT = {
   pending_operations: '',
 };
 const UNSENT_TABLES = Object.keys(UNSENT);
+
+/** The server may lack these, too. Nobody takes them away: the higher mark counts everywhere. */
+const READ_MARKS = 'own_read_marks';
 
 function looksLikeSqliteImage(image: Uint8Array): boolean {
   if (image.length < 512 || image.length % 512 !== 0) return false;
@@ -133,9 +137,13 @@ async function restore(imageName: string): Promise<RawDb | null> {
 async function restoreUnsent(db: RawDb, ownImage: string) {
   const unsent = await restore(unsentImage(ownImage));
   if (!unsent) return;
-  for (const [table, condition] of Object.entries(UNSENT)) await db.run(`DELETE FROM ${table} ${condition}`);
+  await deleteUnsent(db);
   await addUnsent(unsent, db);
   await unsent.close().catch(() => {});
+}
+
+async function deleteUnsent(db: RawDb) {
+  for (const [table, condition] of Object.entries(UNSENT)) await db.run(`DELETE FROM ${table} ${condition}`);
 }
 
 /** Keeps what only a broken database has. Its next opening takes it over. */
@@ -159,7 +167,7 @@ export async function abandonFallback(broken: RawDb, name: string, place: Place)
 async function serializeUnsent(from: RawDb): Promise<Uint8Array> {
   const db = await openMemoryDatabase();
   try {
-    await createTables(db, UNSENT_TABLES);
+    await createTables(db, [...UNSENT_TABLES, READ_MARKS]);
     await addUnsent(from, db);
     return await db.serialize();
   } finally {
@@ -240,6 +248,25 @@ export async function takeOverUnsent(
   return foundAny;
 }
 
+/**
+ * For a tab beside the one with the file: moves over what that has left unsent, once it is gone. Answers whether there
+ * was anything; `onTabClosed` is called when there may be.
+ */
+export async function takeOverFile(
+  db: Pick<RawDb, 'run'>,
+  name: string,
+  onTabClosed: () => void,
+): Promise<boolean> {
+  let foundAny = false;
+  const takeOver = async (file: RawDb) => {
+    foundAny = await addUnsent(file, db);
+    const ownImage = await imageOf(name, { besideAnotherTab: true });
+    if (foundAny && (await save(unsentImage(ownImage)))) await deleteUnsent(file);
+  };
+  await lookIntoLeftDatabase(name, takeOver, onTabClosed);
+  return foundAny;
+}
+
 async function addUnsentOf(imageName: string, db: Pick<RawDb, 'run'>): Promise<boolean> {
   const image = await openImage(imageName);
   if (!image) return false;
@@ -254,19 +281,30 @@ async function addUnsentOf(imageName: string, db: Pick<RawDb, 'run'>): Promise<b
 async function addUnsent(from: RawDb, to: Pick<RawDb, 'run'>): Promise<boolean> {
   let foundAny = false;
   for (const [table, condition] of Object.entries(UNSENT)) {
-    const select = `SELECT * FROM ${table} ${condition}`;
-    const rows = await from.getAll<Record<string, SqlValue>>(select).catch((error) => {
-      if (isDatabaseCorruptError(error)) return []; // no other day will bring them back
-      throw error;
-    });
-    const [first] = rows;
-    if (!first) continue;
-    foundAny = true;
-    const columns = Object.keys(first);
-    const values = rows.map((row) => columns.map((column) => row[column] ?? null));
-    await insertRows(to, table, columns, values, 'ON CONFLICT DO NOTHING');
+    if (await addRows(from, to, table, condition, 'ON CONFLICT DO NOTHING')) foundAny = true;
   }
-  return foundAny;
+  const hasRead = await addRows(from, to, READ_MARKS, 'WHERE sequence > toldSequence', RAISE_READ_MARK);
+  return foundAny || hasRead;
+}
+
+async function addRows(
+  from: RawDb,
+  to: Pick<RawDb, 'run'>,
+  table: string,
+  condition: string,
+  ending: string,
+): Promise<boolean> {
+  const select = `SELECT * FROM ${table} ${condition}`;
+  const rows = await from.getAll<Record<string, SqlValue>>(select).catch((error) => {
+    if (isDatabaseCorruptError(error)) return []; // no other day will bring them back
+    throw error;
+  });
+  const [first] = rows;
+  if (!first) return false;
+  const columns = Object.keys(first);
+  const values = rows.map((row) => columns.map((column) => row[column] ?? null));
+  await insertRows(to, table, columns, values, ending);
+  return true;
 }
 
 // Saving
@@ -294,7 +332,7 @@ function saveWithin(delay: number, imageName: string, serialize: Serialize) {
 /** Only what the server lacks is in a hurry: the rest comes again from there. */
 function noteOfFurtherTab(db: RawDb, ownImage: string) {
   return (statements: string[]) => {
-    if (statements.some((sql) => UNSENT_TABLES.some((table) => sql.includes(table)))) {
+    if (statements.some((sql) => [...UNSENT_TABLES, READ_MARKS].some((table) => sql.includes(table)))) {
       saveWithin(SAVE_DELAY_MS, unsentImage(ownImage), () => serializeUnsent(db));
     }
     saveWithin(FURTHER_TAB_SAVE_MS, ownImage, () => db.serialize());

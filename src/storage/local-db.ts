@@ -20,6 +20,7 @@ import {
   openEmpty,
   openFallback,
   rescueUnsent,
+  takeOverFile,
   takeOverUnsent,
 } from './fallback-db';
 import { noticeFullDevice } from './full-device';
@@ -44,7 +45,7 @@ const MAX_ATTEMPTS = 20;
 
 /** An account's open database. Every call waits for its turn. */
 export interface LocalDb {
-  /** Another tab has the files, and sees to what closed tabs have left. */
+  /** Another tab has the files, and sees to what further ones have left. This one sees to those files when it is gone. */
   readonly isBesideAnotherTab: boolean;
   exec(sql: string): Promise<void>;
   run(sql: string, params?: SqlValue[]): Promise<{ changes: number }>;
@@ -96,9 +97,12 @@ export async function getShownDb(): Promise<LocalDb> {
 export async function takeOverClosedTabs(onTabClosed: () => void): Promise<boolean> {
   const scope = activeScope();
   const db = await getLocalDb();
-  if (db.isBesideAnotherTab) return false;
+  const name = fileNameOf(scope);
+  if (db.isBesideAnotherTab) {
+    return (await isPersistentSqliteSupported()) && takeOverFile(db, name, onTabClosed);
+  }
   const hadCopies = await takeOverCopies(db, scope);
-  return (await takeOverUnsent(db, fileNameOf(scope), onTabClosed)) || hadCopies;
+  return (await takeOverUnsent(db, name, onTabClosed)) || hadCopies;
 }
 
 async function open(scope: string): Promise<LocalDb> {

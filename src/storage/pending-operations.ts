@@ -3,6 +3,7 @@ import type { ConversationPrefs } from '@/model/types/chats';
 import type { RawDb } from '@/platform/sql';
 import { writeTransaction } from './db-queues';
 import { getLocalDb } from './local-db';
+import { LISTED } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
 
 /** Changes that the server has not heard of yet. */
@@ -50,7 +51,13 @@ export async function listPendingOperations(): Promise<PendingOperation[]> {
   return rows.map((row) => ({ ...row, payload: readPayload(row.payload) }));
 }
 
-type WaitingPrefs = Omit<ConversationPrefs, 'mutedUntil'> & { mutedUntil?: string | null };
+/** Settings that may have to wait. */
+export interface ChatWishes extends ConversationPrefs {
+  /** The chat's last message when it was hidden: a later one brings it back. */
+  hiddenAfter?: string;
+}
+
+type WaitingPrefs = Omit<ChatWishes, 'mutedUntil'> & { mutedUntil?: string | null };
 
 /**
  * By chat, the settings that the server has yet to hear of: until then they hold over what it answers. `db` is the
@@ -66,6 +73,16 @@ export async function readWaitingPrefs(db: Pick<RawDb, 'getAll'>): Promise<Map<s
       // A mute without an end replaces one that had an end.
       return [conversationId, 'muted' in prefs ? { mutedUntil: null, ...prefs } : prefs];
     }),
+  );
+}
+
+/** The chats stay in the lists after all. `db` as above. */
+export async function forgetWaitingHides(db: Pick<RawDb, 'run'>, conversationIds: string[]): Promise<void> {
+  if (conversationIds.length === 0) return;
+  await db.run(
+    `UPDATE pending_operations SET payload = json_remove(payload, '$.hidden', '$.hiddenAfter')
+      WHERE kind = 'conversation_prefs' AND conversationId IN ${LISTED}`,
+    [JSON.stringify(conversationIds)],
   );
 }
 

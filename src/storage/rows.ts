@@ -29,6 +29,10 @@ export async function insertRows(
   for (const step of insertSteps(...rows)) await db.run(...step);
 }
 
+/** Of `own_read_marks`: they only move forward. */
+export const RAISE_READ_MARK = `ON CONFLICT(conversationId) DO UPDATE SET sequence = MAX(sequence, excluded.sequence),
+  toldSequence = MAX(toldSequence, excluded.toldSequence)`;
+
 /** `column = excluded.column` for each of them. */
 export function takeIncoming(columns: readonly string[]): string {
   return columns.map((column) => `${column} = excluded.${column}`).join(', ');

@@ -1,6 +1,6 @@
 import type { StateCreator } from 'zustand';
 import { addContact, getContacts, removeContact, removeImportedContacts } from '@/api/contacts-api';
-import { createAccountStore } from '@/core/account-store';
+import { createAccountStore, perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
 import { getAccountKey } from '@/crypto/account-key';
@@ -18,6 +18,7 @@ import type { Contact } from '@/model/types/people';
 import { getDecoyContacts } from '@/session/decoy-data';
 import { cacheContactPhoto } from '@/session/native-push';
 import { prefetchNotificationAvatar } from '@/session/notifications';
+import { onLineBack } from '@/session/server-events';
 import {
   deleteLocalContact,
   deleteLocalContactsNotIn,
@@ -47,6 +48,9 @@ interface ContactsState {
   setNote(userId: string, note: string | null): Promise<void>;
   setCustomPhoto(userId: string, photoUri: string | null): Promise<void>;
 }
+
+/** The last list that was asked for has not come. */
+const missed = perAccount(() => ({ isOutdated: false }));
 
 const initialize: StateCreator<ContactsState> = (set, get) => {
   function show(contacts: Contact[]) {
@@ -93,6 +97,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   async function refresh(emptyIsTrue = false) {
     if (useAuthStore.getState().status !== 'authenticated') return;
     if (isDecoyMode()) return showDecoy();
+    missed().isOutdated = false;
     try {
       const { fetched, opened } = await fetchContacts();
       if (fetched.length === 0 && !emptyIsTrue) {
@@ -111,6 +116,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
     } catch (error) {
       log('refresh failed', { error });
+      missed().isOutdated = true;
     }
     if (!get().isLoaded) set({ isLoaded: true });
   }
@@ -235,6 +241,8 @@ export const useContactsStore = createAccountStore(initialize, {
     await getState().refresh();
   },
 });
+
+onLineBack(() => missed().isOutdated && useContactsStore.getState().refresh());
 
 function byId(contacts: Contact[]): Record<string, Contact> {
   return Object.fromEntries(contacts.map((contact) => [contact.id, contact]));

@@ -140,6 +140,33 @@ test('what a closed second tab could not send leaves from the first one', async 
   await expect(page.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
+test('what a closed first tab could not send leaves from the second one, and the next one has the files', async ({
+  browser,
+  baseURL,
+}) => {
+  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const second = await openFurtherTab(context);
+  await expect(shown(second, 'Привет!')).toBeVisible();
+  await context.setOffline(true);
+  await send(page, 'Из первой вкладки');
+  await expect(shown(page, 'Из первой вкладки')).toBeVisible();
+  await page.close();
+  await context.setOffline(false);
+  await expect(shown(second, 'Из первой вкладки')).toHaveCount(1);
+  const other = await browser.newPage({ baseURL });
+  await signIn(other, boris.email, boris.password);
+  await other.getByRole('button', { name: /Анна Белова/ }).click();
+  await expect(shown(other, 'Из первой вкладки')).toHaveCount(1);
+  await expect(second.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
+
+  const third = await openFurtherTab(context);
+  await expect(shown(third, 'Из первой вкладки')).toHaveCount(1);
+  const held = await third.evaluate(async () =>
+    (await navigator.locks.query()).held!.map(({ name }) => name),
+  );
+  expect(held).toContain('kestrup-database-files');
+});
+
 // Only a browser with a real folder brings large records as files.
 test('the app opens also when a large database was kept beside its own', async ({ baseURL }) => {
   const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });

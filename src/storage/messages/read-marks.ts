@@ -1,5 +1,5 @@
 import { getLocalDb } from '../local-db';
-import { insertRows } from '../rows';
+import { insertRows, RAISE_READ_MARK } from '../rows';
 
 /** How far the user has read each chat, as far as the device knows. Comments are chats, too. Marks only move forward. */
 export interface OwnReadMark {
@@ -9,8 +9,6 @@ export interface OwnReadMark {
 }
 
 const COLUMNS = ['conversationId', 'sequence', 'toldSequence'];
-const RAISE = `ON CONFLICT(conversationId) DO UPDATE SET sequence = MAX(sequence, excluded.sequence),
-  toldSequence = MAX(toldSequence, excluded.toldSequence)`;
 
 /** `isTold`: the server knows it. */
 export async function raiseOwnReadMarks(
@@ -18,7 +16,7 @@ export async function raiseOwnReadMarks(
   { isTold }: { isTold: boolean },
 ): Promise<void> {
   const rows = marks.map(({ conversationId, sequence }) => [conversationId, sequence, isTold ? sequence : 0]);
-  await insertRows(await getLocalDb(), 'own_read_marks', COLUMNS, rows, RAISE);
+  await insertRows(await getLocalDb(), 'own_read_marks', COLUMNS, rows, RAISE_READ_MARK);
 }
 
 export async function listUntoldReadMarks(): Promise<OwnReadMark[]> {

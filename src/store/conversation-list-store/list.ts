@@ -11,6 +11,7 @@ import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats'
 import {
   countLocalArchive,
   deleteLocalConversation,
+  getLocalConversation,
   getLocalConversations,
   listFirstLocalConversations,
   listLocalArchivedConversations,
@@ -50,7 +51,6 @@ const log = createDevLogger('conversation-list');
 
 /** A full list, and the archive's, serve for so long. */
 const FULL_SYNC_AGE_MS = 600_000;
-const _UNKNOWN_CHATS_MAX = 20;
 
 type Chat = LocalConversationRecord;
 
@@ -284,8 +284,9 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async hideConversation(conversationId) {
+      const hiddenAfter = (await getLocalConversation(conversationId))?.lastMessageSequence ?? undefined;
       await deleteLocalConversation(conversationId);
-      saveConversationPrefs(conversationId, { hidden: true }).catch((error) =>
+      saveConversationPrefs(conversationId, { hidden: true, hiddenAfter }).catch((error) =>
         log('hide: server sync failed', { error }),
       );
       await refreshFromLocal([conversationId]);

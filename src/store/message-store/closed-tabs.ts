@@ -1,5 +1,6 @@
 import { isDecoyMode } from '@/core/this-account';
 import { flushPendingOperations } from '@/messaging/pending-operations';
+import { tellReadMarks } from '@/messaging/read-marks';
 import { takeOverClosedTabs } from '@/storage/local-db';
 import { listAllUnsentPendingOutgoing } from '@/storage/messages';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
@@ -18,6 +19,7 @@ export async function sendForClosedTabs(again: () => void): Promise<void> {
   startLostUploads(unsent);
   if (!hasTakenOver) return;
   void flushPendingOperations();
+  void tellReadMarks();
   for (const conversationId of new Set(unsent.map((record) => record.conversationId))) {
     void sendPending(conversationId);
   }

@@ -11,27 +11,18 @@ import { type Before, remember, restore, sendInOrder } from './own-changes';
 import { refreshPreviewAfterDeletion, resetPreviewToLatestLocal } from './previews';
 import { tombstoneFields } from './rows';
 import { changesUnderWay } from './stored-messages';
-import { removeRows, rowsOf, updateRows } from './timelines';
+import { removeRows, updateRows } from './timelines';
 import type { ChangeResult } from './types';
 
 const log = createDevLogger('message-store');
 
 /** Deletes for everyone. */
 export async function deleteMessageAction(conversationId: string, messageId: string): Promise<ChangeResult> {
-  const files = rowsOf(conversationId).find((row) => row.messageId === messageId)?.attachments ?? [];
   const noted = noteDeletion(conversationId, messageId);
   const before = await remember(conversationId, [messageId]);
   await tombstone(conversationId, before);
   await refreshPreviewAfterDeletion(conversationId, messageId);
-  const result = await finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted);
-  if (result.ok) {
-    for (const { attachmentId } of files) {
-      deleteStoredAttachment(attachmentId).catch((error) =>
-        log('file of a deleted message stays', { attachmentId, error }),
-      );
-    }
-  }
-  return result;
+  return finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted);
 }
 
 /** Own messages go for everyone, the others only from this device. */
@@ -90,6 +81,11 @@ async function finishMessageDelete(
       request: () => deleteMessage(conversationId, messageId),
       queue: () => queueMessageDelete(conversationId, messageId),
     });
+    for (const { attachmentId } of before.row?.attachments ?? []) {
+      deleteStoredAttachment(attachmentId).catch((error) =>
+        log('file of a deleted message stays', { attachmentId, error }),
+      );
+    }
     return { ok: true };
   } catch (error) {
     if (error instanceof LateAnswerError) return { ok: true };

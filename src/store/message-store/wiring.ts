@@ -2,6 +2,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { forgetMissedKeys, onChatKeysChanged } from '@/crypto/chat-keys';
 import { contextOfRecord } from '@/messaging/chat-context';
 import {
+  onInboxApplied,
   setInboxMessagesIngester,
   setInboxTailFetcher,
   setNewestMessagesPreviewer,
@@ -39,7 +40,7 @@ import {
   handleIncomingAck,
   loadReadCursors,
 } from './read';
-import { deleteRecalled } from './send';
+import { deleteRecalled, discardAllPending } from './send';
 import { keepSnapshotsFresh } from './snapshot-refresh';
 import { messageState } from './state';
 import { redecodeAwaitingKey } from './timelines';
@@ -74,6 +75,12 @@ export function wireMessageStore(): void {
     onUnreadCountChanged: logged(handleUnreadCountChanged),
     onConversationReadUpdated: handleConversationReadUpdated,
     onReconnect: goOnAfterPause,
+  });
+  // Out of a group: what waits there could only be refused, or leave if one is ever added again.
+  onInboxApplied((_changed, removedIds) => {
+    for (const id of removedIds) {
+      discardAllPending(id).catch((error) => log('unsent messages of a left chat stay', { error }));
+    }
   });
   onConversationCleared(handleConversationCleared);
   // Here, too: the server tells only the other devices.

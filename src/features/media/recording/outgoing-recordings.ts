@@ -1,5 +1,6 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import type { RecordedVideo } from '@/platform/camera-types';
+import { unsavedUntil } from '@/store/unsaved-work';
 import { makeVideoThumbs } from '../picking/previews';
 import { type StagedAttachment, stagedAgain } from '../picking/staged';
 import type { VoiceMessage } from './voice-recording';
@@ -27,6 +28,6 @@ export const outgoingVideoNote = async (
   kind: 'video_note',
   width: 1,
   height: 1,
-  ...(await makeVideoThumbs(uri)),
+  ...(await unsavedUntil(makeVideoThumbs(uri))), // it lies in the page alone
   durationSeconds, // the recorder knows it better
 });
