@@ -52,7 +52,7 @@ export async function pickSquarePicture(): Promise<PickedFile | null> {
   return assets?.[0] ? takePicture(assets[0]) : null;
 }
 
-function takePicture(asset: ImagePickerAsset): PickedFile {
+export function takePicture(asset: ImagePickerAsset): PickedFile {
   const { uri, type, fileName: name, width, height, file } = asset;
   rememberFile(uri, file);
   const mime = asset.mimeType ?? (type === 'video' ? 'video/mp4' : undefined);

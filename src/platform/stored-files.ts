@@ -47,10 +47,10 @@ export const listLooseFiles = (): StoredFile[] =>
     .list()
     .flatMap((entry) => (entry instanceof File ? described(entry.name, entry) : []));
 
-/** Copies that the packages make of what is picked, taken, recorded or shared, and never delete. */
-const LEFT_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio'];
+/** Copies of what is picked, taken, recorded or shared, which nobody deletes: another app may still read them. */
+const LEFT_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio', 'handed-over'];
 const LEFT_COPY =
-  /^((ImagePicker|ImageManipulator|Audio)\/|VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
+  /^((ImagePicker|ImageManipulator|Audio|handed-over)\/|VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
 
 export function isLeftCopy(uri: string): boolean {
   const cache = lastingAddress('-').slice(0, -1);

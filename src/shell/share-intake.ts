@@ -28,12 +28,15 @@ export function listenForShares(): () => void {
 async function takeInitialShare() {
   const text = await consumeInitialSharedText();
   if (text) return stashPendingShare({ text });
-  const items = await consumeInitialSharedMedia();
-  if (items.length > 0) return stashPendingShare({ items });
-  const photo = await systemCamera?.takeLostPhoto();
-  if (!photo) return;
-  const { uri, mime: mimeType = 'image/jpeg', name } = photo;
-  stashPendingShare({ items: [{ uri, mimeType, name: name || 'photo.jpg' }] });
+  const shared = await consumeInitialSharedMedia();
+  if (shared.length > 0) return stashPendingShare({ items: shared });
+  const lost = (await systemCamera?.takeLostFiles()) ?? [];
+  const items = lost.map(({ uri, mime, name }) => ({
+    uri,
+    mimeType: mime ?? 'image/jpeg',
+    name: name || 'photo.jpg',
+  }));
+  if (items.length > 0) stashPendingShare({ items });
 }
 
 /** For as long as there are screens to open it on. */

@@ -1,6 +1,7 @@
 import { expect, jest, test } from '@jest/globals';
-import { act, render, screen } from '@testing-library/react-native/pure';
+import { act, cleanup, render, screen } from '@testing-library/react-native/pure';
 import { LoginScreen } from '@/features/auth/login-screen';
+import { NewPasswordForm } from '@/features/auth/new-password-form';
 
 jest.mock('expo-router', () => ({
   useRouter: () => ({}),
@@ -12,20 +13,24 @@ jest.mock('react-native-safe-area-context', () => ({
   useSafeAreaInsets: () => ({ top: 0, bottom: 0, left: 0, right: 0 }),
 }));
 
-test('a password manager fills in both fields within one frame', async () => {
-  await render(<LoginScreen />);
-  const texts = { 'Email или телефон': 'marina_v@example.com', Пароль: 'demo-demo-1' };
+const NewPassword = () => <NewPasswordForm email="a@example.com" />;
+
+test.each([
+  [LoginScreen, { 'Email или телефон': 'marina_v@example.com', Пароль: 'demo-demo-1' }],
+  [NewPassword, { 'Новый пароль': 'made-up-1', 'Повторите пароль': 'made-up-1' }],
+])('a password manager fills in both fields within one frame', async (Form, texts) => {
+  await render(<Form />);
   // As the phone hands over the events of one frame: nothing is drawn in between.
   await act(async () => {
-    const fields = Object.entries(texts).map(([label, text]) => ({
-      field: screen.getByLabelText(label),
-      text,
-    }));
-    for (const { field, text } of fields) {
-      field.props.onChange?.({ nativeEvent: { text, eventCount: 1, target: 1 } });
-      if (!field.props.onChange) field.props.onChangeText(text);
-    }
+    const changes = Object.entries(texts).map(([label, text]) => {
+      const { onChangeText } = screen.getByLabelText(label).props;
+      return () => onChangeText(text);
+    });
+    for (const change of changes) change();
   });
-  for (const [label, text] of Object.entries(texts))
+  for (const [label, text] of Object.entries(texts)) {
     expect(screen.getByLabelText(label).props.value).toBe(text);
+  }
+  expect(screen.queryByText('Пароли не совпадают')).toBeNull();
+  await cleanup();
 });

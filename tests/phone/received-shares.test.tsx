@@ -3,6 +3,8 @@ import type { ResolvedSharePayload } from 'expo-sharing';
 import { Linking } from 'react-native';
 import { cachePath, fileExists, readText, writeText } from '@/platform/files';
 import { receivedShares } from '@/platform/received-shares';
+import { shareFile } from '@/platform/share-file';
+import { systemCamera } from '@/platform/system-camera';
 
 /** As the package keeps them: the last share, and copies of its files until it is cleared. */
 const given: { shares: Partial<ResolvedSharePayload>[] } = { shares: [] };
@@ -15,11 +17,16 @@ const mockSharing = {
   clearSharedPayloads: () => {
     given.shares = [];
   },
+  isAvailableAsync: async () => true,
+  shareAsync: jest.fn(async (_uri: string) => {}),
 };
 jest.mock(
   'expo-sharing',
   () => new Proxy({}, { get: (_, name) => mockSharing[name as 'getSharedPayloads'] }),
 );
+
+const mockPicked = ['1.jpg', '2.jpg'].map((fileName) => ({ uri: `file:///${fileName}`, fileName }));
+jest.mock('expo-image-picker', () => ({ getPendingResultAsync: async () => ({ assets: mockPicked }) }));
 
 const copy = (name: string) => cachePath(`expo-sharing-${name}`);
 const photo = (value: string, name: string) => ({
@@ -59,4 +66,22 @@ test('files outlast the copies of the package; our own data and what could not b
   expect(fileExists(copy('a.png'))).toBe(false);
   expect(await readText(items[0]!.uri)).toBe('a.png');
   expect(await receivedShares.getInitialSharedMedia()).toEqual([]);
+});
+
+test('all photos are there that were picked while the system ended the app', async () => {
+  expect((await systemCamera!.takeLostFiles()).map(({ name }) => name)).toEqual(['1.jpg', '2.jpg']);
+});
+
+test.each([
+  ['Договор.pdf', 'Договор.pdf'],
+  [`${'я'.repeat(300)}.pdf`, `${'я'.repeat(76)}.pdf`],
+  ['..', 'file'],
+  ['../../kestrup.db', '_.._kestrup.db'],
+])('another app gets "%s" as "%s"', async (name, handedOver) => {
+  const path = cachePath('00000000-0000-4000-8000-000000000000-a.pdf');
+  await writeText(path, 'Текст');
+  await shareFile(path, name, 'application/pdf');
+  const uri = mockSharing.shareAsync.mock.lastCall![0];
+  expect(decodeURIComponent(uri.split('/').at(-1)!)).toBe(handedOver);
+  expect(await readText(uri)).toBe('Текст');
 });

@@ -13,10 +13,6 @@ export interface BegunRegistration {
   values: RegistrationValues;
 }
 
-export type RegistrationChange = Partial<Omit<BegunRegistration, 'values'>> & {
-  values?: Partial<RegistrationValues>;
-};
-
 const NOTHING: BegunRegistration = { email: null, call: null, phoneDigits: null, values: EMPTY_REGISTRATION };
 
 /** They are typed again. */
@@ -28,8 +24,6 @@ const withoutPasswords = (begun: BegunRegistration): BegunRegistration => ({
 /** Whoever leaves the screen begins anew: there is no other way to another address. */
 export function useBegunRegistration() {
   const [begun, setBegun] = useBegun('registration', NOTHING, withoutPasswords);
-  // A password manager fills in several fields before anything is drawn anew.
-  const change = (part: RegistrationChange) =>
-    setBegun((before) => ({ ...before, ...part, values: { ...before.values, ...part.values } }));
+  const change = (part: Partial<BegunRegistration>) => setBegun((before) => ({ ...before, ...part }));
   return [begun, change] as const;
 }

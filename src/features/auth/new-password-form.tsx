@@ -8,23 +8,30 @@ import { ConfirmedEmail } from './email-code-step';
 import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-pieces';
 import { startAfresh } from './start-afresh';
 
+interface PasswordForm {
+  password: string;
+  repeated: string;
+  errors: { password?: string | null; repeated?: string | null };
+}
+
+const EMPTY: PasswordForm = { password: '', repeated: '', errors: {} };
+
 /** Saving a new password signs nobody in: the sign-in screen follows. */
 export function NewPasswordForm({ email }: { email: string }) {
-  const [password, setPassword] = useState('');
-  const [repeated, setRepeated] = useState('');
-  const [errors, setErrors] = useState<{ password?: string | null; repeated?: string | null }>({});
+  const [{ password, repeated, errors }, setForm] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
   const [banner, setBanner] = useState<string | null>(null);
   const isValid = !checkPassword(password) && !checkRepeated(repeated, password);
 
-  const changePassword = (text: string) => {
-    setPassword(text);
-    setErrors({ ...errors, password: checkPassword(text) });
-  };
-  const changeRepeated = (text: string) => {
-    setRepeated(text);
-    setErrors({ ...errors, repeated: checkRepeated(text, password) });
-  };
+  // A password manager fills in both before anything is drawn anew.
+  const changePassword = (text: string) =>
+    setForm((now) => ({ ...now, password: text, errors: { ...now.errors, password: checkPassword(text) } }));
+  const changeRepeated = (text: string) =>
+    setForm((now) => ({
+      ...now,
+      repeated: text,
+      errors: { ...now.errors, repeated: checkRepeated(text, now.password) },
+    }));
 
   const save = async () => {
     setBusy(true);

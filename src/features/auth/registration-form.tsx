@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
 import { getAuthErrorMessage, getLapsedProofs } from './account-errors';
 import { AuthPage } from './auth-page';
-import type { BegunRegistration, RegistrationChange } from './begun-registration';
+import type { BegunRegistration } from './begun-registration';
 import { ConfirmedEmail } from './email-code-step';
 import {
   AuthButton,
@@ -27,7 +27,7 @@ import { startAfresh } from './start-afresh';
 interface RegistrationFormProps {
   begun: BegunRegistration;
   email: string;
-  onChange(part: RegistrationChange): void;
+  onChange(part: Partial<BegunRegistration>): void;
   /** The address has to be confirmed anew; the text says why. */
   onEmailLapsed(text: string): void;
 }
@@ -43,10 +43,14 @@ export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: Regi
   const inputs = useRef<Partial<Record<keyof RegistrationValues, ComponentRef<typeof TextInput> | null>>>({});
   const phoneConfirmed = begun.phoneDigits !== null && begun.phoneDigits === phoneDigits(values.phone);
 
+  /** A password manager fills in several fields before anything is drawn anew. */
+  const latest = useRef(values);
   const change = (name: keyof RegistrationValues, text: string) => {
-    const next = { ...values, [name]: REGISTRATION_FIELDS[name].clean?.(text, values[name]) ?? text };
-    onChange({ values: { [name]: next[name] } });
-    setErrors({ ...errors, [name]: checkRegistration(next)[name] });
+    const before = latest.current;
+    const next = { ...before, [name]: REGISTRATION_FIELDS[name].clean?.(text, before[name]) ?? text };
+    latest.current = next;
+    onChange({ values: next });
+    setErrors((now) => ({ ...now, [name]: checkRegistration(next)[name] }));
   };
 
   /** The button stands at the end of a long page, the banner at its top. */

@@ -98,7 +98,7 @@ export function useAccountForm(user: SessionUser) {
       if (!saving) setTab(next); // the name on its way belongs to the present tab
     },
     texts,
-    change: (field: keyof AccountTexts, text: string) => setTexts({ ...texts, [field]: text }),
+    change: (field: keyof AccountTexts, text: string) => setTexts((now) => ({ ...now, [field]: text })),
     errors,
     isChanged: changed.length > 0,
     saving,

@@ -48,7 +48,7 @@ export function PasswordSection() {
           <CardTextInput
             key={name}
             value={form[name]}
-            onChangeText={(text) => setForm({ ...form, [name]: text })}
+            onChangeText={(text) => setForm((now) => ({ ...now, [name]: text }))}
             placeholder={placeholder}
             autoCapitalize="none"
             autoCorrect={false}

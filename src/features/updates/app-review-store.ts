@@ -6,6 +6,7 @@ import { openUrl } from '@/platform/links';
 import { getItem, setItem } from '@/platform/secure-store';
 import { storeUpdate } from '@/platform/store-update';
 import { AUTH, apiClient } from '@/session/api-client';
+import { isInCall } from '@/store/call-store';
 import { useAppUpdateStore } from './app-update-store';
 import { APP_STORES, type AppStore, getAppStore } from './install-source';
 import { freshRecord, mayPrompt, parseRecord, type ReviewPromptState, withToday } from './review-rules';
@@ -63,7 +64,7 @@ export const useAppReviewStore = createAccountStore<AppReviewState>((set, get) =
     }
     clearTimeout(worldPrompt().timer);
     worldPrompt().timer = setTimeout(() => {
-      if (useAppUpdateStore.getState().availableVersion) return;
+      if (useAppUpdateStore.getState().availableVersion || isInCall()) return;
       void writeRecord({ ...record, lastPromptAt: Date.now() });
       set({ visible: true, store, sent: false, sending: false, errorMessage: null });
     }, DELAY_MS);

@@ -75,7 +75,7 @@ export function useChildRegistration(
   return {
     ...{ values, errors, isPhonePlausible, isPhoneVerified, canRegister, register },
     change: (name: ChildField, text: string) =>
-      setValues({ ...values, [name]: REGISTRATION_FIELDS[name].clean?.(text, values[name]) ?? text }),
+      setValues((now) => ({ ...now, [name]: REGISTRATION_FIELDS[name].clean?.(text, now[name]) ?? text })),
     confirmPhone: () => setCalledFrom(phoneDigits(values.phone)),
   };
 }
