@@ -43,16 +43,30 @@ const withoutBackup = (config) =>
     return project;
   });
 
-/** Android gives an app that it ended, or that is opened from the recent ones, the intent of its first start again. */
+/**
+ * Android gives an app that it ended, or that is opened from the recent ones, the intent of its first start again. What
+ * it is opened for this time comes afterwards, and too early for React Native, which asks the activity later.
+ */
+const KEEP_INTENT = `  override fun onNewIntent(intent: Intent) {
+    setIntent(intent)
+    super.onNewIntent(intent)
+  }
+
+`;
+
 const withFreshStart = (config) =>
   withMainActivity(config, (project) => {
+    const activity = 'class MainActivity : ReactActivity() {\n';
     const start = 'super.onCreate(null)';
     const { contents } = project.modResults;
-    if (!contents.includes(start)) throw new Error('the activity does not begin as it did');
+    if (![activity, start].every((part) => contents.includes(part))) {
+      throw new Error('the activity does not begin as it did');
+    }
     const isAgain =
       'savedInstanceState != null || (intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0';
     project.modResults.contents = contents
       .replace('import android.os.Bundle', 'import android.content.Intent\nimport android.os.Bundle')
+      .replace(activity, activity + KEEP_INTENT)
       .replace(start, `if (${isAgain}) intent = Intent(Intent.ACTION_MAIN)\n    ${start}`);
     return project;
   });
