@@ -81,11 +81,6 @@ export function htmlToDoc(root: HtmlNode): MarkupDoc {
     length -= last.length;
     write(change(last));
   };
-  /** A line feed at the end of a piece of code does not belong to it. */
-  const endOfStyle = (start: number, firstPart: number) =>
-    lastCharacter() === '\n'
-      ? start + withoutLineFeedsBehind(parts.slice(firstPart).join(''), 0, length - start)
-      : length;
   /** The cells of a row stand in one line, a tab between them, as they do in plain text. */
   const beginCell = (isFirst: boolean) => {
     if (!isFirst) {
@@ -136,8 +131,7 @@ export function htmlToDoc(root: HtmlNode): MarkupDoc {
     writeChildren(element, isPreformatted || keepsSpace);
     if (name === 'TR' || name === 'LI') cellStart = outerCellStart;
     if (length > start) {
-      for (const type of stylesOf(element, name))
-        spans.push({ type, start, end: endOfStyle(start, firstPart) });
+      for (const type of stylesOf(element, name)) spans.push({ type, start, end: length });
       const url = name === 'A' ? element.getAttribute?.('href') : null;
       // A link that shows its own address needs no tag: addresses are links anyway.
       if (url && isAllowedLinkUrl(url) && parts.slice(firstPart).join('').trim() !== url.trim()) {
@@ -152,5 +146,7 @@ export function htmlToDoc(root: HtmlNode): MarkupDoc {
   writeChildren(root, false);
   const written = parts.join('');
   const text = written.slice(0, withoutLineFeedsBehind(written, 0, written.length));
-  return { text, spans: normalizeSpans(spans, text.length) };
+  // The line feed behind a piece of code does not belong to it.
+  const styles = spans.map((span) => ({ ...span, end: withoutLineFeedsBehind(text, span.start, span.end) }));
+  return { text, spans: normalizeSpans(styles, text.length) };
 }

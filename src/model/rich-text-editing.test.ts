@@ -21,6 +21,8 @@ test.each([
   ['typing behind a link', '[url=https://a]abc[/url]', 'abcd', 3, '[url=https://a]abc[/url]d'],
   ['one of equal letters', 'a[b]a[/b]', 'aaa', 1, 'aa[b]a[/b]'],
   ['replacing the end of a style', '[b]abcd[/b]e', 'abXe', 2, '[b]abX[/b]e'],
+  ['a word that the keyboard corrects with a space behind it', '[b]teh[/b]', 'the ', 3, '[b]the[/b] '],
+  ['several words at once behind a style', '[b]a[/b]', 'a, b c', 1, '[b]a,[/b] b c'],
   ['deleting everything', '[b]abc[/b]', '', 0, ''],
 ])('%s', (_, before, newText, caret, after) => {
   expect(serializeMarkup(applyTextEdit(parseMarkup(before), newText, caret))).toBe(after);

@@ -53,8 +53,8 @@ export interface Replacement {
 interface Change extends TextChange {
   /** By how much the text before the change has grown. */
   shift: number;
-  /** Of what came in. */
-  first: string;
+  /** What came in. */
+  text: string;
 }
 
 /** The replacements are in the order of the text and do not touch each other. */
@@ -65,7 +65,7 @@ export function replacePieces(doc: MarkupDoc, replacements: Replacement[]): Mark
   let shift = 0;
   for (const { start, end, text } of replacements) {
     parts.push(doc.text.slice(copied, start), text);
-    changes.push({ start, oldEnd: end, newEnd: start + text.length, shift, first: text.charAt(0) });
+    changes.push({ start, oldEnd: end, newEnd: start + text.length, shift, text });
     copied = end;
     shift += text.length - (end - start);
   }
@@ -101,16 +101,17 @@ function moveStart(span: MarkupSpan, { start, oldEnd, newEnd }: TextChange): num
   return Math.min(span.start, start);
 }
 
-/** Behind a quote the next line is plain again, behind other styles the next word. Links end where they ended. */
-const ends = ({ type }: MarkupSpan, first: string) =>
-  type === 'link' || (type === 'quote' ? first === '\n' : /\s/.test(first));
-
-function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd, first }: Change): number {
-  const isInsertion = oldEnd === start;
+/**
+ * What is typed right behind a style joins it to the end of the word, and a quote to the end of the line. Keyboards put in
+ * the white space together with the word that they correct.
+ */
+function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd, text }: Change): number {
+  const isQuote = span.type === 'quote';
   if (span.end > oldEnd) return span.end + newEnd - oldEnd;
-  if (span.end > start) return newEnd;
-  const joins = isInsertion && span.end === start && span.start < span.end && !ends(span, first);
-  return joins ? newEnd : span.end;
+  if (span.end > start) return start + text.search(isQuote ? /(?<!\n)\n*$/ : /(?<!\s)\s*$/);
+  const isRightBehind = oldEnd === start && span.end === start && span.start < span.end;
+  if (!isRightBehind || span.type === 'link') return span.end;
+  return start + text.search(isQuote ? /\n|$/ : /\s|$/);
 }
 
 // Styles
@@ -189,11 +190,11 @@ export function setLink(doc: MarkupDoc, a: number, b: number, url?: string | nul
   return { text: doc.text, spans: normalizeSpans(spans, doc.text.length) };
 }
 
-export const isLinkAround = (span: MarkupSpan, a: number, b: number): boolean =>
-  span.type === 'link' && span.start <= a && span.end >= Math.max(a, b);
+export const linkSpanAt = ({ spans }: MarkupDoc, a: number, b: number): MarkupSpan | undefined =>
+  spans.find(({ type, start, end }) => type === 'link' && start <= a && end >= Math.max(a, b));
 
 export const linkAt = (doc: MarkupDoc, a: number, b: number): string | null =>
-  doc.spans.find((span) => isLinkAround(span, a, b))?.url ?? null;
+  linkSpanAt(doc, a, b)?.url ?? null;
 
 // Text
 
@@ -248,13 +249,10 @@ export function linkifyPastedText(text: string): MarkupDoc {
 /** The last words of a stretch of text, at most six and all of one sentence. */
 function findLinkWords(text: string, from: number, to: number): { start: number; end: number } | null {
   const isSpace = (index: number) => /\s/.test(text[index]!);
-  // A full stop within an address ends nothing.
-  const endsWords = (index: number) =>
-    WORDS_END.has(text[index]!) && (!'.:?'.includes(text[index]!) || index + 1 === to || isSpace(index + 1));
   let end = to;
   while (end > from && isSpace(end - 1) && text[end - 1] !== '\n') end -= 1;
   let start = end;
-  for (let words = 0; start > from && !endsWords(start - 1); start -= 1) {
+  for (let words = 0; start > from && !WORDS_END.has(text[start - 1]!); start -= 1) {
     if (start < end && isSpace(start - 1) && !isSpace(start)) words += 1;
     if (words === MAX_LINK_WORDS) break;
   }

@@ -123,7 +123,7 @@ test('a text that was typed over, or a letter that was erased, comes back alone'
   const document = new ComposerDocument('');
   write(document, 'Мама, я приеду');
   document.select({ start: 0, end: document.doc.text.length });
-  write(document, 'я');
+  write(document, 'йцу');
   document.undo();
   expect(document.doc.text).toBe('Мама, я приеду');
   document.changeText('Мама, я приед', 13);

@@ -6,8 +6,8 @@ import {
   clearFormatting,
   findTextChange,
   insertDoc,
-  isLinkAround,
   linkAt,
+  linkSpanAt,
   pastedLinkEdit,
   setLink,
   toggleStyle,
@@ -26,9 +26,9 @@ interface Moment {
   selection: Selection;
 }
 
-/** Letters written, or erased, within this time are taken back together; what replaces a selection never is. */
+/** Letters written, or erased, within this time are taken back together. */
 const ONE_STEP_MS = 500;
-type Way = 'written' | 'erased' | 'once';
+type Way = 'written' | 'erased' | null;
 const MOST_STEPS = 200;
 
 export type DocumentListener = (change: { selectionMoved: boolean; fromOutside: boolean }) => void;
@@ -44,7 +44,7 @@ export class ComposerDocument {
   private undone: Moment[] = [];
   private done: Moment[] = [];
   private lastTypedAt = 0;
-  private lastWay: Way = 'once';
+  private lastWay: Way = null;
 
   constructor(markup: string) {
     this.doc = parseMarkup(markup);
@@ -82,7 +82,10 @@ export class ComposerDocument {
     const old = this.doc;
     if (text === old.text) return;
     const { start: before, end } = ordered(this.selection);
-    this.remember(end > before ? 'once' : text.length > old.text.length ? 'written' : 'erased');
+    const selected = end - before;
+    // Whoever has typed over a text by mistake gets it back alone.
+    if (selected > 0) this.lastWay = null;
+    this.remember(text.length > old.text.length - selected ? 'written' : 'erased');
 
     const list = continueList(old.text, text, before) ?? autoChecklist(old.text, text);
     const links = list ? null : pastedLinkEdit(old, text, before);
@@ -145,8 +148,7 @@ export class ComposerDocument {
   /** What a link is put on, or taken off: the selection, and with a mere caret the whole link that it stands in. */
   get linkedRange(): Selection {
     const { start, end } = ordered(this.selection);
-    const link = start === end && this.doc.spans.find((span) => isLinkAround(span, start, end));
-    return link ? { start: link.start, end: link.end } : { start, end };
+    return (start === end && linkSpanAt(this.doc, start, end)) || { start, end };
   }
 
   /** Links the range, with another text where one is given; no address removes the links. */
@@ -202,7 +204,7 @@ export class ComposerDocument {
     const moment = from.pop();
     if (!moment) return;
     to.push({ doc: this.doc, selection: this.selection });
-    this.lastWay = 'once';
+    this.lastWay = null;
     this.doc = moment.doc;
     this.selection = moment.selection;
     this.tell(true, true);
@@ -210,7 +212,7 @@ export class ComposerDocument {
 
   private set(doc: MarkupDoc, selection: Selection, fromOutside = false) {
     if (doc === this.doc) return;
-    this.remember('once');
+    this.remember(null);
     this.doc = doc;
     this.selection = selection;
     this.tell(true, fromOutside);
@@ -218,7 +220,7 @@ export class ComposerDocument {
 
   private remember(way: Way) {
     const now = Date.now();
-    const sameStep = way !== 'once' && way === this.lastWay && now - this.lastTypedAt < ONE_STEP_MS;
+    const sameStep = way !== null && way === this.lastWay && now - this.lastTypedAt < ONE_STEP_MS;
     this.lastTypedAt = now;
     this.lastWay = way;
     this.undone = [];
