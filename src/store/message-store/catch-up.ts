@@ -11,7 +11,7 @@ import { fetchAround, fetchPage, fillHistoryGap } from './pages';
 import { newestDelivered } from './rows';
 import { messageState } from './state';
 import { showStoredTail, showTailAlone } from './stored-tail';
-import { timelineOf } from './timelines';
+import { timelineOf, updateTimeline } from './timelines';
 import { readNewerRun } from './window';
 
 /** An open chat that has missed messages. */
@@ -28,7 +28,11 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
     const page = newest?.messageId
       ? await fetchAround(context, newest.messageId)
       : await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
-    if (page?.messages.length === 0) return false;
+    if (page?.messages.length === 0) {
+      // The chat may have been opened without a line: now it is known to be empty.
+      if (!newest) updateTimeline(conversationId, () => ({ hasMoreOlder: false }));
+      return false;
+    }
     if (!page) await beginAnew(context);
     else {
       if (newest) await fetchRest(context, page, newest.sequence);

@@ -23,7 +23,7 @@ export {
 export { discardAllPending } from './send';
 export { persistChatOpenSnapshotFromLocal } from './snapshot-refresh';
 export type * from './types';
-export { isAppInFront } from './visibility';
+export { isChatInView } from './visibility';
 export { readWholeHistory } from './whole-history';
 
 /** The chats on show decide what a verb does. */

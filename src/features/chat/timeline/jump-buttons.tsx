@@ -9,6 +9,9 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
 import type { useAttention } from './use-attention';
 
+const BUTTON_HEIGHT = 50;
+const GAP = 4;
+
 interface JumpButtonsProps {
   /** From the lower edge of the timeline. */
   bottom: number;
@@ -62,6 +65,14 @@ export function JumpButtons({ bottom, isDetached, attention, onGoDown }: JumpBut
   );
 }
 
+/** Below the newest message, so that the buttons cover none while one reads at the end. */
+export function RoomForAttention({ attention }: Pick<JumpButtonsProps, 'attention'>) {
+  const shown = [attention.mentions, attention.reactions, attention.comments].filter(
+    ({ length }) => length > 0,
+  );
+  return <View style={{ height: shown.length * (BUTTON_HEIGHT + GAP) }} />;
+}
+
 interface JumpButtonProps {
   icon: ComponentProps<typeof Feather>['name'];
   label: string;
@@ -96,8 +107,8 @@ function JumpButton({ icon, label, count, always, onPress }: JumpButtonProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  stack: { position: 'absolute', right: 6, gap: 4 },
-  place: { width: 58, height: 50, alignItems: 'center', justifyContent: 'flex-end' },
+  stack: { position: 'absolute', right: 6, gap: GAP },
+  place: { width: 58, height: BUTTON_HEIGHT, alignItems: 'center', justifyContent: 'flex-end' },
   circle: {
     width: 42,
     height: 42,

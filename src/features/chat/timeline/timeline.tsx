@@ -3,6 +3,7 @@ import { ActivityIndicator, Text, View } from 'react-native';
 import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
 import { noteReactionScrollActivity } from '@/features/emoji/reactions/effects';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
 import { awayArrivalKeys, liveArrivalIds, useMessageStore } from '@/store/message-store';
@@ -23,7 +24,7 @@ import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
 import { EmptyTopicJumps } from './empty-topic-jumps';
 import { buildTimelineEntries } from './entries';
-import { JumpButtons } from './jump-buttons';
+import { JumpButtons, RoomForAttention } from './jump-buttons';
 import { loadMoreHistory, mayHaveOlder } from './load-more-history';
 import { type ChatPosition, savePosition } from './positions';
 import { chooseStart, type TimelineStart } from './start';
@@ -200,13 +201,24 @@ function MessageTimeline(props: MessageTimelineProps) {
     if (isFar) await store.returnToLiveTail(view.context());
     list.current?.scrollToEnd({ animated: animated && !isFar });
   };
+  /** What has come into view while the reader was elsewhere is seen now. */
+  const seeAgain = useEffectEvent(() => {
+    reading.readAgain();
+    attention.seeInView();
+  });
+  useEffect(() => {
+    const stops = [onWindowFocus(seeAgain), onAppStateChange(seeAgain)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
   useEffect(() => {
     view.timeline = {
       rows,
       scrollToMessage: jump,
       scrollToNewest: ({ animated = true } = {}) => void goToEnd(animated),
       readAgain: () => {
-        reading.readAgain();
+        seeAgain();
         letEmojisPlay();
       },
       countBelowAsSeen: () => {
@@ -273,7 +285,12 @@ function MessageTimeline(props: MessageTimelineProps) {
         followsEnd={!isDetached}
         hasSenders={hasSenders}
         endRoom={endRoom}
-        footer={hasMarks && topics.canCreate && !isDetached ? <NewThreadCard /> : null}
+        footer={
+          <>
+            {hasMarks && topics.canCreate && !isDetached ? <NewThreadCard /> : null}
+            <RoomForAttention attention={attention} />
+          </>
+        }
         onReport={report}
         onReaderMove={noticeMove}
       />

@@ -7,7 +7,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
+import { isChatInView, unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import {
   type AttentionInputs,
@@ -90,6 +90,7 @@ export function useAttention(
   }, [chatId, isWhole, rows, found]);
 
   const see = (seen: MessageRow[]) => {
+    if (!isChatInView(chatId)) return;
     const { changed, reacted } = attentionOf(chatId).see(seen, inputs());
     if (reacted.length > 0) reportSeen(chatId, reacted);
     if (changed) setFound(attentionOf(chatId).find(rows, inputs()));
@@ -101,11 +102,10 @@ export function useAttention(
     }
   };
   // What comes to a message in view is seen at once, also where nothing moves.
-  const seeInView = useEffectEvent(() =>
-    see(rows.filter(({ messageId }) => messageId !== null && isInView(messageId))),
-  );
+  const seeInView = () => see(rows.filter(({ messageId }) => messageId !== null && isInView(messageId)));
+  const seeChanges = useEffectEvent(seeInView);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a row changes with its reactions
-  useEffect(() => seeInView(), [rows]);
+  useEffect(() => seeChanges(), [rows]);
   const goTo = (row: MessageRow | undefined) => {
     if (!row?.messageId) return;
     see([row]);
@@ -114,6 +114,7 @@ export function useAttention(
   return {
     ...found,
     see,
+    seeInView,
     goToMention: () => goTo(oldest(found.mentions)),
     goToReaction: () => goTo(oldest(found.reactions)),
     goToComments: () => {

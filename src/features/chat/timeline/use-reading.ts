@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
-import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
-import { isAppInFront, markConversationReadProgressive, useMessageStore } from '@/store/message-store';
+import { isChatInView, markConversationReadProgressive, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import { ReadProgress } from './read-progress';
 import { stableKey } from './stable-key';
@@ -68,8 +67,7 @@ export function useReading(
       timer.current = setTimeout(apply, rest);
       return;
     }
-    const { activeConversationId, byConversation } = useMessageStore.getState();
-    if (!seen.current || !isAppInFront() || activeConversationId !== view.chatId) return;
+    if (!seen.current || !isChatInView(view.chatId)) return;
     const { from, to } = seen.current;
     const hasSeenNew = progress.see(from, to);
     // The chat list may still count something that was read long ago: the first look at the chat's end corrects it.
@@ -78,17 +76,10 @@ export function useReading(
     hasSeenEnd.current ||= isFirstLook;
     if (!hasSeenNew && !isFirstLook) return;
     show();
-    const arrived = byConversation[view.chatId]?.pendingNewerCount ?? 0;
+    const arrived = useMessageStore.getState().byConversation[view.chatId]?.pendingNewerCount ?? 0;
     markConversationReadProgressive(view.chatId, to, progress.count + (hasMoreNewer ? arrived : 0));
   });
-  useEffect(() => {
-    // What stood in view while the window was behind others is seen when it comes back.
-    const stops = [onWindowFocus(apply), onAppStateChange(apply)];
-    return () => {
-      for (const stop of stops) stop();
-      clearTimeout(timer.current);
-    };
-  }, []);
+  useEffect(() => () => clearTimeout(timer.current), []);
 
   const hold = () => {
     heldUntil.current = Date.now() + HOLD_MS;
