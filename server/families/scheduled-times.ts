@@ -7,8 +7,6 @@ export interface Repeat {
   repeatUntil: string | null;
 }
 
-const DAY_MS = 24 * 60 * 60_000;
-
 /** The first time after `now` in the series that began at `firstAt`; null when it has ended. */
 export function nextTime(firstAt: string, repeat: Repeat, sentCount: number, now: string) {
   const { repeatEvery, repeatUnit, repeatCount, repeatUntil } = repeat;
@@ -20,18 +18,19 @@ export function nextTime(firstAt: string, repeat: Repeat, sentCount: number, now
   }
 }
 
-const OFFSET = /([+-])(\d\d):(\d\d)$/;
+const OFFSET = /[+-]\d\d:\d\d$/;
 
-/** A month later is the same day, or the month's last, where the writer was. */
+/** By the calendar of where the writer was. A month later is the same day, or the month's last. */
 function add(from: string, count: number, unit: 'DAY' | 'WEEK' | 'MONTH') {
-  const [, sign, hours, minutes] = OFFSET.exec(from) ?? [];
-  const offset = Number(`${sign ?? '+'}${Number(hours ?? 0) * 60 + Number(minutes ?? 0)}`) * 60_000;
-  const date = new Date(Date.parse(from) + offset);
-  if (unit !== 'MONTH')
-    return new Date(date.getTime() - offset + count * (unit === 'WEEK' ? 7 : 1) * DAY_MS).toISOString();
+  const date = new Date(from.replace(OFFSET, 'Z'));
+  const ahead = date.getTime() - Date.parse(from);
   const day = date.getUTCDate();
-  date.setUTCDate(1);
-  date.setUTCMonth(date.getUTCMonth() + count + 1, 0);
-  date.setUTCDate(Math.min(day, date.getUTCDate()));
-  return new Date(date.getTime() - offset).toISOString();
+  if (unit === 'MONTH') {
+    date.setUTCDate(1);
+    date.setUTCMonth(date.getUTCMonth() + count + 1, 0);
+    date.setUTCDate(Math.min(day, date.getUTCDate()));
+  } else {
+    date.setUTCDate(day + count * (unit === 'WEEK' ? 7 : 1));
+  }
+  return new Date(date.getTime() - ahead).toISOString();
 }

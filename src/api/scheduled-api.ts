@@ -52,9 +52,7 @@ function byOwnClock<Body extends object>(body: Body): Body {
   const time = new Date(scheduledAt);
   const minutes = -time.getTimezoneOffset();
   const local = new Date(time.getTime() + minutes * 60_000).toISOString().slice(0, -1);
-  const offset = [Math.trunc(Math.abs(minutes) / 60), Math.abs(minutes) % 60]
-    .map((part) => String(part).padStart(2, '0'))
-    .join(':');
+  const offset = new Date(Math.abs(minutes) * 60_000).toISOString().slice(11, 16); // "10:00"
   return { ...body, scheduledAt: `${local}${minutes < 0 ? '-' : '+'}${offset}` };
 }
 

@@ -1,6 +1,8 @@
 import { listGroupTopics } from '@/api/group-topics-api';
 import { createAccountStore } from '@/core/account-store';
+import { ownUserId } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
+import type { MemberRole } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import { onServerEvent } from '@/session/server-events';
 import { useDraftStore } from './draft-store';
@@ -95,6 +97,14 @@ onServerEvent(
 onChatKeysChanged((chatId) => {
   if (chatId) void useGroupTopicsStore.getState().load(chatId, true);
 });
+
+type Membership = { myRole?: MemberRole | null } | null;
+
+export const mayManageTopic = (chat: Membership, { createdBy }: GroupTopic): boolean =>
+  createdBy === ownUserId() || chat?.myRole === 'OWNER' || chat?.myRole === 'ADMIN';
+
+export const mayWriteInTopic = (chat: Membership, topic: GroupTopic): boolean =>
+  !topic.closed || mayManageTopic(chat, topic);
 
 /** Null for messages of no known topic. */
 export const topicKeyOf = (

@@ -13,6 +13,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { sealAndPost } from '@/crypto/e2e-state';
+import { editedContent } from '@/model/contents/edited-content';
 import type {
   ScheduledMessageEvent,
   ScheduledMessageGoneEvent,
@@ -56,8 +57,8 @@ interface ScheduledMessageState {
   countByConversation: Record<string, number>;
   loadingConversationId: string | null;
   loadSummary(): Promise<void>;
-  /** False when there was no answer. */
-  loadForConversation(conversationId: string): Promise<boolean>;
+  /** Never fails: the list before stays, or none. */
+  loadForConversation(conversationId: string): Promise<void>;
   schedule(context: ConversationContext, request: ScheduleRequest): Promise<ScheduleResult>;
   reschedule(
     context: ConversationContext,
@@ -176,9 +177,8 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       },
 
       async loadForConversation(conversationId) {
-        if (isDecoyMode()) return true;
+        if (isDecoyMode()) return changeList(conversationId, () => []);
         set({ loadingConversationId: conversationId });
-        let isLoaded = false;
         try {
           let rows: ScheduledMessage[];
           let report: number;
@@ -187,14 +187,12 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
             rows = await Promise.all((await listScheduledMessages(conversationId)).map(toRow));
           } while (report !== lastReport); // older than what was told meanwhile
           changeList(conversationId, () => rows);
-          isLoaded = true;
         } catch (error) {
           log('no list', { conversationId, error: String(error) });
         }
         set((state) =>
           state.loadingConversationId === conversationId ? { loadingConversationId: null } : state,
         );
-        return isLoaded;
       },
 
       async schedule(context, request) {
@@ -204,7 +202,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           const checkAccount = accountGuard();
           const { deviceId } = await ensureDeviceRegistered();
           const before = lastReport;
-          const what = JSON.stringify([context.conversationId, text, trigger, scheduledAt, repeat, threadId]);
+          const what = JSON.stringify([context.conversationId, request]);
           const post = (clientMessageId: string) =>
             sealAndPost(context.conversationId, async () => {
               const sealed = await seal(context, text);
@@ -242,9 +240,10 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       async editText(context, id, text) {
         if (!text.trim()) return BLANK;
         const checkAccount = accountGuard();
+        const before = get().byConversation[context.conversationId]?.find((row) => row.id === id);
         return attempt(() =>
           sealAndPost(context.conversationId, async () => {
-            const sealed = await seal(context, text);
+            const sealed = await seal(context, editedContent(before?.renderText, text, []));
             checkAccount();
             await update(context.conversationId, id, sealed);
           }),

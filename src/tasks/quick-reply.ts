@@ -20,10 +20,11 @@ import {
   getPendingOutgoingByClientMessageId,
 } from '@/storage/messages';
 import { withTimeout } from '@/storage/serial-queue';
+import type { LocalConversationRecord } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { mayWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 
 const log = createDevLogger('quick-reply');
@@ -140,7 +141,7 @@ async function sendReply(
   const clientMessageId = replyMessageId(replyId);
   try {
     const chat = await findChat(conversationId);
-    const threadId = await topicOf(conversationId, replyToMessageId);
+    const threadId = chat && (await threadOfAnswer(chat, replyToMessageId));
     if (!isSameSignIn()) return 'dropped'; // whoever signed in meanwhile did not write it
     if (!chat) return 'failed';
     const options = { clientMessageId, threadId };
@@ -164,14 +165,17 @@ async function sendReply(
   }
 }
 
-/** Where the answered message stands, unless the topic is closed: then the answer goes to the general thread. */
-async function topicOf(conversationId: string, messageId: string | null): Promise<string | null> {
-  const threadId = messageId && (await getMessageById(messageId))?.threadId;
-  if (!threadId) return null;
+/** Where the answered message stands. What nobody may write there goes to the general thread. */
+async function threadOfAnswer(
+  chat: LocalConversationRecord,
+  messageId: string | null,
+): Promise<string | null> {
+  const threadId = (messageId && (await getMessageById(messageId))?.threadId) || null;
+  if (!threadId || chat.type !== 'group') return threadId;
   const { load } = useGroupTopicsStore.getState();
-  await withTimeout(load(conversationId), TOPICS_WAIT_MS, 'topics').catch(() => {});
-  const topics = useGroupTopicsStore.getState().byChat[conversationId];
-  return topics?.find(({ id, closed }) => id === threadId && !closed)?.id ?? null;
+  await withTimeout(load(chat.conversationId), TOPICS_WAIT_MS, 'topics').catch(() => {});
+  const topic = useGroupTopicsStore.getState().byChat[chat.conversationId]?.find(({ id }) => id === threadId);
+  return topic && mayWriteInTopic(chat, topic) ? threadId : null;
 }
 
 /** Whoever answers has read. Nothing here may spoil the reply. */

@@ -4,10 +4,9 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import type { MessageRow } from '@/model/types/timeline';
 import { useBlockedUsersStore, useIsBlocked } from '@/store/blocked-users-store';
-import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { mayWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
-import { mayManageTopic } from '../threads/topic-actions';
 
 /** What keeps the user from writing to others in a chat. Into the notices of a space some may announce. */
 export type Obstacle = 'notices' | 'reads only' | 'is gone' | 'has blocked' | 'is banned' | 'topic is closed';
@@ -20,7 +19,7 @@ export const personOf = (detail: ConversationDetail | null): UserSummary | null 
 function isTopicClosed(view: ChatView): boolean {
   const openId = threadOfNewMessage(view);
   const topic = useGroupTopicsStore.getState().byChat[view.chatId]?.find(({ id }) => id === openId);
-  return Boolean(topic?.closed && !mayManageTopic(view.store.getState().detail, topic));
+  return topic != null && !mayWriteInTopic(view.store.getState().detail, topic);
 }
 
 function obstacleOf(

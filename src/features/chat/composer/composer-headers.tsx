@@ -7,7 +7,7 @@ import { ComposerHeader } from './composer-header';
 /** The message that is being answered. */
 export function ReplyBar() {
   const view = useChatView();
-  const target = useChatState(({ replyTarget, editTarget }) => (editTarget ? null : replyTarget));
+  const target = useChatState((state) => state.replyTarget);
   if (!target) return null;
   return (
     <ComposerHeader

@@ -10,6 +10,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { Keyboard, Pressable, View } from 'react-native';
+import { useDraftStore } from '@/store/draft-store';
 import type { GlyphName } from '@/ui/glyphs';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
@@ -20,11 +21,12 @@ import { BotBarButtons, ReplyKeyboardToggle } from '../bots/bar-buttons';
 import { CommandsMenu } from '../bots/commands-menu';
 import { ReplyKeyboardPanel } from '../bots/reply-keyboard-panel';
 import { useBotControls } from '../bots/use-bot-controls';
-import { useChatState, useChatView } from '../contract';
+import { type ChatView, useChatState, useChatView } from '../contract';
 import { openSendLater } from '../scheduled/schedule-from-chat';
 import { ScheduledButton } from '../scheduled/scheduled-button';
 import { sendComposedText } from '../sends/send-message';
 import { hasFiles, pasteFiles, stagedIn, takesFiles } from '../sends/staging';
+import { draftPlace } from '../threads/choose-topic';
 import { usePlaceholder } from '../threads/use-topics';
 import { AttachButtons } from './attach-buttons';
 import { ComposerDocument, type Selection } from './composer-document';
@@ -51,17 +53,18 @@ import { useIsLocked, useIsRecording, useVoice, type Voice } from './use-voice';
 /** The send button offers to send later. */
 const HOLD_MS = 350;
 
-interface MessageComposerProps {
-  initialText: string;
-  isEditing: boolean;
+/** The text of the message that is edited, else the draft. */
+function begunText(view: ChatView): string {
+  const { editTarget } = view.store.getState();
+  return editTarget?.initialText ?? useDraftStore.getState().draftsByConversation[draftPlace(view)] ?? '';
 }
 
-export function MessageComposer({ initialText, isEditing }: MessageComposerProps) {
+export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const styles = useStyles();
   const view = useChatView();
   const input = useRef<RichTextInputHandle>(null);
   const space = useRef<KeyboardSpaceHandle>(null);
-  const [message] = useState(() => new ComposerDocument(initialText));
+  const [message] = useState(() => new ComposerDocument(begunText(view)));
   const [focused, setFocused] = useState(false);
   /** The menu that stands in the keyboard's place. */
   const [lentTo, setLentTo] = useState<ReactElement | null>(null);
@@ -84,10 +87,11 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
 
   const reportChange = useEffectEvent(() => {
     report(message.markup);
-    // The edit goes on with what was typed, after messages were selected, another chat or a reload.
-    const { editTarget } = view.store.getState();
-    if (!isEditing || !editTarget) return;
-    view.store.setState({ editTarget: { ...editTarget, initialText: message.markup } });
+    if (!isEditing) return;
+    // The edit goes on with it after messages were selected, another chat or a reload.
+    view.store.setState(({ editTarget }) => ({
+      editTarget: editTarget && { ...editTarget, initialText: message.markup },
+    }));
   });
   useEffect(() => {
     let shown = message.doc;
@@ -165,8 +169,7 @@ export function MessageComposer({ initialText, isEditing }: MessageComposerProps
       <View style={styles.composer} onLayout={measureBar}>
         {isEditing ? null : <ReplyKeyboardPanel controls={bot} />}
         <View style={styles.bar}>
-          {isEditing ? <EditBanner /> : null}
-          <ReplyBar />
+          {isEditing ? <EditBanner /> : <ReplyBar />}
           <StagedFiles />
           <SuggestionPanel message={message} />
           {isEditing ? null : <CommandsMenu controls={bot} hidden={hasText} />}

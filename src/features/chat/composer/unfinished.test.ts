@@ -1,23 +1,32 @@
 import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { GroupTopic } from '@/model/types/groups';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ChatView, ReplyTarget } from '../contract';
-import { keepUnfinished, moveUnfinished } from './unfinished';
+import { keepUnfinished, showUnfinished } from './unfinished';
 
 test('files and the answered message stay in their topic, and leave it only with its end', () => {
   const photo = { uri: 'blob:1', name: 'Дача.jpg', mime: 'image/jpeg', kind: 'image' } as StagedAttachment;
   const replyTarget = { messageId: 'm1' } as ReplyTarget;
-  const store = createStore(() => ({ replyTarget, editTarget: null, staged: [photo] }));
-  const view = { chatId: 'chat', place: 'chat/roof', store } as unknown as ChatView;
-  store.subscribe((state) => keepUnfinished(view.place, state));
-  keepUnfinished(view.place, store.getState());
+  const [roof, garden] = [{ id: 'roof' }, { id: 'garden' }] as GroupTopic[];
+  const { setTopics } = useGroupTopicsStore.getState();
+  setTopics('chat', [roof!, garden!]);
+  const store = createStore(() => ({ replyTarget: null, editTarget: null, staged: [] }));
+  const view = { chatId: 'chat', place: 'chat', store } as unknown as ChatView;
+  view.store.subscribe((state) => keepUnfinished(view.place, state));
 
-  moveUnfinished(view, 'chat/garden', false);
+  showUnfinished(view, 'chat/roof');
+  view.store.setState({ replyTarget, staged: [photo] });
+  showUnfinished(view, 'chat/garden');
   expect(store.getState()).toMatchObject({ replyTarget: null, staged: [] });
-  moveUnfinished(view, 'chat/roof', false);
+  showUnfinished(view, 'chat/roof');
   expect(store.getState()).toMatchObject({ replyTarget, staged: [photo] });
-  moveUnfinished(view, 'chat', true);
-  expect(store.getState()).toMatchObject({ replyTarget, staged: [photo] });
-  moveUnfinished(view, 'chat/roof', false);
+
+  showUnfinished(view, 'chat/garden');
+  setTopics('chat', [garden!]);
+  showUnfinished(view, 'chat/garden');
   expect(store.getState()).toMatchObject({ replyTarget: null, staged: [] });
+  showUnfinished(view, 'chat');
+  expect(store.getState()).toMatchObject({ replyTarget, staged: [photo] });
 });

@@ -1,16 +1,17 @@
 import { createAccountStore } from '@/core/account-store';
 import { withStaged } from '@/features/media/picking/staged';
 import { keepWaitingFiles } from '@/features/media/picking/waiting-files';
+import { topicKeyOf, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ChatView, ChatViewState } from '../contract';
 
 type Unfinished = Pick<ChatViewState, 'replyTarget' | 'editTarget' | 'staged'>;
+type ByPlace = Readonly<Record<string, Unfinished>>;
 
 const NOTHING: Unfinished = { replyTarget: null, editTarget: null, staged: [] };
 
-type ByPlace = Readonly<Record<string, Unfinished>>;
-
 /**
- * What is being answered, changed or sent along, by the place of its draft, for as long as the app runs. A reloaded page goes on with the words alone: the addresses of files end with their page.
+ * What is being answered, changed or sent along, for as long as the app runs, at the place of the draft that it belongs
+ * to. A reloaded page goes on with the words alone: the addresses of files end with their page.
  */
 const useUnfinishedStore = createAccountStore<{ byPlace: ByPlace; words: ByPlace }>(
   () => ({ byPlace: {}, words: {} }),
@@ -22,16 +23,18 @@ export function unfinishedIn(place: string): Unfinished {
   return byPlace[place] ?? words[place] ?? NOTHING;
 }
 
+const isSame = (one: Unfinished, other: Unfinished) =>
+  one.replyTarget === other.replyTarget && one.editTarget === other.editTarget && one.staged === other.staged;
+
 export function keepUnfinished(place: string, { replyTarget, editTarget, staged }: Unfinished) {
-  const known = unfinishedIn(place);
-  if (known.replyTarget === replyTarget && known.editTarget === editTarget && known.staged === staged) return;
+  const now = { replyTarget, editTarget, staged };
+  if (isSame(unfinishedIn(place), now)) return;
   keepWaitingFiles(place, [...staged, ...(editTarget?.staged ?? [])]);
-  const { byPlace, words } = useUnfinishedStore.getState();
   const withoutFiles = { replyTarget, editTarget: editTarget && { ...editTarget, staged: [] }, staged: [] };
-  useUnfinishedStore.setState({
-    byPlace: replaced(byPlace, place, { replyTarget, editTarget, staged }),
+  useUnfinishedStore.setState(({ byPlace, words }) => ({
+    byPlace: replaced(byPlace, place, now),
     words: replaced(words, place, withoutFiles),
-  });
+  }));
 }
 
 function replaced(byPlace: ByPlace, place: string, now: Unfinished): ByPlace {
@@ -40,20 +43,28 @@ function replaced(byPlace: ByPlace, place: string, now: Unfinished): ByPlace {
   return isOver ? others : { ...others, [place]: now };
 }
 
-/** Another topic is on show. What was begun in one that is gone comes along, as its text does. */
-export function moveUnfinished(view: ChatView, place: string, isGone: boolean) {
-  if (view.place === place) return;
-  const { replyTarget, editTarget, staged } = view.store.getState();
-  const there = unfinishedIn(place);
-  if (isGone) keepUnfinished(view.place, NOTHING);
+/** The view goes on with what was begun at the place: the chat, or the topic that is on show now. */
+export function showUnfinished(view: ChatView, place: string) {
+  leaveTopics(view.chatId);
   view.place = place;
-  view.store.setState(
-    isGone
-      ? {
-          replyTarget: there.replyTarget ?? replyTarget,
-          editTarget: there.editTarget ?? editTarget,
-          staged: withStaged(there.staged, staged),
-        }
-      : there,
-  );
+  const begun = unfinishedIn(place);
+  if (!isSame(begun, view.store.getState())) view.store.setState(begun);
+}
+
+/** What was begun in topics that are gone goes on in the general thread, as their texts do. */
+function leaveTopics(chatId: string) {
+  const topics = useGroupTopicsStore.getState().byChat[chatId];
+  if (!topics) return;
+  const { byPlace, words } = useUnfinishedStore.getState();
+  for (const place of Object.keys({ ...words, ...byPlace })) {
+    if (!place.startsWith(`${chatId}/`) || topicKeyOf(place.slice(chatId.length + 1), topics)) continue;
+    const begun = unfinishedIn(place);
+    const there = unfinishedIn(chatId);
+    keepUnfinished(chatId, {
+      replyTarget: there.replyTarget ?? begun.replyTarget,
+      editTarget: there.editTarget ?? begun.editTarget,
+      staged: withStaged(there.staged, begun.staged),
+    });
+    keepUnfinished(place, NOTHING);
+  }
 }

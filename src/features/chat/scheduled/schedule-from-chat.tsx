@@ -1,9 +1,8 @@
-import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { appendQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { fetchedLater } from '@/ui/fetched-later';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { type ChatView, type ReplyTarget, useChatState, useChatView } from '../contract';
 import { draftPlace, threadOfNewMessage } from '../threads/choose-topic';
 
 const SendLater = fetchedLater(() => import('./send-later').then((file) => file.SendLater));
@@ -15,16 +14,22 @@ interface ComposedText {
   written: string;
 }
 
-export function openSendLater(view: ChatView, composed: ComposedText) {
+interface Composed extends ComposedText {
+  replyTarget: ReplyTarget | null;
+  threadId: string | undefined;
+}
+
+/** The text belongs where its writer is now: the server may take long, and another topic be opened meanwhile. */
+export function openSendLater(view: ChatView, text: ComposedText) {
+  const { replyTarget } = view.store.getState();
+  const threadId = threadOfNewMessage(view, replyTarget?.messageId) ?? undefined;
+  const composed = { ...text, replyTarget, threadId };
   view.store.setState({ errorLine: null, sheet: <SendLaterInChat {...composed} /> });
 }
 
-function SendLaterInChat({ text, written }: ComposedText) {
+function SendLaterInChat({ text, written, replyTarget, threadId }: Composed) {
   const view = useChatView();
   const composerHeight = useChatState((state) => state.composerHeight);
-  // As they are now: the server may take long, and another topic be opened meanwhile.
-  const [replyTarget] = useState(() => view.store.getState().replyTarget);
-  const [threadId] = useState(() => threadOfNewMessage(view, replyTarget?.messageId) ?? undefined);
   return (
     <View style={styles.layer}>
       <SendLater

@@ -3,8 +3,9 @@ import { type SetStateAction, useEffect, useEffectEvent, useRef, useState } from
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { forThisAccount } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
+import { stripQuoteRange } from '@/model/quote-range';
 import type { ConversationContext } from '@/model/types/timeline';
-import { onChannelEvent } from '@/session/server-events';
+import { onLineBack } from '@/session/server-events';
 import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { askBefore } from '@/store/alert-store';
@@ -41,7 +42,7 @@ export function ScheduledMessagesScreen() {
   const { chatId, discussions } = useLocalSearchParams<{ chatId: string; discussions?: string }>();
   const chat = useChat(chatId);
   const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
-  const loading = useLoading(chatId);
+  const wasAsked = useLoading(chatId);
   // All three as they were when they were opened.
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
@@ -66,7 +67,7 @@ export function ScheduledMessagesScreen() {
       {
         icon: 'edit-2',
         label: 'Редактировать',
-        onPress: () => setEdit({ id, text: isReadable ? message.renderText : '' }),
+        onPress: () => setEdit({ id, text: isReadable ? stripQuoteRange(message.renderText) : '' }),
       },
       { icon: 'clock', label: 'Изменить время', onPress: () => setTimeOf(message) },
       discussions === '1' && {
@@ -88,13 +89,9 @@ export function ScheduledMessagesScreen() {
     <View style={styles.screen}>
       <ChatWallpaper />
       <PhoneScreenHeader title="Отложенная отправка" />
-      {rows || loading !== 'running' ? (
+      {rows || wasAsked ? (
         <>
-          <ScheduledList
-            rows={rows ?? []}
-            isKnown={rows !== undefined || loading === 'done'}
-            onOpenMenu={setMenuOf}
-          />
+          <ScheduledList rows={rows} onOpenMenu={setMenuOf} />
           <ScheduledComposer
             chat={chat}
             newText={newText}
@@ -129,17 +126,17 @@ export function ScheduledMessagesScreen() {
 }
 
 interface ScheduledListProps {
-  rows: readonly ScheduledMessage[];
-  isKnown: boolean;
+  /** Undefined without an answer. */
+  rows: readonly ScheduledMessage[] | undefined;
   onOpenMenu(message: ScheduledMessage): void;
 }
 
-function ScheduledList({ rows, isKnown, onOpenMenu }: ScheduledListProps) {
+function ScheduledList({ rows, onOpenMenu }: ScheduledListProps) {
   const styles = useStyles();
-  if (rows.length === 0) {
+  if (!rows?.length) {
     return (
       <View style={styles.centre}>
-        <Text style={styles.pill}>{isKnown ? 'Здесь пока пусто' : 'Нет соединения, попробуйте позже'}</Text>
+        <Text style={styles.pill}>{rows ? 'Здесь пока пусто' : 'Нет соединения, попробуйте позже'}</Text>
       </View>
     );
   }
@@ -173,14 +170,18 @@ function useChat(chatId: string): ConversationContext {
     : { conversationId: chatId, conversationType: 'direct', groupStateVersion: null, peerUserId: null };
 }
 
-function useLoading(chatId: string): 'running' | 'failed' | 'done' {
-  const [state, setState] = useState<'running' | 'failed' | 'done'>('running');
+/** True once the server has answered, or nobody has. */
+function useLoading(chatId: string): boolean {
+  const [askedId, setAskedId] = useState<string | null>(null);
   useEffect(() => {
-    const load = async () => setState((await actions().loadForConversation(chatId)) ? 'done' : 'failed');
+    const load = () =>
+      actions()
+        .loadForConversation(chatId)
+        .then(() => setAskedId(chatId));
     void load();
-    return onChannelEvent('connected', () => void load());
+    return onLineBack(() => actions().byConversation[chatId] ?? load());
   }, [chatId]);
-  return state;
+  return askedId === chatId;
 }
 
 /** With the last message gone there is nothing left to do here. Who writes, or has opened an empty list, stays. */

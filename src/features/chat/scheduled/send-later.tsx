@@ -6,9 +6,12 @@ import { ActionMenu } from '@/ui/action-menu';
 import { ScheduleMessageSheet } from './schedule-message-sheet';
 import { formatScheduleConfirmation } from './schedule-texts';
 
+type Time = Pick<ScheduleRequest, 'trigger' | 'scheduledAt' | 'repeat'>;
+
 interface SendLaterProps {
   chat: ConversationContext;
   text: string;
+  /** Where it belongs in the chat. */
   place?: Pick<ScheduleRequest, 'replyToMessageId' | 'threadId'>;
   title?: string;
   /** Of the menu, from the bottom edge. */
@@ -31,8 +34,8 @@ export function SendLater(props: SendLaterProps) {
     onClose();
   };
 
-  const schedule = async (request: Omit<ScheduleRequest, 'text' | 'replyToMessageId' | 'threadId'>) => {
-    const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...place, ...request });
+  const schedule = async (time: Time) => {
+    const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...place, ...time });
     if (result.error) {
       if (isClosed.current) onFailed(result.error);
       setError(result.error);
@@ -40,7 +43,7 @@ export function SendLater(props: SendLaterProps) {
     }
     close();
     onScheduled();
-    toast(confirmation(request));
+    toast(confirmation(time));
   };
 
   if (step !== 'menu') {
@@ -73,5 +76,5 @@ export function SendLater(props: SendLaterProps) {
   );
 }
 
-const confirmation = ({ scheduledAt }: Pick<ScheduleRequest, 'scheduledAt'>): string =>
+const confirmation = ({ scheduledAt }: Time): string =>
   scheduledAt ? formatScheduleConfirmation(scheduledAt) : 'Сообщение уйдёт, когда собеседник будет в сети';

@@ -41,17 +41,16 @@ export function useShownBotThreads(): ShownThreads | null {
 }
 
 /** The thread of a bot to which the chat has been narrowed. */
-export function openBotThreadOf({ chatId, store }: ChatView): string | null {
-  const { detail, openBotThread } = store.getState();
-  return cardOf(detail) && topicKeyOf(openBotThread, useBotThreadsStore.getState().byChat[chatId]);
-}
+export const openBotThreadOf = (view: ChatView): string | null =>
+  knownBotThread(view, view.store.getState().openBotThread);
 
-type MessagePlace = Pick<
-  NonNullable<Parameters<MessageStore['sendMessage']>[5]>,
-  'threadId' | 'threadInMaking'
->;
+/** Null in chats without threads, and for one that is gone. */
+export const knownBotThread = ({ chatId, store }: ChatView, threadId?: string | null): string | null =>
+  cardOf(store.getState().detail) && topicKeyOf(threadId, useBotThreadsStore.getState().byChat[chatId]);
 
-/** While all threads of a bot are on show, an answer joins what it answers, and everything else begins a thread. */
+type MessagePlace = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'threadInMaking'>;
+
+/** What belongs to no thread of a bot begins one, but for commands and answers. */
 export function placeAmongBotThreads(
   { chatId, store }: ChatView,
   { text, replyToMessageId }: { text: string; replyToMessageId: string | null },
@@ -61,12 +60,9 @@ export function placeAmongBotThreads(
   const bot = botOf(detail);
   if (!card || !bot) return {};
   const rows = useMessageStore.getState().byConversation[chatId]?.rows;
-  const answered = replyToMessageId && rows?.find(({ messageId }) => messageId === replyToMessageId);
-  if (answered) {
-    return { threadId: topicKeyOf(answered.threadId, useBotThreadsStore.getState().byChat[chatId]) };
-  }
+  const isAnswer = replyToMessageId && rows?.some(({ messageId }) => messageId === replyToMessageId);
   const isCommand = /^\/[a-z\d_]/i.test(text.trim());
-  if (!mayCreate(card) || isCommand) return {};
+  if (!mayCreate(card) || isAnswer || isCommand) return {};
   // What is no text begins with a space.
   const title = threadTitleFromText(text.startsWith(' ') ? '' : stripMarkup(text));
   return { threadInMaking: makeThreadInTime(bot.id, chatId, title) };

@@ -1,10 +1,16 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { ALL_TOPICS, type TopicSelection, topicKeyOf, useGroupTopicsStore } from '@/store/group-topics-store';
+import {
+  ALL_TOPICS,
+  mayWriteInTopic,
+  type TopicSelection,
+  topicKeyOf,
+  useGroupTopicsStore,
+} from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { unlessRecording } from '../actions/unless-recording';
 import type { ChatView } from '../contract';
-import { openBotThreadOf } from './bot-threads';
-import { hasTopics, isOneTopic, mayManageTopic, topicViewOf } from './topic-view';
+import { knownBotThread, openBotThreadOf } from './bot-threads';
+import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
 
 /** A thread, or with null the messages of all. */
 export function chooseBotThread(view: ChatView, openBotThread: string | null) {
@@ -53,23 +59,27 @@ export async function openTopicOf(
 }
 
 /**
- * To which topic or thread of a bot a new message belongs: the one on show, else none. While all topics are on show, an
- * answer stays where the question is, unless nobody may write there.
+ * To which topic or thread of a bot a new message belongs: the one on show, else none. While all are on show, an answer
+ * stays with its question, unless the topic is closed to its writer.
  */
 export function threadOfNewMessage(view: ChatView, answeredId: string | null = null): string | null {
   const { chatId, store } = view;
-  const { byChat, selection, unified } = useGroupTopicsStore.getState();
+  const rows = answeredId ? useMessageStore.getState().byConversation[chatId]?.rows : undefined;
+  const answeredThread = rows?.find(({ messageId }) => messageId === answeredId)?.threadId;
   const { detail } = store.getState();
-  if (!hasTopics(detail)) return openBotThreadOf(view);
+  if (!hasTopics(detail)) return openBotThreadOf(view) ?? knownBotThread(view, answeredThread);
+  const { byChat, selection, unified } = useGroupTopicsStore.getState();
   const topics = byChat[chatId] ?? [];
-  const layout = detail?.topicsLayout === 'list' ? 'list' : 'tabs';
-  const choice = { layout, unified: unified[chatId] ?? false, selection: selection[chatId], topics } as const;
-  const shown = topicViewOf({ ...choice, wide: true });
+  const shown = topicViewOf({
+    layout: detail?.topicsLayout === 'list' ? 'list' : 'tabs',
+    unified: unified[chatId] ?? false,
+    selection: selection[chatId],
+    topics,
+    wide: true, // nobody writes into the list
+  });
   if (shown !== ALL_TOPICS) return shown;
-  const rows = useMessageStore.getState().byConversation[chatId]?.rows;
-  const answered = answeredId && rows?.find(({ messageId }) => messageId === answeredId);
-  const topic = answered && topics.find(({ id }) => id === answered.threadId);
-  return topic && (!topic.closed || mayManageTopic(detail, topic)) ? topic.id : null;
+  const topic = topics.find(({ id }) => id === answeredThread);
+  return topic && mayWriteInTopic(detail, topic) ? topic.id : null;
 }
 
 /** Where the text in the composer is kept until it is sent: each topic has a draft of its own. */

@@ -5,8 +5,6 @@ import { appAlert, askBefore } from '@/store/alert-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
 
-export { mayManageTopic } from './topic-view';
-
 /** Without a topic, for a new one. */
 export const openTopicEditor = (chatId: string, topic?: GroupTopic) =>
   router.push({ pathname: '/group/topic-edit', params: topic ? { chatId, topicId: topic.id } : { chatId } });

@@ -3,12 +3,13 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { GroupTopicBar } from '@/features/groups/topics/group-topic-bar';
 import { GroupTopicList } from '@/features/groups/topics/group-topic-list';
 import type { GroupTopic } from '@/model/types/groups';
+import { mayManageTopic } from '@/store/group-topics-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { chooseTopic } from './choose-topic';
 import { lastMessages } from './thread-figures';
-import { mayManageTopic, openTopicEditor, topicItems } from './topic-actions';
+import { openTopicEditor, topicItems } from './topic-actions';
 import { useThreadFigures } from './use-thread-figures';
 import type { Topics } from './use-topics';
 

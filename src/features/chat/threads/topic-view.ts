@@ -1,4 +1,3 @@
-import { ownUserId } from '@/core/this-account';
 import type { ConversationDetail, TopicsLayout } from '@/model/types/chats';
 import type { ChatThread, GroupTopic } from '@/model/types/groups';
 import type { MessageRow } from '@/model/types/timeline';
@@ -10,9 +9,6 @@ export const hasTopics = (detail: ConversationDetail | null): boolean =>
   !detail.isChannel &&
   !detail.isDiscussionThread &&
   !detail.isSaved;
-
-export const mayManageTopic = (detail: ConversationDetail | null, topic: GroupTopic): boolean =>
-  topic.createdBy === ownUserId() || detail?.myRole === 'OWNER' || detail?.myRole === 'ADMIN';
 
 /** How a timeline is divided: into the topics of a group, or the threads of a bot. */
 export interface ShownThreads {

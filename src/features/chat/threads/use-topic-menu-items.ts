@@ -1,8 +1,8 @@
-import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { mayManageTopic, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
 import { unlessRecording } from '../actions/unless-recording';
 import { useChatState, useChatView } from '../contract';
-import { mayManageTopic, openTopicEditor, topicItems } from './topic-actions';
+import { openTopicEditor, topicItems } from './topic-actions';
 import { useTopics } from './use-topics';
 
 const OPEN_TOPIC_LABELS = {
