@@ -113,7 +113,7 @@ const selectKnown = (entries: InboxDeltaEntry[]): SqlStep => [
   [JSON.stringify(entries.map(({ conversationId }) => conversationId))],
 ];
 
-const isGone = ({ removed, hidden, archived, secret }: InboxDeltaEntry) =>
+export const isGone = ({ removed, hidden, archived, secret }: InboxDeltaEntry) =>
   removed || (hidden && !archived && !secret);
 
 const entrySteps = (entry: InboxDeltaEntry): SqlStep[] =>

@@ -7,12 +7,15 @@ import { readOne } from '@/model/readers/reader';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushPreview } from '@/model/types/session';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
+import { listLocalConversationIds } from '@/storage/conversations';
+import { isDeviceFull } from '@/storage/db-errors';
 import { type InboxDelta, type InboxDeltaEntry, readInboxDelta } from './inbox-delta';
 import {
   applyInboxDelta,
   applyPushPreviews,
   commitInboxBaseline,
   getLocalInboxState,
+  isGone,
   listConversationsBehind,
   listConversationsLeftBehind,
 } from './inbox-state';
@@ -281,7 +284,10 @@ async function fetchDelta(since: string, include: string): Promise<InboxDelta> {
 
 /** The number of changes; null when the device is already further on. */
 async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promise<number | null> {
-  const first = await applyInboxDelta(delta);
+  const first = await applyInboxDelta(delta).catch(async (error) => {
+    if (isDeviceFull(error)) await showWithoutRoom(delta.conversations);
+    throw error;
+  });
   if (!first.applied) return null;
   const missing = [...first.unknownConversationIds, ...first.outdatedConversationIds];
   if (missing.length === 0) return first.changed;
@@ -290,6 +296,15 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
   if (loaded.length === 0) return first.changed;
   const second = await applyInboxDelta(delta);
   return (second.applied ? second : first).changed + loaded.length;
+}
+
+/** Nothing of it can be written: the list shows it all the same. */
+async function showWithoutRoom(entries: InboxDeltaEntry[]) {
+  const known = await listLocalConversationIds();
+  const listed = entries.filter((entry) => !isGone(entry));
+  const unknown = listed.filter(({ conversationId }) => !known.has(conversationId));
+  await stores.loadUnknown(unknown.map(({ conversationId }) => conversationId));
+  await showNewest(listed);
 }
 
 function tellPeerReads(entries: InboxDeltaEntry[]) {

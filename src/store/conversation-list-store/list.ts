@@ -46,6 +46,7 @@ import {
   toLocalRecord,
 } from './records';
 import type { ConversationListState } from './types';
+import { forgetUnkept, listUnlessKept, withUnkept } from './unkept';
 
 const log = createDevLogger('conversation-list');
 
@@ -100,14 +101,15 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   const refreshFromLocal = createReader(async (conversationIds) => {
     if (conversationIds && isWhole) return readChanged(conversationIds);
-    show(await forThisAccount(listLocalConversations()));
+    show(withUnkept(await forThisAccount(listLocalConversations())));
     isWhole = true;
     if (get().secretIds.size > 0) await get().refreshSecretFromLocal();
   });
 
   async function readChanged(conversationIds: string[]) {
     if (conversationIds.length === 0) return;
-    const changed = await forThisAccount(getLocalConversations(conversationIds));
+    const stored = await forThisAccount(getLocalConversations(conversationIds));
+    const changed = withUnkept(stored, conversationIds);
     const areListed = () => conversationIds.every((id) => find(id) !== undefined);
     const wereListed = areListed();
     show(relistLocalConversations(get().conversations, conversationIds, changed));
@@ -286,6 +288,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async hideConversation(conversationId) {
       const hiddenAfter = (await getLocalConversation(conversationId))?.lastMessageSequence ?? undefined;
       await deleteLocalConversation(conversationId);
+      forgetUnkept([conversationId]);
       saveConversationPrefs(conversationId, { hidden: true, hiddenAfter }).catch((error) =>
         log('hide: server sync failed', { error }),
       );
@@ -347,7 +350,7 @@ export async function keepChat(detail: ConversationDetail, guard: () => void) {
   const known = conversations.find(({ conversationId }) => conversationId === detail.id);
   const record = await toLocalRecord({ detail, known, archived: detail.archived ?? false });
   guard();
-  await upsertLocalConversation(record);
+  await listUnlessKept(record, upsertLocalConversation(record));
 }
 
 /** Shows a group that was made here, before a list of the server tells of it. Never fails. */

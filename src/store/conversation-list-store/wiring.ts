@@ -18,6 +18,7 @@ import { isWithheldSpace } from '../revealed-spaces';
 import { openLateTitle } from './late-titles';
 import { keepChat, useConversationListStore } from './list';
 import { countMutations } from './mutations';
+import { forgetUnkept } from './unkept';
 import { applySpaceVisibilityLocally, dropHiddenSpacesLocally, vanished } from './vanished';
 
 const log = createDevLogger('conversation-list');
@@ -30,6 +31,7 @@ export function wireConversationList(): void {
   setUnknownConversationsLoader(keepUnknownChats);
   onInboxChanged(followInbox);
   onInboxApplied((conversationIds, removedIds) => {
+    forgetUnkept(removedIds);
     refreshQuietly(conversationIds);
     if (removedIds.length === 0) return;
     vanished.tell('chats', new Set(removedIds));

@@ -7,7 +7,6 @@ import {
   getLocalConversation,
   getLocalConversations,
   setUnreadMention,
-  touchConversations,
   updateConversationUnreadCount,
 } from '@/storage/conversations';
 import {
@@ -18,7 +17,7 @@ import {
   type StoredMessage,
 } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { keepLastMessages, useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
 import { areNeighbours, bySequenceAscending, compareSequences } from './chain';
 import { applyMessageChanges } from './change-feed';
@@ -159,7 +158,7 @@ export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]):
     return result ? [touchOf(record, result)] : [];
   };
   const touches = (await forThisAccount(Promise.all(records.map(open)))).flat();
-  await touchConversations(touches);
+  await keepLastMessages(touches);
   return touches.length > 0;
 }
 

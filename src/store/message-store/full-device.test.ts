@@ -1,11 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import { contextOfDetail } from '@/messaging/chat-context';
+import { commitInboxBaseline } from '@/messaging/inbox-state';
+import { runInboxSync } from '@/messaging/inbox-sync';
 import type { MessageEnvelope } from '@/model/types/messages';
+import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { setFullDeviceHandler } from '@/storage/full-device';
 import { getLocalDb } from '@/storage/local-db';
 import { getMessageViews, readStoredMessages, upsertMessages } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '.';
 import { handleIncomingDeleted } from './incoming-changes';
 import { handleIncomingNew } from './new-messages';
@@ -20,7 +25,11 @@ let newestPage: MessageEnvelope[];
 /** Too long for what is left of the last page of the database. */
 async function envelope(sequence: number, word: string, fields: Partial<MessageEnvelope> = {}) {
   const { messageId: id, ...record } = message(sequence, { senderId: 'boris' });
-  const { ciphertext, cryptoFormat } = await prepareStubEnvelope('chat', 0, word + ' и ещё'.repeat(2000));
+  const { ciphertext, cryptoFormat } = await prepareStubEnvelope(
+    fields.conversationId ?? 'chat',
+    0,
+    word + ' и ещё'.repeat(2000),
+  );
   const prevSequence = String(sequence - 1);
   return { ...record, id, prevSequence, ciphertext, cryptoFormat, ...fields } as MessageEnvelope;
 }
@@ -99,4 +108,53 @@ test.each([
   await goOn();
   expect(shown().slice(0, 3)).toEqual(['два', null, null]);
   expect(store().byConversation.chat!.rows[1]).toMatchObject({ messageId: 'message-61', isDeleted: true });
+});
+
+test('the list shows who writes, also for the first time', async () => {
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'anna' } as never });
+  const list = () => useConversationListStore.getState();
+  const lines = () =>
+    list().conversations.map((chat) => [
+      chat.participantDisplayName,
+      chat.lastPreviewText?.split(' ')[0],
+      chat.lastMessageSequence,
+    ]);
+  await makeRoom(1000);
+  await upsertLocalConversation(chat({ participantDisplayName: 'Борис', lastMessageSequence: '1' }));
+  await commitInboxBaseline('1');
+  await list().refreshFromLocal();
+  const db = await getLocalDb();
+  const writes = ['INSERT', 'UPDATE'];
+  for (const write of writes) {
+    await db.exec(`CREATE TRIGGER no_${write} BEFORE ${write} ON local_conversations
+      BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  }
+  const entry = async (conversationId: string, word: string) => ({
+    conversationId,
+    lastMessageSequence: '2',
+    messages: [await envelope(2, word, { conversationId, id: `of ${conversationId}` })],
+  });
+  const conversations = [await entry('chat', 'раз'), await entry('new', 'два')];
+  const detail = { id: 'new', type: 'direct', participant: { id: 'vera', displayName: 'Вера' } };
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url.includes('/inbox/delta')) return Response.json({ revision: '2', hasMore: false, conversations });
+    return url.endsWith('/conversations/new')
+      ? Response.json({ conversation: detail })
+      : new Response('{}', { status: 404 });
+  });
+  await runInboxSync('push');
+  await vi.waitFor(() =>
+    expect(lines()).toEqual(
+      expect.arrayContaining([
+        ['Борис', 'раз', '2'],
+        ['Вера', 'два', '2'],
+      ]),
+    ),
+  );
+  expect(await getLocalConversation('new')).toBeNull();
+
+  for (const write of writes) await db.exec(`DROP TRIGGER no_${write}`);
+  await runInboxSync('push');
+  await vi.waitFor(async () => expect((await getLocalConversation('new'))?.lastPreviewText).toMatch(/^два/));
+  expect(lines()).toHaveLength(2);
 });

@@ -1,0 +1,81 @@
+import { perAccount } from '@/core/account-store';
+import { relistLocalConversations, touchConversations } from '@/storage/conversations';
+import { isDeviceFull } from '@/storage/db-errors';
+import type { ConversationTouch, LocalConversationRecord } from '@/storage/types';
+
+/**
+ * What a full device cannot write of its chats: new ones, and last messages. It lies over the list until the device has
+ * it, or something newer.
+ */
+
+type Chat = LocalConversationRecord;
+
+const accountUnkept = perAccount(() => ({
+  chats: new Map<string, Chat>(),
+  lastMessages: new Map<string, ConversationTouch>(),
+}));
+
+/** Answers whether the device could write it. */
+const isWritten = (write: Promise<void>) =>
+  write.then(
+    () => true,
+    (error) => {
+      if (isDeviceFull(error)) return false;
+      throw error;
+    },
+  );
+
+export async function listUnlessKept(chat: Chat, write: Promise<void>): Promise<void> {
+  if (!(await isWritten(write))) accountUnkept().chats.set(chat.conversationId, chat);
+}
+
+/** Moves the chats' last messages forward. */
+export async function keepLastMessages(touches: ConversationTouch[]): Promise<void> {
+  const areKept = await isWritten(touchConversations(touches));
+  const { chats, lastMessages } = accountUnkept();
+  for (const touch of touches) {
+    if (!areKept || chats.has(touch.conversationId)) lastMessages.set(touch.conversationId, touch);
+  }
+}
+
+export function forgetUnkept(conversationIds: string[]): void {
+  const { chats, lastMessages } = accountUnkept();
+  for (const id of conversationIds) {
+    chats.delete(id);
+    lastMessages.delete(id);
+  }
+}
+
+/** What was read of the device, as it would be had there been room. Without `ids` the whole list was read. */
+export function withUnkept(stored: Chat[], ids?: string[]): Chat[] {
+  const { chats, lastMessages } = accountUnkept();
+  if (chats.size === 0 && lastMessages.size === 0) return stored;
+  for (const { conversationId, lastMessageSequence } of stored) {
+    chats.delete(conversationId);
+    const last = lastMessages.get(conversationId);
+    if (last && BigInt(lastMessageSequence ?? 0) >= BigInt(last.sequence))
+      lastMessages.delete(conversationId);
+  }
+  const missing = [...chats.values()].filter((chat) => !ids || ids.includes(chat.conversationId));
+  const changed = [...stored, ...missing].flatMap((chat) => {
+    const last = lastMessages.get(chat.conversationId);
+    if (last) return { ...chat, ...lineOf(last) };
+    return chats.has(chat.conversationId) ? chat : [];
+  });
+  return relistLocalConversations(
+    stored,
+    changed.map(({ conversationId }) => conversationId),
+    changed,
+  );
+}
+
+const lineOf = (last: ConversationTouch) => ({
+  lastMessageAt: last.createdAt,
+  lastMessageSequence: last.sequence,
+  lastMessageSenderId: last.senderId,
+  lastPreviewText: last.previewText,
+  lastPreviewStatus: last.previewStatus,
+  lastPreviewKind: last.previewKind ?? null,
+  lastPreviewCallerId: last.previewCallerId ?? null,
+  lastPreviewCallOutcome: last.previewCallOutcome ?? null,
+});
