@@ -33,6 +33,10 @@ const flushLater = createRetry(() => flushPendingOperations());
 
 export type Change = Omit<NewPendingOperation, 'operationId' | 'dedupeKey'>;
 
+/** A file of the message or an option of its poll; undefined for the message as a whole. */
+const partOf = ({ payload }: Pick<Change, 'payload'>) =>
+  typeof payload?.attachmentId === 'string' ? payload.attachmentId : undefined;
+
 /** Noted changes whose first request this run of the app makes itself: the queue leaves them alone meanwhile. */
 const firstTries = perAccount(() => new Set<string>());
 
@@ -62,9 +66,12 @@ export function noteChange(change: Change): NotedChange {
       await deletePendingOperation(operationId).finally(() => tries.delete(operationId));
     },
     async forgetOlder(kinds) {
+      const isOfSamePart = (other: Change) =>
+        change.kind === 'message_delete' || partOf(other) === partOf(change);
       for (const other of await listPendingOperations()) {
         const isOlder = other.targetId === change.targetId && !tries.has(other.operationId);
-        if (isOlder && kinds.includes(other.kind)) await deletePendingOperation(other.operationId);
+        if (isOlder && kinds.includes(other.kind) && isOfSamePart(other))
+          await deletePendingOperation(other.operationId);
       }
     },
   };
@@ -262,7 +269,7 @@ async function perform(operation: PendingOperation): Promise<void> {
     return;
   }
   if (!targetId) return;
-  const part = typeof payload?.attachmentId === 'string' ? payload.attachmentId : undefined;
+  const part = partOf(operation);
   if (kind === 'reaction_set')
     await setMessageReaction(conversationId, targetId, String(payload?.emoji), part);
   else if (kind === 'reaction_clear') await removeMessageReaction(conversationId, targetId, part);

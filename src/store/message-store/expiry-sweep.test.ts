@@ -1,10 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import type { MessageEnvelope } from '@/model/types/messages';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
-import { upsertMessages, upsertMessageView } from '@/storage/messages';
+import { readStoredMessages, upsertMessages, upsertMessageView } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useMessageStore } from '.';
+import { applyMessageChanges } from './change-feed';
 import { purgeExpiredLocalMessages } from './expiry-sweep';
 
 const conversationId = 'chat';
@@ -53,5 +56,16 @@ test('a message whose time has run out goes from the open chat and from the chat
   expect(await getLocalConversation(conversationId)).toMatchObject({
     lastMessageSequence: '1',
     lastPreviewText: 'навсегда',
+  });
+
+  // Somebody has made the time longer while this device was off.
+  const sealed = await prepareStubEnvelope(conversationId, 0, 'ещё надолго');
+  const expiresAt = new Date(Date.now() + 60_000).toISOString();
+  const [buried] = (await readStoredMessages(['m2'])).values();
+  const told = { ...buried, id: 'm2', ...sealed, deletedAt: null, expiresAt } as unknown as MessageEnvelope;
+  await applyMessageChanges(conversationId, [told]);
+  expect(useMessageStore.getState().byConversation[conversationId]!.rows[0]).toMatchObject({
+    isDeleted: false,
+    renderText: 'ещё надолго',
   });
 });

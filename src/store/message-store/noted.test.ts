@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { upsertMessages } from '@/storage/messages';
-import { listPendingOperations } from '@/storage/pending-operations';
+import { enqueuePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '.';
 
@@ -41,4 +41,17 @@ test.each<[string, string, (store: Store, id: string) => Promise<unknown>]>([
   // This run leaves it to the request that is under way.
   await flushPendingOperations();
   expect(asked.filter((one) => one === method)).toHaveLength(1);
+});
+
+test('a vote that was left waiting does not come back after a newer one', async () => {
+  signInSomebodyNew();
+  await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
+  const left = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1' } as const;
+  for (const option of ['poll:0', 'poll:1']) {
+    const payload = { emoji: '✅', attachmentId: option };
+    await enqueuePendingOperation({ ...left, operationId: option, dedupeKey: option, payload });
+  }
+  vi.stubGlobal('fetch', async () => Response.json({ reactions: [] }));
+  await useMessageStore.getState().clearReaction('chat', 'message-1', 'poll:0');
+  expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['poll:1']);
 });
