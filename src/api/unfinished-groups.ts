@@ -4,7 +4,7 @@ import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId, signInGuard } from '@/core/this-account';
 import type { ConversationDetail } from '@/model/types/chats';
 import { isTransientNetworkError } from '@/session/api-client';
-import { onChannelEvent } from '@/session/server-events';
+import { onLineBack } from '@/session/server-events';
 
 /**
  * Groups that the server has made and that never got their name, because an answer or the line was lost. They go: who
@@ -75,7 +75,7 @@ export function createUnfinishedGroups({ list, get, remove }: Requests) {
   }
   const removeSoon = () =>
     void inTurn('groups', removeAll).catch((error) => log('left for the next connection', { error }));
-  onChannelEvent('connected', removeSoon);
+  onLineBack(removeSoon);
 
   return {
     /**

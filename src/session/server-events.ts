@@ -41,8 +41,8 @@ export const onLineBack = (act: () => unknown): (() => void) =>
   );
 
 /**
- * For what is drawn from an event: `read` asks the server again after each one that concerns it, and after every
- * connection, since nobody tells what happened while the channel was away.
+ * For what is drawn from an event: `read` asks the server again after each one that concerns it, and whenever the line
+ * is back, since nobody tells what happened while the channel was away.
  */
 export function whenChanged<Name extends keyof ServerEvents>(
   name: Name,
@@ -51,6 +51,6 @@ export function whenChanged<Name extends keyof ServerEvents>(
 ): () => void {
   return stopAll(
     onServerEvent(name, (event) => void (concerns(event) && read())),
-    onChannelEvent('connected', () => void read()),
+    onLineBack(read),
   );
 }

@@ -6,7 +6,7 @@ import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import { decryptSpaceName } from '@/crypto/metadata';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { setSpaceEventHandlers } from '@/session/realtime-events';
-import { onChannelEvent } from '@/session/server-events';
+import { onLineBack } from '@/session/server-events';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
 import { getSavedActiveSpaceId, saveActiveSpaceId } from '@/storage/ui-state';
 import { useAuthStore } from './auth-store';
@@ -156,7 +156,7 @@ export const useSpacesStore = createAccountStore(initialize, {
 const NAME_ASKED_AFTER_MS = [1000, 3000, 10_000];
 
 // One that was made while the channel was away.
-onChannelEvent('connected', () => void useSpacesStore.getState().refresh());
+onLineBack(() => useSpacesStore.getState().refresh());
 
 setSpaceEventHandlers({
   onSpaceAdded() {

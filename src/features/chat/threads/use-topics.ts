@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { GENERAL } from '@/features/groups/topics/topic-order';
 import type { GroupTopic } from '@/model/types/groups';
-import { onChannelEvent } from '@/session/server-events';
+import { onLineBack } from '@/session/server-events';
 import { useDraftStore } from '@/store/draft-store';
 import { ALL_TOPICS, TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
 import { useWideLayout } from '@/ui/wide-layout';
@@ -46,7 +46,7 @@ export function useTopicsLoading() {
     const { load } = useGroupTopicsStore.getState();
     void load(chatId);
     // The store hears of changes by itself, but of none while the channel is away.
-    return onChannelEvent('connected', () => void load(chatId, true));
+    return onLineBack(() => load(chatId, true));
   }, [isOn, chatId]);
 
   // Ahead of the composer of the general thread, which reads its draft when it is drawn.
