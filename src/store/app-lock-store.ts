@@ -87,6 +87,15 @@ function parsePinHash(text: string | null): PinHash | null {
   return record;
 }
 
+function isForeign(pin: string | null, userId: string): boolean {
+  try {
+    const owner = parsePinHash(pin)?.userId;
+    return owner !== undefined && owner !== userId;
+  } catch {
+    return true; // damaged, it would open to nobody
+  }
+}
+
 export const useAppLockStore = create<AppLockState>()((set, get) => {
   let realHash: PinHash | null = null;
   let decoyHash: PinHash | null = null;
@@ -204,8 +213,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     },
 
     async dropForeignPin(userId) {
-      const pin = parsePinHash(await getAppLockPinHash());
-      if (pin?.userId && pin.userId !== userId) await get().disablePin();
+      if (isForeign(await getAppLockPinHash(), userId)) await get().disablePin();
     },
 
     async setBiometricEnabled(biometricEnabled) {

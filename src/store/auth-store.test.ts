@@ -294,6 +294,20 @@ test('a PIN locks whoever has set it, and nobody who signs in after him', async 
   await app.session().logout();
 });
 
+test('a damaged PIN, which covers the app, keeps nobody out who has the password', async () => {
+  const anna = await server.createAccount();
+  const app = await startApp({ app_lock_pin_hash: 'damaged' });
+  await app.lock().bootstrap();
+  expect(app.lock().locked).toBe(true);
+  await app.session().login(anna.email, anna.password ?? '');
+  expect([app.session().status, app.lock().locked, app.lock().pinEnabled]).toEqual([
+    'authenticated',
+    false,
+    false,
+  ]);
+  await app.session().logout();
+});
+
 test('who signs in as somebody else without signing out takes nothing along', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);

@@ -220,7 +220,10 @@ async function startSession(answer: AuthResponse) {
     await setCachedUser(user);
     // Whoever proves to own the account need not know the PIN: a forgotten one would lock him out for good.
     useAppLockStore.getState().unlock();
-    await useAppLockStore.getState().dropForeignPin(user.id);
+    await useAppLockStore
+      .getState()
+      .dropForeignPin(user.id)
+      .catch((error) => log('the PIN stays', { error: String(error) }));
     publish(user);
   });
   goOnline(user);
