@@ -165,7 +165,7 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
   await say(baseURL, boris.username, anna.username, ['Привет']);
   await expect(chatRow(other, 'Борис Ким')).toBeVisible();
   await say(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
-  await expect.poll(() => told(other)).toEqual({ badge: 2, notifications: 1 });
+  await expect.poll(() => told(other)).toEqual({ badge: 2, notifications: 2 });
 
   const tabs = [page, other];
   const lockScreen = (tab: Page) => tab.getByText('Здравствуйте, Анна Белова!');

@@ -15,7 +15,7 @@ export function LinkRow({ item }: { item: SharedMediaEntry }) {
   const { colors } = useTheme();
   const [hasFailed, setFailed] = useState(false);
   const address = /^https?:\/\//i.test(url) ? url : `https://${url}`;
-  const domain = (/\/\/([^/?#]*)/.exec(address)?.[1] || url).replace(/^www\./i, '');
+  const domain = (/\/\/(?:[^/?#]*@)?([^/?#]*)/.exec(address)?.[1] || url).replace(/^www\./i, '');
   const caption = previewOf(stripMarkup(text)?.trim() ?? '');
   return (
     <Pressable
