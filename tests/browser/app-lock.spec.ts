@@ -99,6 +99,18 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await expect(realChat).toBeVisible();
 });
 
+test('a phone that lies on its side takes a new PIN and opens with it', async ({ browser, baseURL }) => {
+  const anna = await newPerson(baseURL);
+  const page = await browser.newPage({ viewport: { width: 740, height: 330 }, hasTouch: true });
+  await signIn(page, anna.email, anna.password);
+  await page.goto('/profile/security');
+  await setPins(page, anna.password, '1470', '0852');
+  await page.goto('/chats');
+  await expect(page.getByRole('button', { name: 'Выйти из аккаунта' })).toBeInViewport({ ratio: 1 });
+  await typePin(page, '1470');
+  await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
+});
+
 interface WatchedPage {
   /** Milliseconds by which its clock is ahead. */
   ahead: number;

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { callFrom, mailedCode, mailedPassword, newPerson } from './control.ts';
-import { chatRow, composer, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, loseAnswer, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 /** Opens the chat with somebody whom one does not know yet. */
@@ -41,6 +41,7 @@ test('a parent registers a child, who reaches a stranger only while the parent a
   await marina.getByPlaceholder('Никнейм (уникальный)').fill(`liza_${number}`);
   await marina.getByPlaceholder('Имя').fill('Лиза');
   await marina.getByPlaceholder(/Дата рождения/).pressSequentially('01042014');
+  await loseAnswer(marina, '**/parental/children/register');
   await marina.getByRole('button', { name: 'Зарегистрировать' }).click();
   await expect(marina.getByText('Новых запросов нет')).toBeVisible();
 

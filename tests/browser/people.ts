@@ -113,6 +113,17 @@ export async function pickFiles(page: Page, files: Record<string, string>, opene
   );
 }
 
+/** The next request to such an address arrives, and the line breaks before the answer. */
+export const loseAnswer = (page: Page, address: string) =>
+  page.route(
+    address,
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+
 /** The page is about to be loaded anew, and whoever uses it thinks better of it. */
 export async function beginToReload(page: Page) {
   const asking = page.waitForEvent('dialog');

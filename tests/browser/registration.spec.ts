@@ -1,5 +1,6 @@
 import { expect } from '@playwright/test';
 import { act, callFrom, mailedCode, moveClock, newPerson } from './control.ts';
+import { loseAnswer } from './people.ts';
 import { test } from './test.ts';
 
 test('somebody new registers with a mailed code and a call', async ({ page, baseURL }) => {
@@ -42,7 +43,7 @@ test('somebody new registers with a mailed code and a call', async ({ page, base
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 });
 
-test('a newcomer goes on after a reload, confirms anew what has run out, and finds his invitation', async ({
+test('a newcomer goes on after reloads and a lost answer, and finds his invitation', async ({
   browser,
   baseURL,
 }) => {
@@ -56,6 +57,8 @@ test('a newcomer goes on after a reload, confirms anew what has run out, and fin
   const phone = `7902${String(unique).slice(-7)}`;
   const confirmEmail = async () => {
     await page.getByRole('button', { name: 'Отправить код' }).tap();
+    await expect(page.getByLabel('Код из письма')).toBeFocused();
+    await page.reload(); // his phone drops the page while he reads his mail
     await expect(page.getByLabel('Код из письма')).toBeFocused();
     await page.keyboard.type(await mailedCode(baseURL, email));
     await page.keyboard.press('Enter');
@@ -76,7 +79,7 @@ test('a newcomer goes on after a reload, confirms anew what has run out, and fin
   await page.getByRole('button', { name: 'Подтвердить' }).tap();
   await expect(page.getByText('Ждём ваш звонок…')).toBeVisible();
 
-  // His phone drops the page while he calls.
+  // And while he calls.
   await callFrom(baseURL, phone);
   expect(JSON.stringify(await page.evaluate(() => ({ ...sessionStorage })))).not.toContain('oleg-secret');
   await page.reload();
@@ -97,7 +100,12 @@ test('a newcomer goes on after a reload, confirms anew what has run out, and fin
   await moveClock(baseURL, 61_000); // no second mail before
   await confirmEmail();
   await expect(name).toHaveValue('Олег');
+  await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');
+  await page.getByPlaceholder('Повторите пароль').fill('oleg-secret');
+  await loseAnswer(page, '**/auth/activate-invite');
+  await register.tap();
+  await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
   await register.tap();
   await expect(page.getByRole('button', { name: 'Вступить' })).toBeVisible();
-  expect(await page.evaluate(() => ({ ...sessionStorage }))).not.toHaveProperty('brantlow:registration');
+  expect(JSON.stringify(await page.evaluate(() => ({ ...sessionStorage })))).not.toContain(email);
 });

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { chromium, expect, type Page } from '@playwright/test';
 import { act, mailedCode, newPerson } from './control.ts';
-import { chatRow, openFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, loseAnswer, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 /** From the sign-in screen, which follows again. */
@@ -10,7 +10,11 @@ async function replacePassword(page: Page, email: string, password: string) {
   await page.getByPlaceholder('Ваш email').fill(email);
   await page.getByRole('button', { name: 'Отправить код' }).click();
   await expect(page.getByLabel('Код из письма')).toBeFocused();
+  await page.reload(); // a phone drops the page while somebody reads his mail
+  await expect(page.getByLabel('Код из письма')).toBeFocused();
   await page.keyboard.type(await mailedCode(test.info().project.use.baseURL, email));
+  await expect(page.getByPlaceholder('Новый пароль')).toBeVisible();
+  await page.reload(); // and while he looks for a password
   await page.getByPlaceholder('Новый пароль').fill(password);
   await page.getByPlaceholder('Повторите пароль').fill(password);
   await page.getByRole('button', { name: 'Сохранить пароль' }).click();
@@ -36,6 +40,36 @@ test('after signing out a forgotten password is replaced', async ({ page, baseUR
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
   await page.goto('/login');
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
+});
+
+test('a new address and a new password come through reloads and lost answers', async ({
+  browser,
+  baseURL,
+}) => {
+  const anna = await newPerson(baseURL);
+  const page = await browser.newPage({ hasTouch: true });
+  await signIn(page, anna.email, anna.password);
+  await page.goto('/profile/account');
+  const email = `new-${anna.email}`;
+  await page.getByPlaceholder('Email').fill(email);
+  await page.getByRole('button', { name: 'Изменить', exact: true }).tap();
+  const code = page.getByPlaceholder('Код из письма');
+  await expect(code).toBeVisible();
+  await page.reload();
+  await code.fill(await mailedCode(baseURL, email));
+  await expect(page.getByText('Email изменён')).toBeVisible();
+
+  await page.goto('/profile/security');
+  await page.getByPlaceholder('Текущий пароль').fill(anna.password);
+  await page.getByPlaceholder('Новый пароль', { exact: true }).fill('another-secret');
+  await page.getByPlaceholder(/^Повторите/).fill('another-secret');
+  await loseAnswer(page, '**/auth/change-password');
+  const change = page.getByRole('button', { name: 'Изменить пароль' });
+  await change.tap();
+  await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
+  await change.tap();
+  await expect(page.getByText('Пароль изменён')).toBeVisible();
+  await signIn(await browser.newPage(), email, 'another-secret');
 });
 
 test('who has lost phone and password is told where his keys are, and his next device reads all by itself', async ({

@@ -4,10 +4,22 @@ import { AuthPage } from './auth-page';
 import { EmailCodeStep } from './email-code-step';
 import { AuthScreenHeader } from './form-pieces';
 import { NewPasswordForm } from './new-password-form';
+import { useBegun } from './use-begun';
 
 export function ForgotPasswordScreen() {
-  const [email, setEmail] = useState<string | null>(null);
-  if (email) return <NewPasswordForm email={email} />;
+  const [email, setEmail] = useBegun<string | null>('reset-email', null);
+  const [lapsed, setLapsed] = useState<{ email: string; text: string } | null>(null);
+  if (email) {
+    return (
+      <NewPasswordForm
+        email={email}
+        onEmailLapsed={(text) => {
+          setLapsed({ email, text });
+          setEmail(null);
+        }}
+      />
+    );
+  }
   return (
     <AuthPage>
       <AuthScreenHeader
@@ -15,6 +27,7 @@ export function ForgotPasswordScreen() {
         subtitle="Укажите email аккаунта — мы пришлём код подтверждения."
       />
       <EmailCodeStep
+        lapsed={lapsed}
         requestCode={(address) => authService.requestPasswordReset({ email: address })}
         cooldownSeconds={30}
         purpose="reset-code"

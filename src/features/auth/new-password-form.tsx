@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { checkPassword, checkRepeated } from '@/model/account-rules';
+import { ApiError } from '@/session/api-client';
 import { getAuthErrorMessage } from './account-errors';
 import { AuthPage } from './auth-page';
 import { ConfirmedEmail } from './email-code-step';
@@ -16,8 +17,14 @@ interface PasswordForm {
 
 const EMPTY: PasswordForm = { password: '', repeated: '', errors: {} };
 
+interface NewPasswordFormProps {
+  email: string;
+  /** The server no longer takes what was confirmed. */
+  onEmailLapsed(text: string): void;
+}
+
 /** Saving a new password signs nobody in: the sign-in screen follows. */
-export function NewPasswordForm({ email }: { email: string }) {
+export function NewPasswordForm({ email, onEmailLapsed }: NewPasswordFormProps) {
   const [{ password, repeated, errors }, setForm] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
   const [banner, setBanner] = useState<string | null>(null);
@@ -40,7 +47,9 @@ export function NewPasswordForm({ email }: { email: string }) {
       await authService.resetPassword({ email, newPassword: password });
       startAfresh('/login');
     } catch (error) {
-      setBanner(getAuthErrorMessage(error, 'resetPassword'));
+      const text = getAuthErrorMessage(error, 'resetPassword');
+      if (error instanceof ApiError && error.status === 400) return onEmailLapsed(text);
+      setBanner(text);
       setBusy(false);
     }
   };

@@ -68,7 +68,8 @@ export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: Regi
     }
     const isDone = await run(
       async () => {
-        await useAuthStore.getState().activateInvite({
+        const { activateInvite, login } = useAuthStore.getState();
+        const registration = activateInvite({
           email,
           username: values.username.trim(),
           displayName: [values.firstName.trim(), values.lastName.trim()].filter(Boolean).join(' '),
@@ -77,6 +78,11 @@ export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: Regi
           bio: values.bio.trim() || undefined,
           password: values.password,
           passwordConfirmation: values.passwordConfirmation,
+        });
+        await registration.catch(async (error) => {
+          if (getLapsedProofs(error).length === 0) throw error;
+          // After a lost answer the account is there, and what was confirmed is used up.
+          await login(email, values.password).catch(() => Promise.reject(error));
         });
         startAfresh('/chats');
       },

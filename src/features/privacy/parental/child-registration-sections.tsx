@@ -38,6 +38,8 @@ export function ChildRegistrationSections({ form, isEmailConfirmed, busy }: Sect
               isChild
               verified={form.isPhoneVerified}
               onVerified={form.confirmPhone}
+              begunCall={form.call}
+              onCall={form.setCall}
             />
           </View>
         ) : null}

@@ -1,12 +1,12 @@
-import { useState } from 'react';
+import type { PhoneCallInstruction } from '@/api/auth-service';
 import { getParentalErrorMessage, listChildren, registerChild } from '@/api/parental-api';
 import { getLapsedProofs } from '@/features/auth/account-errors';
 import { REGISTRATION_FIELDS } from '@/features/auth/registration-fields';
 import { checkUsername, type RegistrationValues } from '@/features/auth/registration-rules';
+import { useBegun } from '@/features/auth/use-begun';
 import { isPlausiblePhone, phoneDigits } from '@/model/phone';
 import { ruDateToIso } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
-import { ApiError } from '@/session/api-client';
 import type { OneRequest } from '@/ui/use-request';
 
 export type ChildField = 'phone' | 'username' | 'firstName' | 'lastName' | 'birthday';
@@ -19,12 +19,9 @@ const EMPTY: Pick<RegistrationValues, ChildField> = {
   birthday: '',
 };
 
-const NONE = { children: [] as ParentalChild[] };
-
-/** The answer may have been lost on its way: then the child is there, and the confirmations are used up. */
+/** After a lost answer the child is there, and what was confirmed is used up. */
 async function findRegistered(email: string, error: unknown): Promise<ParentalChild> {
-  const isLost = !(error instanceof ApiError) || getLapsedProofs(error).length > 0;
-  const { children } = isLost ? await listChildren().catch(() => NONE) : NONE;
+  const { children } = await listChildren().catch(() => Promise.reject(error));
   const child = children.find(({ user }) => user.email === email);
   if (!child) throw error;
   return child;
@@ -37,8 +34,9 @@ export function useChildRegistration(
   onRegistered: (child: ParentalChild) => void,
   onEmailLapsed: () => void,
 ) {
-  const [values, setValues] = useState(EMPTY);
-  const [calledFrom, setCalledFrom] = useState<string | null>(null);
+  const [values, setValues] = useBegun('child', EMPTY);
+  const [call, setCall] = useBegun<PhoneCallInstruction | null>('child-call', null);
+  const [calledFrom, setCalledFrom] = useBegun<string | null>('child-phone', null);
   const phone = values.phone.trim();
   const isPhonePlausible = isPlausiblePhone(phone);
   const isPhoneVerified = calledFrom !== null && calledFrom === phoneDigits(phone);
@@ -73,7 +71,7 @@ export function useChildRegistration(
     );
 
   return {
-    ...{ values, errors, isPhonePlausible, isPhoneVerified, canRegister, register },
+    ...{ values, errors, isPhonePlausible, isPhoneVerified, call, setCall, canRegister, register },
     change: (name: ChildField, text: string) =>
       setValues((now) => ({ ...now, [name]: REGISTRATION_FIELDS[name].clean?.(text, now[name]) ?? text })),
     confirmPhone: () => setCalledFrom(phoneDigits(values.phone)),
