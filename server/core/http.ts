@@ -146,7 +146,7 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
   return reply.send(value);
 }
 
-/** Clients ask again when an answer was lost. As long as they do so with the same id. */
+/** For so long a client may ask again when an answer was lost. */
 const ANSWERS_KEPT_MS = 10 * 60_000;
 const keptAnswers = perServer(() => new Map<string, Promise<object | undefined>>());
 

@@ -129,13 +129,11 @@ function presenceOf(core: Core, askerId: string, person: PersonRow, isConnected:
 /** People of the demo data can be written to before anybody signs in as them. */
 export function readinessOf(
   person: Pick<PersonRow, 'isBot' | 'isDemo' | 'deletedAt' | 'hasDevice' | 'hasPrekey' | 'hadDevice'>,
-) {
+): { messagingReady: boolean; readinessReason: ReadinessReason } {
+  if (person.deletedAt) return { messagingReady: false, readinessReason: 'DELETED' };
   const isReachable = person.hasDevice ? person.hasPrekey : person.hadDevice;
-  if (!person.deletedAt && (person.isBot || person.isDemo || isReachable)) {
-    return { messagingReady: true, readinessReason: 'READY' as const };
-  }
-  const reason = person.deletedAt ? 'DELETED' : person.hasDevice ? 'NO_PREKEYS' : 'NO_DEVICE';
-  return { messagingReady: false, readinessReason: reason as ReadinessReason };
+  if (person.isBot || person.isDemo || isReachable) return { messagingReady: true, readinessReason: 'READY' };
+  return { messagingReady: false, readinessReason: person.hasDevice ? 'NO_PREKEYS' : 'NO_DEVICE' };
 }
 
 export function ownPrivacy(core: Core, userId: string): Partial<PrivacySettings> {
