@@ -1,4 +1,4 @@
-import type { ComponentRef, ReactNode, Ref } from 'react';
+import { type ComponentRef, type ReactNode, useEffect, useRef } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from './bottom-sheet';
@@ -14,18 +14,23 @@ interface SettingsPageProps {
   above?: ReactNode;
   /** Sections. */
   children: ReactNode;
-  ref?: Ref<ComponentRef<typeof ScrollView>>;
+  /** Told above the sections: the page is scrolled there. */
+  error?: string | null;
 }
 
-export function SettingsPage({ title, above, children, ref }: SettingsPageProps) {
+export function SettingsPage({ title, above, children, error }: SettingsPageProps) {
   const styles = useStyles();
+  const page = useRef<ComponentRef<typeof ScrollView>>(null);
+  useEffect(() => {
+    if (error) page.current?.scrollTo({ y: 0 });
+  }, [error]);
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={styles.page}>
       <PhoneScreenHeader title={title} />
       <KeyboardRoom style={styles.room}>
         <ScrollView
-          ref={ref}
+          ref={page}
           keyboardShouldPersistTaps="handled"
           contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
         >

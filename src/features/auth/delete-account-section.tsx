@@ -21,15 +21,12 @@ export function DeleteAccountSection() {
   const [asking, setAsking] = useState(false);
 
   const request = () =>
-    run(
-      () =>
-        requestAccountDeletion()
-          .catch((error) => {
-            if (!getEmailCooldownSeconds(error)) throw error; // else the code in the last mail still counts
-          })
-          .then(() => setAsking(true)),
-      'Не удалось отправить код — проверьте соединение',
-    );
+    run(async () => {
+      await requestAccountDeletion().catch((reason) => {
+        if (!getEmailCooldownSeconds(reason)) throw reason; // else the code in the last mail still counts
+      });
+      setAsking(true);
+    }, 'Не удалось отправить код — проверьте соединение');
 
   const start = () =>
     askBefore(

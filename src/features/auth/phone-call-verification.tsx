@@ -1,18 +1,20 @@
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { openUrl } from '@/platform/links';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
-import { ModalWindow } from '@/ui/modal-window';
+import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type PhoneCallOptions, usePhoneCall } from './use-phone-call';
 import { formatWait } from './wait-text';
 
+interface PhoneCallVerificationProps extends PhoneCallOptions {
+  /** The number is not that of this phone. */
+  isChild?: boolean;
+}
+
 /** Proves that somebody holds a number: he calls ours from it, and the call is dropped for free. */
-export function PhoneCallVerification({
-  isChild = false,
-  ...options
-}: PhoneCallOptions & { /** The number is not that of this phone. */ isChild?: boolean }) {
+export function PhoneCallVerification({ isChild = false, ...options }: PhoneCallVerificationProps) {
   const styles = useStyles();
   const phoneCall = usePhoneCall(options);
   if (options.verified) return <Text style={styles.verified}>Номер подтверждён</Text>;
@@ -48,69 +50,65 @@ export function PhoneCallVerification({
   );
 }
 
-function CallDialog({
-  phone,
-  phoneCall,
-  isChild,
-}: {
+interface CallDialogProps {
   phone: string;
   phoneCall: ReturnType<typeof usePhoneCall>;
   isChild: boolean;
-}) {
+}
+
+function CallDialog({ phone, phoneCall, isChild }: CallDialogProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const dial = () => openUrl(`tel:+${phoneCall.call?.callPhone}`).catch(() => {}); // a device without a dialer
   return (
-    <ModalWindow animationType="fade" onRequestClose={phoneCall.cancel}>
-      <View style={styles.backdrop}>
-        <View style={styles.dialog} accessibilityViewIsModal>
-          <Text style={styles.title} accessibilityRole="header">
-            Подтверждение номера
-          </Text>
-          <Text style={styles.text}>
-            Позвоните {isChild ? 'с телефона ребёнка' : 'со своего номера'} {phone} на номер ниже. Звонок
-            бесплатный — он сбросится сам. После звонка вернитесь в приложение.
-          </Text>
-          <Text style={styles.number} selectable>
-            {phoneCall.call?.callPhonePretty}
-          </Text>
-          <View style={styles.waiting}>
-            <ActivityIndicator size="small" color={colors.accent} />
-            <Text style={styles.text}>Ждём ваш звонок…</Text>
-          </View>
-          <Text style={styles.steps}>
-            {`1. ${isChild ? 'Позвоните' : 'Нажмите «Позвонить»'} и дождитесь сброса.\n` +
-              '2. Вернитесь в приложение — номер проверится автоматически.\n' +
-              '3. Если ничего не произошло, нажмите «Я позвонил».'}
-          </Text>
-          {isChild ? null : (
-            <Pressable accessibilityRole="button" style={styles.request} onPress={dial}>
-              <Text style={styles.requestText}>Позвонить</Text>
-            </Pressable>
-          )}
-          <Pressable
-            accessibilityRole="button"
-            disabled={phoneCall.checking}
-            style={styles.outlined}
-            onPress={phoneCall.checkNow}
-          >
-            {phoneCall.checking ? (
-              <ActivityIndicator color={colors.accent} />
-            ) : (
-              <Text style={styles.outlinedText}>Я позвонил — проверить</Text>
-            )}
-          </Pressable>
-          {phoneCall.notFound ? (
-            <Text style={styles.hint}>
-              Звонок пока не найден. Подождите несколько секунд после сброса и нажмите ещё раз.
-            </Text>
-          ) : null}
-          <Pressable accessibilityRole="button" {...hitArea(8)} onPress={phoneCall.cancel}>
-            <Text style={styles.cancel}>Отмена</Text>
-          </Pressable>
+    <ModalCard onRequestClose={phoneCall.cancel}>
+      <ScrollView contentContainerStyle={styles.dialog}>
+        <Text style={styles.title} accessibilityRole="header">
+          Подтверждение номера
+        </Text>
+        <Text style={styles.text}>
+          Позвоните {isChild ? 'с телефона ребёнка' : 'со своего номера'} {phone} на номер ниже. Звонок
+          бесплатный — он сбросится сам. После звонка вернитесь в приложение.
+        </Text>
+        <Text style={styles.number} selectable>
+          {phoneCall.call?.callPhonePretty}
+        </Text>
+        <View style={styles.waiting}>
+          <ActivityIndicator size="small" color={colors.accent} />
+          <Text style={styles.text}>Ждём ваш звонок…</Text>
         </View>
-      </View>
-    </ModalWindow>
+        <Text style={styles.steps}>
+          {`1. ${isChild ? 'Позвоните' : 'Нажмите «Позвонить»'} и дождитесь сброса.\n` +
+            '2. Вернитесь в приложение — номер проверится автоматически.\n' +
+            '3. Если ничего не произошло, нажмите «Я позвонил».'}
+        </Text>
+        {isChild ? null : (
+          <Pressable accessibilityRole="button" style={styles.request} onPress={dial}>
+            <Text style={styles.requestText}>Позвонить</Text>
+          </Pressable>
+        )}
+        <Pressable
+          accessibilityRole="button"
+          disabled={phoneCall.checking}
+          style={styles.outlined}
+          onPress={phoneCall.checkNow}
+        >
+          {phoneCall.checking ? (
+            <ActivityIndicator color={colors.accent} />
+          ) : (
+            <Text style={styles.outlinedText}>Я позвонил — проверить</Text>
+          )}
+        </Pressable>
+        {phoneCall.notFound ? (
+          <Text style={styles.hint}>
+            Звонок пока не найден. Подождите несколько секунд после сброса и нажмите ещё раз.
+          </Text>
+        ) : null}
+        <Pressable accessibilityRole="button" {...hitArea(8)} onPress={phoneCall.cancel}>
+          <Text style={styles.cancel}>Отмена</Text>
+        </Pressable>
+      </ScrollView>
+    </ModalCard>
   );
 }
 
@@ -128,21 +126,7 @@ const useStyles = makeStyles((colors) => ({
   dim: { opacity: 0.5 },
   requestText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
   hint: { color: colors.textSecondary, fontSize: 12, lineHeight: 17, textAlign: 'center' },
-  backdrop: {
-    flex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    padding: 20,
-    backgroundColor: 'rgba(0,0,0,0.55)',
-  },
-  dialog: {
-    width: '100%',
-    maxWidth: 380,
-    gap: 12,
-    padding: 20,
-    borderRadius: 20,
-    backgroundColor: colors.surfaceElevated,
-  },
+  dialog: { gap: 12 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
   text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   number: { color: colors.text, fontSize: 26, fontWeight: '700', textAlign: 'center' },

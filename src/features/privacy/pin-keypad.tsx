@@ -11,7 +11,7 @@ const KEY_SIZE = 72;
 const SMALLEST_KEY_SIZE = 44;
 const ROW_GAP = 14;
 /** What stands above and below the keys needs it, or the edges alone. */
-const REST = 260;
+const REST = 320;
 const EDGES = 48;
 const ROWS = [
   ['1', '2', '3'],

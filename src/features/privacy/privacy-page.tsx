@@ -1,5 +1,4 @@
-import { type ComponentRef, useEffect, useRef, useState } from 'react';
-import type { ScrollView } from 'react-native';
+import { useState } from 'react';
 import { toast } from '@/store/toast';
 import { ChoiceSheet } from '@/ui/choice-sheet';
 import { ErrorLine } from '@/ui/error-line';
@@ -21,10 +20,6 @@ export function PrivacyPage() {
   const { settings, saving, error, isChild, change } = usePrivacy();
   const [openRule, setOpenRule] = useState<PrivacyRule | null>(null);
   const deletion = useDeletion();
-  const page = useRef<ComponentRef<typeof ScrollView>>(null);
-  useEffect(() => {
-    if (error) page.current?.scrollTo({ y: 0 }); // it stands there
-  }, [error]);
   const isLocked = ({ isParental }: PrivacyRule) => isChild && isParental === true;
   const open = (rule: PrivacyRule) => {
     if (isLocked(rule)) toast('Эту настройку определяет родительский контроль');
@@ -33,8 +28,8 @@ export function PrivacyPage() {
   const rules = { settings, saving, isLocked, onOpen: open };
   return (
     <SettingsPage
-      ref={page}
       title="Конфиденциальность"
+      error={error}
       above={
         openRule && settings ? (
           <ChoiceSheet

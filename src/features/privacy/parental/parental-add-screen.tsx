@@ -1,6 +1,4 @@
 import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router';
-import { type ComponentRef, useEffect, useRef } from 'react';
-import type { ScrollView } from 'react-native';
 import { AuthErrorBanner } from '@/features/auth/form-pieces';
 import type { ParentalChild } from '@/model/types/parental';
 import { toast } from '@/store/toast';
@@ -15,7 +13,6 @@ import { useChildRegistration } from './use-child-registration';
 export function ParentalAddScreen() {
   const router = useRouter();
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
-  const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const request = useRequest();
   const navigation = useNavigation();
   const openChild = (done: string) => (child: ParentalChild) => {
@@ -27,13 +24,8 @@ export function ParentalAddScreen() {
   const onRegistered = openChild('Аккаунт создан. Пароль отправлен ребёнку на почту.');
   const registration = useChildRegistration(request, email.confirmed, onRegistered, email.lapse);
 
-  // The button may stand at the end of a long page, the banner at its top.
-  useEffect(() => {
-    if (request.error) page.current?.scrollTo({ y: 0 });
-  }, [request.error]);
-
   return (
-    <SettingsPage ref={page} title={isLinking ? 'Привязать аккаунт' : 'Добавить ребёнка'}>
+    <SettingsPage title={isLinking ? 'Привязать аккаунт' : 'Добавить ребёнка'} error={request.error}>
       <AuthErrorBanner message={request.error} />
       <ChildEmailSection field={email} busy={request.isBusy} isLinking={isLinking} />
       {isLinking ? null : (

@@ -64,16 +64,15 @@ export function createSecretChange(kind: SecretKind) {
     }
 
     return {
-      ...{
-        step: 'entry',
-        text: '',
-        repeat: '',
-        code: '',
-        email: null,
-        isRemoval: false,
-        isBusy: false,
-        error: null,
-      },
+      step: 'entry',
+      text: '',
+      repeat: '',
+      code: '',
+      email: null,
+      isRemoval: false,
+      isBusy: false,
+      error: null,
+
       type: (texts) => set(texts),
 
       async requestCode(wish) {
