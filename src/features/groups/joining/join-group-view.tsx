@@ -3,7 +3,6 @@ import { useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { joinOpenGroup } from '@/api/conversations-api';
 import { decryptGroupDescription } from '@/crypto/metadata';
 import { joinFailure } from '@/features/communities/joining/join-failure';
 import { formatSubscriberCount } from '@/model/count-texts';
@@ -19,6 +18,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { memberCountText } from './join-texts';
+import { enterOpenGroup } from './open-groups';
 
 interface JoinGroupViewProps {
   preview: JoinPreview;
@@ -125,7 +125,7 @@ function useJoin(chatId: string | undefined, embedded: boolean, failedText: stri
     setStatus('busy');
     setFailure(null);
     try {
-      if ((await joinOpenGroup(chatId)) === 'pending') return setStatus('pending');
+      if ((await enterOpenGroup(chatId)) === 'pending') return setStatus('pending');
       void useConversationListStore.getState().syncFromServer({ full: true });
       if (embedded) pane.select(chatId);
       else router.replace({ pathname: '/chats/[chatId]', params: { chatId } });

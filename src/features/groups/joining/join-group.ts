@@ -1,11 +1,11 @@
 import { router } from 'expo-router';
-import { joinOpenGroup } from '@/api/conversations-api';
-import { forThisAccount, LateAnswerError } from '@/core/this-account';
+import { LateAnswerError } from '@/core/this-account';
 import { joinFailure } from '@/features/communities/joining/join-failure';
 import { openChatScreen } from '@/features/navigation/open-chat';
+import type { JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
-import { type OpenGroup, useJoiningStore } from './open-groups';
+import { enterOpenGroup, type OpenGroup, useJoiningStore } from './open-groups';
 
 /** What it is, before one belongs to it. */
 export const openGroupPreview = (group: OpenGroup) =>
@@ -33,14 +33,13 @@ export async function joinGroup({ id }: OpenGroup): Promise<boolean> {
 }
 
 async function join(id: string): Promise<boolean> {
-  let answer: Awaited<ReturnType<typeof joinOpenGroup>>;
+  let answer: JoinStatus;
   try {
-    answer = await forThisAccount(joinOpenGroup(id));
+    answer = await enterOpenGroup(id);
   } catch (error) {
     if (!(error instanceof LateAnswerError)) toast(joinFailure(error, 'Не удалось вступить в группу'));
     return false;
   }
-  useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));
   if (answer === 'pending') {
     toast('Заявка отправлена — дождитесь одобрения администратора');
     return false;

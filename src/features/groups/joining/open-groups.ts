@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
-import { listOpenGroups } from '@/api/conversations-api';
+import { joinOpenGroup, listOpenGroups } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
+import { forThisAccount } from '@/core/this-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
+import type { JoinStatus } from '@/model/types/groups';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useSpacesStore } from '@/store/spaces-store';
 
@@ -75,3 +77,10 @@ export const useJoiningStore = createAccountStore<JoiningState>(() => ({
   joiningGroupId: null,
   joinedGroupIds: [],
 }));
+
+/** Joins, or asks for it where the administrators decide. The group is offered no more. */
+export async function enterOpenGroup(id: string): Promise<JoinStatus> {
+  const answer = await forThisAccount(joinOpenGroup(id));
+  useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));
+  return answer;
+}
