@@ -46,7 +46,7 @@ export function useTopicsLoading() {
     const { load } = useGroupTopicsStore.getState();
     void load(chatId);
     // The store hears of changes by itself, but of none while the channel is away.
-    return onLineBack(() => load(chatId, true));
+    return onLineBack(() => load(chatId, chatId in useGroupTopicsStore.getState().byChat));
   }, [isOn, chatId]);
 
   // Ahead of the composer of the general thread, which reads its draft when it is drawn.
