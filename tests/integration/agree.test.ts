@@ -110,6 +110,12 @@ for (const seed of SEEDS) {
       else if (what < 0.1) await switches({ delayMs: share() < 0.5 ? 0 : 1500, delayPath: path });
       else if (what < 0.2) {
         await switches({ failNext: { count: 3, status: share() < 0.5 ? 503 : 'drop', path } });
+      } else if (what < 0.23) {
+        // The app ends before the device has forgotten them, too.
+        await device.client.run(
+          ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
+          device.chat.conversationId,
+        );
       } else {
         const deeds = ['send', 'send', 'send', 'edit', 'delete', 'react', 'take back'] as const;
         const deed = deeds[Math.floor(share() * deeds.length)]!;
