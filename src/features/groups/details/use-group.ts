@@ -12,12 +12,12 @@ import {
 import { onInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
+import { onLineBack } from '@/session/server-events';
 import {
   getLocalConversation,
   getLocalConversationDescription,
   setLocalConversationDescription,
 } from '@/storage/conversations';
-import { useConnectionStore } from '@/store/connection-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 
 const ignore = () => {};
@@ -37,10 +37,8 @@ export function useGroup(chatId: string | undefined) {
   const [members, setMembers] = useState(() => peopleOf(prepared));
   const [loadError, setLoadError] = useState<string | null>(null);
   const [isDeviceRead, setDeviceRead] = useState(false);
-  const isOnline = useConnectionStore((state) => state.isOnline);
 
   useFocusEffect(
-    // biome-ignore lint/correctness/useExhaustiveDependencies: a new connection is a new try
     useCallback(() => {
       if (!chatId) return;
       let isCurrent = true;
@@ -61,6 +59,7 @@ export function useGroup(chatId: string | undefined) {
         void load().catch(() => isCurrent && setLoadError('Не удалось загрузить участников'));
       read();
       readers.add(read);
+      const stopLine = onLineBack(read);
       const stop = onInboxApplied(async (changedIds) => {
         if (!changedIds.includes(chatId)) return;
         const chat = await forThisAccount(getLocalConversation(chatId)).catch(ignore);
@@ -69,9 +68,10 @@ export function useGroup(chatId: string | undefined) {
       return () => {
         isCurrent = false;
         readers.delete(read);
+        stopLine();
         stop();
       };
-    }, [chatId, isOnline]),
+    }, [chatId]),
   );
   useEffect(() => {
     if (!chatId) return;
