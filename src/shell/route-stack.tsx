@@ -125,12 +125,7 @@ export function RouteStack() {
       screenLayout={loneScreen}
     >
       {Object.entries(SCREENS).map(([name, options]) => (
-        <Stack.Screen
-          key={name}
-          name={name}
-          options={options}
-          dangerouslySingular={name === 'chats/[chatId]'} // an open chat comes up with what is half written there
-        />
+        <Stack.Screen key={name} name={name} options={options} />
       ))}
       {Object.entries(POPUP_SCREENS).map(([name, options]) => (
         <Stack.Screen key={name} name={name} options={popups ? POPUP : options} />

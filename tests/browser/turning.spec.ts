@@ -121,7 +121,7 @@ test('what is typed about oneself stays on a phone that is turned', async ({ bro
 });
 
 test('the reader of new messages stays where he is on a phone that is turned', async ({ browser }) => {
-  const { igor, marina, friends } = await openFriends(browser);
+  const { marina, friends } = await openFriends(browser);
   await marina.goBack();
   const texts = Array.from({ length: 40 }, (_, index) => `Новость ${index + 1}`);
   await say(test.info().project.use.baseURL, friends.igor.username, friends.marina.username, texts);
@@ -130,15 +130,13 @@ test('the reader of new messages stays where he is on a phone that is turned', a
   await (await finger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
   await marina.waitForTimeout(1000);
+  const first = await log(marina)
+    .getByText(/^Новость \d+$/)
+    .evaluateAll((texts) => texts.find((text) => text.getBoundingClientRect().top > 80)?.textContent);
   await turn(marina, ACROSS);
   await marina.waitForTimeout(1000);
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
-  await expect(
-    log(marina)
-      .getByText(/^Новость (9|1[0-6])$/)
-      .first(),
-  ).toBeInViewport();
-  await igor.close();
+  await expect(log(marina).getByText(first!, { exact: true })).toBeInViewport();
 });
 
 test('a settings page stays open on a phone that is turned', async ({ browser, baseURL }) => {
@@ -221,11 +219,13 @@ test('a chat that is opened again from a profile is the same one', async ({ brow
   await expect(composer(marina)).toHaveText('Уже еду');
   await button(marina, 'Отправить').tap();
   await expect(log(marina).getByText('Уже еду')).toBeVisible();
-  await button(marina, 'Назад').last().tap();
+  await marina.goBack();
   await expect(button(marina, 'Чат')).toBeVisible();
   await marina.goBack();
-  await chatRow(marina, 'Игорь Соколов').tap();
   await expect(composer(marina)).toHaveText('');
+  await marina.goBack();
+  await expect(chatRow(marina, 'Игорь Соколов')).toBeInViewport();
+  await expect(composer(marina)).toHaveCount(0);
 });
 
 test('a new space gets a photo', async ({ browser, baseURL }) => {

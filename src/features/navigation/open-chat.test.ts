@@ -17,7 +17,7 @@ import {
   prepareConversationOpenDetail,
 } from './open-chat';
 
-const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }));
+const router = vi.hoisted(() => ({ navigate: vi.fn(), replace: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
 
 const direct = (conversationId: string, changes: Partial<LocalConversationRecord>) =>
@@ -43,7 +43,7 @@ beforeEach(() => {
   });
   now += 60_000;
   vi.useFakeTimers({ now });
-  router.push.mockClear();
+  router.navigate.mockClear();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -54,12 +54,12 @@ test('a double tap opens a chat once, a later tap again', async () => {
   await Promise.all([openChatScreen('a', { messageId: 'm1' }), openChatScreen('a')]);
   vi.advanceTimersByTime(700);
   await openChatScreen('b');
-  expect(router.push.mock.calls).toEqual([
-    [{ pathname: '/chats/[chatId]', params: { chatId: 'a', messageId: 'm1' } }],
+  expect(router.navigate.mock.calls.map(([route]) => route)).toMatchObject([
+    { pathname: '/chats/[chatId]', params: { chatId: 'a', messageId: 'm1' } },
   ]);
   vi.advanceTimersByTime(200);
   await openChatScreen('b');
-  expect(router.push).toHaveBeenCalledTimes(2);
+  expect(router.navigate).toHaveBeenCalledTimes(2);
 });
 
 test('who has left a chat may open another one at once', async () => {
@@ -68,10 +68,10 @@ test('who has left a chat may open another one at once', async () => {
   await openChatScreen('b'); // before the first one is there
   setActiveConversation('a');
   await openChatScreen('b');
-  expect(router.push).toHaveBeenCalledTimes(1);
+  expect(router.navigate).toHaveBeenCalledTimes(1);
   setActiveConversation(null);
   await openChatScreen('b');
-  expect(router.push).toHaveBeenCalledTimes(2);
+  expect(router.navigate).toHaveBeenCalledTimes(2);
 });
 
 test('a chat that is opened from the feed leaves the list of chats at its space', async () => {
@@ -90,7 +90,7 @@ test('behind the decoy PIN no real chat opens, whatever is tapped', async () => 
   vi.advanceTimersByTime(1000);
   await openChatScreen('decoy-1');
   useAppLockStore.getState().unlock();
-  expect(router.push.mock.calls.map(([route]) => route.params.chatId)).toEqual(['decoy-1']);
+  expect(router.navigate.mock.calls.map(([route]) => route.params.chatId)).toEqual(['decoy-1']);
 });
 
 test('a chat that opens again does not begin with what was known at the last visit', async () => {
@@ -105,7 +105,7 @@ test('a chat that opens again does not begin with what was known at the last vis
 
 test('a bot keeps one chat for all spaces', async () => {
   await openOrDraftDirectChat('bot');
-  expect(router.push).toHaveBeenCalledWith(expect.objectContaining({ params: { chatId: 'bot-new' } }));
+  expect(router.navigate.mock.calls[0]![0].params).toEqual({ chatId: 'bot-new' });
 });
 
 test('a person is written to in the space at hand; a refusal is told', async () => {
@@ -118,7 +118,7 @@ test('a person is written to in the space at hand; a refusal is told', async () 
     title: 'Ограничение родительского контроля',
     message: 'В этом пространстве переписка недоступна.',
   });
-  expect(router.push).not.toHaveBeenCalled();
+  expect(router.navigate).not.toHaveBeenCalled();
 });
 
 test('a notification of a message that is not here yet waits for the sync, but not for long', async () => {
@@ -127,10 +127,10 @@ test('a notification of a message that is not here yet waits for the sync, but n
   vi.stubGlobal('fetch', () => new Promise(() => {})); // a server that does not answer
   const opening = openChatScreen('elsewhere', { messageId: 'm1', fromPush: true });
   await vi.advanceTimersByTimeAsync(1100);
-  expect(router.push).not.toHaveBeenCalled();
+  expect(router.navigate).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(200);
   await opening;
-  expect(router.push.mock.calls[0]![0].params).toEqual({
+  expect(router.navigate.mock.calls[0]![0].params).toMatchObject({
     chatId: 'elsewhere',
     messageId: 'm1',
     fromPush: '1',

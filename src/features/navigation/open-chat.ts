@@ -7,6 +7,7 @@ import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { ownSpaceOf, spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
+import type { ChatRouteParams } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
 import { getLocalConversationDetail } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -29,7 +30,7 @@ export interface ChatOpenOptions {
   search?: boolean;
   /** Replaces the route in front instead of pushing one. */
   replace?: boolean;
-  from?: string;
+  from?: 'feed';
 }
 
 /** A double tap, or a notification racing a tap, opens one chat. */
@@ -60,6 +61,15 @@ const worldDetails = perWorld(() => new Map<string, ConversationDetail>());
 onChatsVanished((chats) => {
   for (const conversationId of chats) worldDetails().delete(conversationId);
 });
+
+/** A chat that lies below comes up, with what is half written there, and may have gone to this very message before. */
+export function goToChat({ messageId, ...params }: ChatRouteParams) {
+  const place = messageId && { messageId, jumpAt: String(Date.now()) };
+  router.navigate(
+    { pathname: '/chats/[chatId]', params: { ...params, ...place } },
+    { dangerouslySingular: true },
+  );
+}
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
@@ -174,18 +184,15 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
     if (!isDecoyMode()) toast('Не удалось открыть чат');
     return;
   }
-  const route = {
-    pathname: '/chats/[chatId]' as const,
-    params: {
-      chatId: conversationId,
-      ...(messageId && { messageId }),
-      ...(fromPush && { fromPush: '1' }),
-      ...(search && { search: '1' }),
-      ...(from && { from }),
-    },
+  const params: ChatRouteParams = {
+    chatId: conversationId,
+    ...(messageId && { messageId }),
+    ...(fromPush && { fromPush: '1' }),
+    ...(search && { search: '1' }),
+    ...(from && { from }),
   };
-  if (replace) router.replace(route);
-  else router.push(route);
+  if (replace) router.replace({ pathname: '/chats/[chatId]', params });
+  else goToChat(params);
 }
 
 /** Opens a chat so that its screen appears with its messages in place. */
@@ -257,7 +264,7 @@ export function tellRefusal(error: unknown): boolean {
 export async function openOrDraftDirectChat(
   userId: string,
   spaceId?: string | null,
-  { inThisSpace = false, from }: { inThisSpace?: boolean; from?: string } = {},
+  { inThisSpace = false, from }: { inThisSpace?: boolean; from?: 'feed' } = {},
 ): Promise<void> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
   const showSpaceOf = (chat: { spaceId?: string | null }) => {
@@ -282,5 +289,5 @@ export async function openOrDraftDirectChat(
   if (created.secret && !useHiddenChatsStore.getState().revealed)
     throw new TypeError('Network request failed');
   showSpaceOf(created); // the server begins it where both people are
-  router.push({ pathname: '/chats/[chatId]', params: { chatId: created.id, ...(from && { from }) } });
+  goToChat({ chatId: created.id, ...(from && { from }) });
 }

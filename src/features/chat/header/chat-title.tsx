@@ -4,6 +4,7 @@ import type { ComponentProps, ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
 import { GENERAL } from '@/features/groups/topics/topic-order';
+import { goToChat } from '@/features/navigation/open-chat';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { formatPresenceText, getAvatarColor } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -188,7 +189,7 @@ function CommentsTitle({ detail }: { detail: ConversationDetail }) {
   );
   const openParent = () => {
     const params = parentPlace(view.store.getState());
-    if (params) router.push({ pathname: '/chats/[chatId]', params });
+    if (params) goToChat(params);
   };
   return (
     <TitleRow
