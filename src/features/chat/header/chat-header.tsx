@@ -52,7 +52,7 @@ function BackButton({ origin }: { origin: ChatOrigin }) {
   const view = useChatView();
   const hasParent = useChatState((state) => parentPlace(state) !== null);
   const returnToTopics = useReturnToTopics();
-  const closes = view.embedded && !hasParent;
+  const closes = view.embedded && !hasParent && !returnToTopics;
   return (
     <IconButton
       icon={closes ? 'x' : 'chevron-left'}

@@ -1,10 +1,11 @@
 import { useEffect } from 'react';
+import { TOPIC_COLUMN_WIDTH } from '@/features/groups/topics/group-topic-list';
 import { GENERAL } from '@/features/groups/topics/topic-order';
 import type { GroupTopic } from '@/model/types/groups';
 import { onLineBack } from '@/session/server-events';
 import { useDraftStore } from '@/store/draft-store';
 import { ALL_TOPICS, TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
-import { useWideLayout } from '@/ui/wide-layout';
+import { CHAT_PANE_MIN_WIDTH, useWideLayout, useWidePaneWidth } from '@/ui/wide-layout';
 import { type ChatViewState, useChatState, useChatView } from '../contract';
 import { useMayAnnounce } from '../sends/announce';
 import { chooseTopic } from './choose-topic';
@@ -15,7 +16,8 @@ const NO_TOPICS: readonly GroupTopic[] = [];
 /** The topics of the open chat, and which of them it shows. */
 export function useTopics() {
   const { chatId } = useChatView();
-  const wide = useWideLayout();
+  const room = useWidePaneWidth() - TOPIC_COLUMN_WIDTH;
+  const wide = useWideLayout() && room >= CHAT_PANE_MIN_WIDTH;
   const isOn = useChatState(({ detail }) => hasTopics(detail));
   const layout = useChatState(({ detail }) => (detail?.topicsLayout === 'list' ? 'list' : 'tabs'));
   const topics = useGroupTopicsStore((state) => (isOn && state.byChat[chatId]) || NO_TOPICS);

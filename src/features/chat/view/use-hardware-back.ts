@@ -46,6 +46,6 @@ export function useHardwareBack(origin: ChatOrigin) {
     if (closeOne()) return;
     if (editTarget) view.store.setState({ editTarget: null });
     else if (replyTarget) view.store.setState({ replyTarget: null });
-    else if (view.embedded) leaveChat(view, origin);
+    else if (view.embedded) back();
   });
 }
