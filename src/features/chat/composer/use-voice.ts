@@ -1,4 +1,4 @@
-import { useIsFocused } from 'expo-router';
+import { useIsFocused, usePathname } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { useStore } from 'zustand';
@@ -41,7 +41,8 @@ export function useVoice(): Voice {
       stop();
     };
   }, [recording, view]);
-  const isInFront = useIsFocused();
+  const isUnderFeed = usePathname() === '/feed'; // which covers the pane of a wide window
+  const isInFront = useIsFocused() && !isUnderFeed;
   useEffect(() => {
     if (!isInFront) recording.pauseUnseen();
   }, [isInFront, recording]);
