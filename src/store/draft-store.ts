@@ -7,12 +7,15 @@ interface DraftState {
   setDraft(place: string, text: string): void;
   /** What was begun in topics that are gone goes on in the general thread, below what stands there. */
   leaveTopics(conversationId: string, topicsLeft: readonly string[]): void;
-  /** Those of its topics, too. */
+  /** Those of its topics, and for later, too. */
   clearDraft(conversationId: string): void;
 }
 
 const isIn = (place: string, conversationId: string) =>
   place === conversationId || place.startsWith(`${conversationId}/`);
+
+/** Of what is written to be sent later: the chat does not show it. */
+export const placeForLater = (conversationId: string) => `later:${conversationId}`;
 
 const initialize: StateCreator<DraftState> = (set) => ({
   draftsByConversation: {},
@@ -42,7 +45,9 @@ const initialize: StateCreator<DraftState> = (set) => ({
   clearDraft: (conversationId) =>
     set((state) => {
       const drafts = Object.entries(state.draftsByConversation);
-      const others = drafts.filter(([place]) => !isIn(place, conversationId));
+      const others = drafts.filter(
+        ([place]) => !isIn(place, conversationId) && place !== placeForLater(conversationId),
+      );
       return others.length === drafts.length ? state : { draftsByConversation: Object.fromEntries(others) };
     }),
 });

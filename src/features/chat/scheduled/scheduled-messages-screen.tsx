@@ -10,7 +10,7 @@ import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { askBefore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useDraftStore } from '@/store/draft-store';
+import { placeForLater, useDraftStore } from '@/store/draft-store';
 import type { ScheduledMessage } from '@/store/scheduled-rows';
 import { type ScheduleResult, useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
@@ -47,8 +47,7 @@ export function ScheduledMessagesScreen() {
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
   const [edit, setEdit] = useState<{ id: string; text: string } | null>(null);
-  // A place of its own: the chat does not show it.
-  const place = `later:${chatId}`;
+  const place = placeForLater(chatId);
   const newText = useDraftStore((state) => state.draftsByConversation[place] ?? '');
   const setNewText = (change: SetStateAction<string>) => {
     const { draftsByConversation, setDraft } = useDraftStore.getState();
