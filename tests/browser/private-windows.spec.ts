@@ -67,10 +67,11 @@ test('a download that a reload of a private window breaks off is whole in the en
   await marina.context().unroute(/\/storage\//);
   faltering.close();
   await marina.reload();
+  const saved = marina.waitForEvent('download').then(async (file) => readFile(await file.path(), 'utf8'));
+  // The first taps may only fetch it.
   await expect(async () => {
-    const saving = marina.waitForEvent('download', { timeout: 1000 });
     await inLog(marina, 'список.txt').tap();
-    expect(await readFile(await (await saving).path(), 'utf8')).toBe(text);
+    expect(await Promise.race([saved, marina.waitForTimeout(1000)])).toBe(text);
   }).toPass();
 });
 

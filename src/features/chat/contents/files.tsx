@@ -74,7 +74,7 @@ function FilesBody(props: ContentProps) {
         style={[
           isAtTop && styles.atTop,
           isAtSides && styles.atSides,
-          isUnderTime && styles.atBottom,
+          isUnderTime && !row.errorMessage && styles.atBottom,
           others.some((file) => !isVideoNoteAttachment(file)) && { minWidth },
         ]}
       >

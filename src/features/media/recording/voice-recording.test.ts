@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
+import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { createVoiceRecording } from './voice-recording';
 
@@ -132,6 +133,15 @@ test.each([
   await voice.stopRecording(true);
   ring();
   expect(onSend).toHaveBeenCalledOnce();
+});
+
+test('the recording does not hear what somebody plays meanwhile', async () => {
+  const place = useVideoNotePlaybackStore.getState;
+  await Promise.all([voice.startLocked(), pass(2000)]);
+  place().play('song');
+  expect(voice.store.getState().isPaused).toBe(true);
+  voice.resumeRecording();
+  expect([voice.store.getState().isPaused, place().playingAttachmentId]).toEqual([false, 'recording']);
 });
 
 test.each([100, 500])('a call that comes %d ms after the press lets no recording begin', async (ms) => {
