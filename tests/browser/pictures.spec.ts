@@ -1,21 +1,31 @@
 import { readFileSync } from 'node:fs';
-import { expect, type Page } from '@playwright/test';
+import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { sendSealedFile } from '../helpers/sealed-files.ts';
-import { openFriends } from './people.ts';
+import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 
-async function sendPhotos(friends: Awaited<ReturnType<typeof openFriends>>['friends'], count: number) {
+/** Marina looks at photos in her chat with Igor, who needs no window for them. */
+async function openPhotos(
+  browser: Browser,
+  count: number,
+  options: BrowserContextOptions = { hasTouch: true },
+) {
   const { baseURL } = test.info().project.use;
-  const { igor, marina } = friends;
+  const { igor, marina: person } = await newFriends(baseURL);
+  const marina = await browser.newPage(options);
+  await signIn(marina, person.email, person.password);
+  await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
   const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
-  for (let sent = 0; sent < count; sent++) {
-    await sendSealedFile(baseURL, igor.username, marina.userId, look, PHOTO.length, (start, length) =>
+  const sendPhoto = () =>
+    sendSealedFile(baseURL, igor.username, person.userId, look, PHOTO.length, (start, length) =>
       PHOTO.subarray(start, start + length),
     );
-  }
+  for (let sent = 0; sent < count; sent++) await sendPhoto();
+  await expect(photos(marina)).toHaveCount(count);
+  return { marina, sendPhoto };
 }
 
 const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Фото', exact: true });
@@ -26,9 +36,7 @@ const LEFT = { x: 60, y: 300 };
 const RIGHT = { x: 340, y: 300 };
 
 test('one leafs through the pictures of a chat with a finger and by the strip', async ({ browser }) => {
-  const { marina, friends } = await openFriends(browser);
-  await sendPhotos(friends, 5);
-  await expect(photos(marina)).toHaveCount(5);
+  const { marina } = await openPhotos(browser, 5);
   await photos(marina).last().tap();
   await expect(viewer(marina).getByText('5 / 5')).toBeVisible();
 
@@ -50,32 +58,28 @@ test('one leafs through the pictures of a chat with a finger and by the strip', 
 });
 
 test('the wheel zooms a picture, a trackpad turns the page, and Ctrl+C copies it', async ({ browser }) => {
-  const { igor, friends } = await openFriends(browser);
-  await sendPhotos(friends, 2);
-  await expect(photos(igor)).toHaveCount(2);
-  await photos(igor).last().click();
-  await expect(viewer(igor).getByText('2 / 2')).toBeVisible();
-  const whole = await shownWidth(igor);
-  await igor.mouse.move(640, 300);
-  await igor.mouse.wheel(0, -360);
-  await expect.poll(() => shownWidth(igor)).toBeGreaterThan(whole! * 1.5);
-  await igor.mouse.wheel(0, 720);
-  await expect.poll(() => shownWidth(igor)).toBe(whole);
-  for (let push = 0; push < 8; push++) await igor.mouse.wheel(-25, 0);
-  await expect(viewer(igor).getByText('1 / 2')).toBeVisible();
-  await igor.context().grantPermissions(['clipboard-write']);
-  await igor.keyboard.press('Control+c');
-  await expect(igor.getByText('Картинка скопирована')).toBeVisible();
-  await igor.keyboard.press('Escape');
-  await expect(viewer(igor)).toHaveCount(0);
+  const { marina } = await openPhotos(browser, 2, WIDE);
+  await photos(marina).last().click();
+  await expect(viewer(marina).getByText('2 / 2')).toBeVisible();
+  const whole = await shownWidth(marina);
+  await marina.mouse.move(640, 300);
+  await marina.mouse.wheel(0, -360);
+  await expect.poll(() => shownWidth(marina)).toBeGreaterThan(whole! * 1.5);
+  await marina.mouse.wheel(0, 720);
+  await expect.poll(() => shownWidth(marina)).toBe(whole);
+  for (let push = 0; push < 8; push++) await marina.mouse.wheel(-25, 0);
+  await expect(viewer(marina).getByText('1 / 2')).toBeVisible();
+  await marina.context().grantPermissions(['clipboard-write']);
+  await marina.keyboard.press('Control+c');
+  await expect(marina.getByText('Картинка скопирована')).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await expect(viewer(marina)).toHaveCount(0);
 });
 
 test('a picture that could not be loaded says so, and comes after a tap', async ({ browser }) => {
-  const { marina, friends } = await openFriends(browser);
-  await sendPhotos(friends, 1);
-  await expect(photos(marina)).toHaveCount(1);
+  const { marina, sendPhoto } = await openPhotos(browser, 1);
   await marina.route(/\/storage\//, (route) => route.fulfill({ status: 500 }));
-  await sendPhotos(friends, 1);
+  await sendPhoto();
   await expect(marina.getByRole('button', { name: 'Скачать фото' })).toBeVisible();
   await photos(marina).tap();
   await viewer(marina).getByRole('button', { name: '2 из 2' }).tap();
@@ -91,8 +95,7 @@ test('a picture that could not be loaded says so, and comes after a tap', async 
 });
 
 test('pictures that were cleared from the device come back when their chat opens', async ({ browser }) => {
-  const { marina, friends } = await openFriends(browser);
-  await sendPhotos(friends, 1);
+  const { marina } = await openPhotos(browser, 1);
   const fetched = marina.getByRole('log').locator('img[src^="blob:"]');
   await expect(fetched).toHaveCount(1);
   await marina.goto('/profile/storage');

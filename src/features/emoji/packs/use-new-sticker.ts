@@ -29,7 +29,7 @@ export function useNewSticker() {
     if (!picked) return false;
     if (isDrawable(picked)) setPicture(picked.uri);
     else toast('Не удалось загрузить изображение');
-    return isDrawable(picked);
+    return true;
   };
   const begin = useEffectEvent(async () => {
     if (!(await pickPicture())) goBack();

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
-import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { createVoiceRecording } from './voice-recording';
 
 let begun = 0;
