@@ -1,4 +1,4 @@
-import { onAppStateChange, onPageHide } from '@/platform/app-state';
+import { getAppState, onAppStateChange, onPageHide } from '@/platform/app-state';
 import { readPageNote, writePageNote } from '@/platform/page-notes';
 import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
 import { parseJson } from './parse-json';
@@ -51,7 +51,8 @@ let left = readNote<Unfinished>(UNFINISHED, Number.POSITIVE_INFINITY);
 
 /** Whoever is back goes on here: what he sends now must not come again as a draft. */
 const forget = () => void writeNote(UNFINISHED, null);
-forget();
+// A phone also starts the app with nobody there, to show a notification, and may end it again.
+if (getAppState() === 'active') forget();
 
 const leftValues = (): Unfinished['values'] =>
   left && left.scope === getActiveAccountScope() ? left.values : {};

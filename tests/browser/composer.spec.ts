@@ -214,6 +214,35 @@ test('half an edit outlives a reload, and so does the answer that waits below it
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
 });
 
+const show = (page: Page, state: 'visible' | 'hidden') =>
+  page.evaluate((visibilityState) => {
+    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, state);
+
+test('half a text is there after the browser has ended the hidden tab, and a sent one is not', async ({
+  page,
+}) => {
+  const endWithoutWord = async () => {
+    await page.evaluate(() => {
+      window.addEventListener('pagehide', (event) => event.stopImmediatePropagation(), { capture: true });
+    });
+    await page.reload();
+    await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  };
+  await page.keyboard.type('Начатая мысль');
+  await show(page, 'hidden');
+  await endWithoutWord();
+  await expect(composer(page)).toHaveText('Начатая мысль');
+  await show(page, 'hidden');
+  await show(page, 'visible');
+  await composer(page).press('Enter');
+  await expect(log(page).getByText('Начатая мысль')).toBeVisible();
+  await endWithoutWord();
+  await expect(log(page).getByText('Начатая мысль')).toBeVisible();
+  expect((await written(page)).trim()).toBe('');
+});
+
 test('the words under a photo can be taken away', async ({ page }) => {
   await dropPhotos(log(page), 1);
   await composer(page).click();
