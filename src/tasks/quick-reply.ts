@@ -4,6 +4,7 @@ import { markConversationRead } from '@/api/messages-api';
 import { signInWatch } from '@/core/account-scope';
 import { createDevLogger } from '@/core/dev-logger';
 import { contextOfRecord } from '@/messaging/chat-context';
+import { letDraw } from '@/platform/let-draw';
 import {
   claimNotificationResponse,
   dismissNotificationsForConversation,
@@ -19,7 +20,6 @@ import {
   getMessageById,
   getPendingOutgoingByClientMessageId,
 } from '@/storage/messages';
-import { withTimeout } from '@/storage/serial-queue';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
@@ -30,7 +30,6 @@ import { useMessageStore } from '@/store/message-store';
 const log = createDevLogger('quick-reply');
 
 const CLAIM_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
-const TOPICS_WAIT_MS = 2000;
 /** How long to wait for a reply to leave before it is left to the outbox. */
 const RECHECK_DELAYS_MS = [1500, 3000, 5000];
 
@@ -151,7 +150,7 @@ async function sendReply(
     let pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     for (const delay of RECHECK_DELAYS_MS) {
       if (pending?.sendStatus !== 'pending') break;
-      await new Promise((resolve) => setTimeout(resolve, delay));
+      await letDraw(delay); // in the background a phone's timers stand still: there the next try follows at once
       await messages.flushPendingOutgoing();
       pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     }
@@ -165,16 +164,18 @@ async function sendReply(
   }
 }
 
-/** Where the answered message stands. What nobody may write there goes to the general thread. */
+/**
+ * Where the answered message stands. What nobody may write there, as far as is known, goes to the general thread. The
+ * server is not asked: no timer of a phone runs now, and nothing would end the wait on a poor line.
+ */
 async function threadOfAnswer(
   chat: LocalConversationRecord,
   messageId: string | null,
 ): Promise<string | null> {
   const threadId = (messageId && (await getMessageById(messageId))?.threadId) || null;
-  if (!threadId || chat.type !== 'group') return threadId;
-  const { load } = useGroupTopicsStore.getState();
-  await withTimeout(load(chat.conversationId), TOPICS_WAIT_MS, 'topics').catch(() => {});
-  const topic = useGroupTopicsStore.getState().byChat[chat.conversationId]?.find(({ id }) => id === threadId);
+  const topics = useGroupTopicsStore.getState().byChat[chat.conversationId];
+  if (!threadId || !topics || chat.type !== 'group') return threadId;
+  const topic = topics.find(({ id }) => id === threadId);
   return topic && mayWriteInTopic(chat, topic) ? threadId : null;
 }
 

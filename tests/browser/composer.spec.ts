@@ -220,27 +220,33 @@ const show = (page: Page, state: 'visible' | 'hidden') =>
     document.dispatchEvent(new Event('visibilitychange'));
   }, state);
 
+/** The browser ends the tab's process, without a word to the page, and opens the tab again with what that had stored. */
+async function endAndOpen(page: Page): Promise<Page> {
+  const stored = await page.evaluate(() => Object.entries(sessionStorage));
+  const again = await page.context().newPage();
+  await again.addInitScript((entries) => {
+    for (const [key, value] of entries) sessionStorage.setItem(key, value);
+  }, stored);
+  await page.close();
+  await again.goto('/chats');
+  await again.getByRole('button', { name: /Марина Ветрова/ }).click();
+  return again;
+}
+
 test('half a text is there after the browser has ended the hidden tab, and a sent one is not', async ({
   page,
 }) => {
-  const endWithoutWord = async () => {
-    await page.evaluate(() => {
-      window.addEventListener('pagehide', (event) => event.stopImmediatePropagation(), { capture: true });
-    });
-    await page.reload();
-    await page.getByRole('button', { name: /Марина Ветрова/ }).click();
-  };
   await page.keyboard.type('Начатая мысль');
   await show(page, 'hidden');
-  await endWithoutWord();
-  await expect(composer(page)).toHaveText('Начатая мысль');
-  await show(page, 'hidden');
-  await show(page, 'visible');
-  await composer(page).press('Enter');
-  await expect(log(page).getByText('Начатая мысль')).toBeVisible();
-  await endWithoutWord();
-  await expect(log(page).getByText('Начатая мысль')).toBeVisible();
-  expect((await written(page)).trim()).toBe('');
+  const second = await endAndOpen(page);
+  await expect(composer(second)).toHaveText('Начатая мысль');
+  await show(second, 'hidden');
+  await show(second, 'visible');
+  await composer(second).press('Enter');
+  await expect(log(second).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
+  const third = await endAndOpen(second);
+  await expect(log(third).getByText('Начатая мысль')).toBeVisible();
+  expect((await written(third)).trim()).toBe('');
 });
 
 test('the words under a photo can be taken away', async ({ page }) => {

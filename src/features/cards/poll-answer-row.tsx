@@ -4,7 +4,6 @@ import { Pressable, View } from 'react-native';
 import { pickPictures } from '@/platform/pickers';
 import { isDrawable } from '@/platform/pickers-types';
 import { appAlert } from '@/store/alert-store';
-import { toast } from '@/store/toast';
 import { CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
@@ -39,7 +38,7 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
     try {
       const [picture] = await pickPictures(1);
       if (!picture) return;
-      if (!isDrawable(picture)) return toast('Не удалось загрузить изображение');
+      if (!isDrawable(picture)) return appAlert('Не удалось загрузить изображение');
       const { uri, mime, name, width, height } = picture;
       const file = { uri, mime: mime || 'image/jpeg', name: name || 'poll-option.jpg', width, height };
       onChange({ image: { ...file, kind: 'image' } });

@@ -204,7 +204,7 @@ async function finishUpload(run: Run, source: Source, attachmentId: string, name
   });
   const place = finalAttachmentPath({ attachmentId, name });
   const picked = uploadSourceFile(run.id);
-  const isOurs = uri === lastingAddress(picked); // else it was made smaller
+  const isOurs = uri === lastingAddress(picked); // else it lies where others may need it
   const isKept = await (isOurs ? moveStored(picked, place) : keepSource(uri, place)).then(
     () => true,
     () => false, // then it is fetched

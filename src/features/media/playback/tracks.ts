@@ -124,9 +124,10 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
   let uri = await getFinalAttachmentPathIfCached(attachment);
   if (!uri && isWanted()) fetchFile(attachment);
   const coming = uri ? null : untilCompleted(attachment.attachmentId);
+  const latest = Date.now() + FILE_LOOKS * FILE_LOOK_MS; // also while timers stand still
   for (let look = 0; !uri && look < FILE_LOOKS; look++) {
     await Promise.race([coming, new Promise((resolve) => setTimeout(resolve, FILE_LOOK_MS))]);
-    if (!isWanted()) return;
+    if (!isWanted() || Date.now() > latest) return;
     uri = await getFinalAttachmentPathIfCached(attachment);
   }
   if (!uri || !isWanted()) return;
