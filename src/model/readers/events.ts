@@ -1,9 +1,8 @@
 import { asObject } from '../contents/values';
-import { isReaction } from '../letters';
 import type { ScheduledMessageEvent, ServerEvents } from '../server-events';
 import { readCall, readIncomingCall } from './calls';
 import { readPin } from './chats';
-import { readEnvelope } from './messages';
+import { readEmoji, readEnvelope } from './messages';
 import {
   ifTold,
   ifToldOrNull,
@@ -47,12 +46,7 @@ const EVENTS: { [Name in keyof ServerEvents]: ReadRecord<ServerEvents[Name]> } =
   'message.deleted': recordReader({ ...MESSAGE, deletedAt: orNull(isTime) }, {}),
   'message.reaction_changed': recordReader(
     // Without an emoji the reaction goes: one of another type must not do the same.
-    {
-      ...MESSAGE,
-      userId: text,
-      emoji: (emoji) =>
-        emoji == null || emoji === '' ? '' : isText(emoji) && isReaction(emoji) ? emoji : null,
-    },
+    { ...MESSAGE, userId: text, emoji: (emoji) => ((emoji ?? '') === '' ? '' : readEmoji(emoji)) },
     { attachmentId: ifTold(isText) },
   ),
   'message.discussion_changed': recordReader(

@@ -20,6 +20,7 @@ import {
   listOr,
   or,
   orNull,
+  type Read,
   type ReadRecord,
   recordReader,
 } from './reader';
@@ -43,8 +44,11 @@ export const readNotice: ReadRecord<SystemNoticePayload> = recordReader(
   },
 );
 
+export const readEmoji: Read<string | null> = (emoji) =>
+  isFilled(emoji) && isReaction(emoji) ? emoji : null;
+
 export const readReaction: ReadRecord<MessageReaction> = recordReader(
-  { userId: orNull(isFilled), emoji: (emoji) => (isFilled(emoji) && isReaction(emoji) ? emoji : null) },
+  { userId: orNull(isFilled), emoji: readEmoji },
   { attachmentId: ifToldOrNull(isText) },
 );
 
