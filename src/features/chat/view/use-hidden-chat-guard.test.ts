@@ -3,6 +3,7 @@ import { createRoot, type Root } from 'test-renderer';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, useStore } from 'zustand';
 import { setDecoyMode } from '@/core/this-account';
+import type { ConversationDetail } from '@/model/types/chats';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
@@ -10,7 +11,7 @@ import { useHiddenChatGuard } from './use-hidden-chat-guard';
 
 const returnToList = vi.hoisted(() => vi.fn());
 vi.mock('../actions/leave-chat', () => ({ returnToList }));
-const store = createStore(() => ({ detail: { secret: true } }));
+const store = createStore<{ detail: Partial<ConversationDetail> }>(() => ({ detail: { secret: true } }));
 const view = { chatId: 'chat', store };
 vi.mock('../contract', () => ({
   useChatView: () => view,
@@ -49,9 +50,9 @@ test('it stays while its folder is open', async () => {
 });
 
 test.each([
-  ['of the open chat', ['song'], true],
-  ['from elsewhere', [], false],
-])('a song %s that plays for long keeps the folder open: %j%s', async (_where, order, stays) => {
+  ['of the open chat', true, ['song']],
+  ['from elsewhere', false, []],
+])('a song %s that plays for long keeps the folder open: %s', async (_where, stays, order) => {
   vi.useFakeTimers();
   noteHiddenChatsActivity();
   useHiddenChatsStore.setState({ revealed: true });
@@ -67,6 +68,13 @@ test('it stays when it was taken out of the folder', async () => {
   useConversationListStore.setState({ conversations: [{ conversationId: 'chat' }] as never });
   await open();
   expect(returnToList).not.toHaveBeenCalled();
+});
+
+test('the comments below a post close with its channel', async () => {
+  useConversationListStore.setState({ secretIds: new Set(['channel']) });
+  store.setState({ detail: { secret: false, discussionParentConversationId: 'channel' } });
+  await open();
+  expect(returnToList).toHaveBeenCalledOnce();
 });
 
 test('behind the decoy PIN the address of a real chat leads to the list', async () => {

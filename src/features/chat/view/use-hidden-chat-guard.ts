@@ -12,14 +12,19 @@ import { useChatState, useChatView } from '../contract';
  */
 export function useHiddenChatGuard(): boolean {
   const view = useChatView();
-  const isShown = useShownChats()(view.chatId);
+  const isShown = useShownChats();
+  /** Comments go with their channel. */
+  const parentId = useChatState(
+    ({ detail, discussionParent }) => discussionParent?.chatId ?? detail?.discussionParentConversationId,
+  );
   const revealed = useHiddenChatsStore((state) => state.revealed);
   // A page that was reloaded at its address shows it before the lists have been read.
   const isSecret = useChatState(({ detail }) => detail?.secret === true);
   const isListed = useConversationListStore(({ conversations }) =>
     conversations.some(({ conversationId }) => conversationId === view.chatId),
   );
-  const isLocked = !isShown || (isSecret && !isListed && !revealed);
+  const isLocked =
+    !isShown(view.chatId) || Boolean(parentId && !isShown(parentId)) || (isSecret && !isListed && !revealed);
   useEffect(() => (isSecret ? noteListening() : undefined), [isSecret]);
   useEffect(() => {
     if (isLocked) returnToList(view);
