@@ -36,4 +36,13 @@ export function useVanishedPlaces() {
       }),
     [],
   );
+
+  // Later an address, or a browser's way back, may lead there.
+  const isClosed = useHiddenChatsStore((state) => !state.revealed);
+  const namesHidden = useConversationListStore(({ secretIds }) =>
+    Object.values(params).some((value) => secretIds.has(String(value))),
+  );
+  useEffect(() => {
+    if (isClosed && namesHidden) router.dismissTo('/chats');
+  }, [isClosed, namesHidden, router]);
 }
