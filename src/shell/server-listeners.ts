@@ -9,6 +9,7 @@ import '@/session/call-events';
 import '@/session/realtime';
 import '@/store/bot-draft-store';
 import '@/store/calls-store';
+import '@/store/contacts-store';
 import '@/store/conversation-list-store';
 import '@/store/group-topics-store';
 import '@/store/message-store';
