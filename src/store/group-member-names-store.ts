@@ -1,5 +1,5 @@
 import { getConversationMembers } from '@/api/conversations-api';
-import { createAccountStore } from '@/core/account-store';
+import { createAccountStore, perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { forThisAccount } from '@/core/this-account';
@@ -11,6 +11,7 @@ const log = createDevLogger('member-names');
 
 /** One group after another: a new device lacks the names of all. */
 const inTurn = createKeyedQueue();
+const askedNames = perWorld(() => new Set<string>());
 
 interface GroupMemberNamesState {
   /** Chat to member to name: the chat list says who wrote the last message. */
@@ -18,46 +19,42 @@ interface GroupMemberNamesState {
   refresh(): Promise<void>;
   /** Stores the members of a chat, which are all it has. */
   storeMembers(conversationId: string, members: ConversationMember[]): Promise<void>;
-  /** Asks for the members of a group in which somebody has written whose name is missing, once for each. */
+  /** Asks for the members of a group in which somebody has written whose name is missing, once for each of them. */
   learnName(conversationId: string, userId: string): void;
 }
 
-export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState>((set, get) => {
-  const asked = new Set<string>();
-  return {
-    namesByConversation: {},
-    refresh: async () => {
-      const profiles = await forThisAccount(listAllConversationMemberProfiles());
-      set({
-        namesByConversation: mapValues(profiles, (members) =>
-          mapValues(members, (profile, id) => getDisplayName({ id, ...profile })),
-        ),
-      });
-    },
-    storeMembers: async (conversationId, members) => {
-      await upsertLocalConversationMembers(conversationId, members);
-      const names = Object.fromEntries(members.map(({ userId, user }) => [userId, getDisplayName(user)]));
-      set(({ namesByConversation }) => ({
-        namesByConversation: { ...namesByConversation, [conversationId]: names },
-      }));
-    },
-    learnName(conversationId, userId) {
-      const wanted = `${conversationId}/${userId}`;
-      if (asked.has(wanted)) return;
-      asked.add(wanted);
-      inTurn('members', async () => {
-        if (get().namesByConversation[conversationId]?.[userId] !== undefined) return;
-        await get().storeMembers(
-          conversationId,
-          await forThisAccount(getConversationMembers(conversationId)),
-        );
-      }).catch((error) => {
-        asked.delete(wanted); // the next look asks again
-        log('members not loaded', { conversationId, error: String(error) });
-      });
-    },
-  };
-});
+export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState>((set, get) => ({
+  namesByConversation: {},
+  refresh: async () => {
+    const profiles = await forThisAccount(listAllConversationMemberProfiles());
+    set({
+      namesByConversation: mapValues(profiles, (members) =>
+        mapValues(members, (profile, id) => getDisplayName({ id, ...profile })),
+      ),
+    });
+  },
+  storeMembers: async (conversationId, members) => {
+    await upsertLocalConversationMembers(conversationId, members);
+    const names = Object.fromEntries(members.map(({ userId, user }) => [userId, getDisplayName(user)]));
+    set(({ namesByConversation }) => ({
+      namesByConversation: { ...namesByConversation, [conversationId]: names },
+    }));
+  },
+  learnName: (conversationId, userId) => {
+    const asked = askedNames();
+    const name = `${conversationId}/${userId}`;
+    if (asked.has(name)) return;
+    asked.add(name);
+    inTurn('members', async () => {
+      if (get().namesByConversation[conversationId]?.[userId] !== undefined) return;
+      const members = await forThisAccount(getConversationMembers(conversationId));
+      await get().storeMembers(conversationId, members);
+    }).catch((error) => {
+      asked.delete(name); // the next look asks again
+      log('members not loaded', { conversationId, error: String(error) });
+    });
+  },
+}));
 
 function mapValues<From, To>(
   record: Readonly<Record<string, From>>,
