@@ -10,7 +10,6 @@ import { viewOf } from './decode';
 import { type Before, remember, restore, sendInOrder } from './own-changes';
 import { refreshPreviewAfterDeletion, resetPreviewToLatestLocal } from './previews';
 import { tombstoneFields } from './rows';
-import { changesUnderWay } from './stored-messages';
 import { removeRows, updateRows } from './timelines';
 import type { ChangeResult } from './types';
 
@@ -54,7 +53,6 @@ const noteDeletion = (conversationId: string, messageId: string) =>
 async function tombstone(conversationId: string, before: Map<string, Before>): Promise<void> {
   const deletedAt = new Date().toISOString();
   for (const messageId of before.keys()) {
-    changesUnderWay().deletions.add(messageId);
     await updateMessageDeleted(messageId, deletedAt);
   }
   await writeViews(
@@ -73,7 +71,6 @@ async function finishMessageDelete(
   before: Before,
   noted: NotedChange,
 ): Promise<ChangeResult> {
-  const { deletions } = changesUnderWay();
   try {
     await sendInOrder(messageId, {
       noted,
@@ -94,7 +91,5 @@ async function finishMessageDelete(
     // Deleted on another device a moment ago: the changes of the chat tell it once more.
     if (error instanceof ApiError && error.status === 404) void syncMessageChanges(conversationId);
     return { ok: false, error: getMessageErrorMessage(error, 'delete') };
-  } finally {
-    deletions.delete(messageId);
   }
 }

@@ -12,7 +12,6 @@ import { updateMessageEdited, writeViews } from '@/storage/messages';
 import { toCryptoConversationType, viewOf } from './decode';
 import { type Before, remember, restore, sendInOrder } from './own-changes';
 import { refreshPreviewAfterEdit } from './preview-fields';
-import { changesUnderWay } from './stored-messages';
 import { updateRow } from './timelines';
 import type { ChangeResult, DecodeStatus } from './types';
 
@@ -49,20 +48,14 @@ export async function editMessage(
       (file) => file.attachmentId,
     );
     const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt, files };
-    const { edits } = changesUnderWay();
-    edits.set(messageId, editedAt);
     const noted = noteChange({
       kind: 'message_edit',
       conversationId,
       targetId: messageId,
       payload: { ciphertext, files },
     });
-    try {
-      await show(edit);
-      return await finish(edit, before, noted);
-    } finally {
-      if (edits.get(messageId) === editedAt) edits.delete(messageId);
-    }
+    await show(edit);
+    return await finish(edit, before, noted);
   } catch (error) {
     log('editMessage failed', { conversationId, messageId, error });
     return { ok: false, error: getMessageErrorMessage(error, 'edit') };

@@ -22,7 +22,6 @@ import { refreshPreviewAfterDeletion } from './previews';
 import { showStoredReactions } from './reactions';
 import { tombstoneFields } from './rows';
 import { messageState } from './state';
-import { changesUnderWay } from './stored-messages';
 import { updateRow, updateTimeline } from './timelines';
 import { changeUnstored } from './unstored-rows';
 
@@ -51,7 +50,6 @@ export const handleReactionChanged = (event: ReactionChangedEvent) => follow(eve
 
 /** The user's own words are newer than what the server knows. */
 async function hasUnsentEdit(messageId: string): Promise<boolean> {
-  if (changesUnderWay().edits.has(messageId)) return true;
   const operations = await listPendingOperations();
   return operations.some(({ kind, targetId }) => kind === 'message_edit' && targetId === messageId);
 }

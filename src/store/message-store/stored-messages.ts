@@ -1,4 +1,3 @@
-import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
@@ -35,13 +34,6 @@ export function recordsFromEnvelopes(envelopes: MessageEnvelope[]): LocalMessage
   return envelopes.map(messageRecordFromEnvelope);
 }
 
-/** What the user has changed and the server has not confirmed. */
-export const changesUnderWay = perAccount(() => ({
-  deletions: new Set<string>(),
-  /** With the time of the latest edit. */
-  edits: new Map<string, string>(),
-}));
-
 /**
  * A page from the server may be older than what the user did since: a message he deleted stays deleted, one
  * he edited keeps his words, as long as the server has not heard of it.
@@ -54,11 +46,10 @@ function keepUnsentChanges(
   if (!stored || record.deletedAt) return record;
   const waits = (kind: PendingOperation['kind']) =>
     waiting.some((operation) => operation.kind === kind && operation.targetId === record.messageId);
-  const { deletions, edits } = changesUnderWay();
-  if (stored.deletedAt && (deletions.has(record.messageId) || waits('message_delete'))) {
+  if (stored.deletedAt && waits('message_delete')) {
     return { ...record, ciphertext: null, deletedAt: stored.deletedAt };
   }
-  return edits.has(record.messageId) || waits('message_edit')
+  return waits('message_edit')
     ? { ...record, ciphertext: stored.ciphertext, editedAt: stored.editedAt }
     : record;
 }
