@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import { queueMessageDelete } from '@/messaging/pending-operations';
 import { setOnlineForTest } from '@/platform/network.node';
 import { ALWAYS, apiClient } from '@/session/api-client';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { listAllUnsentPendingOutgoing, upsertPendingOutgoing } from '@/storage/messages';
+import { signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import '.';
 
@@ -26,4 +28,13 @@ test('a deletion that waits for the server goes out as soon as the network is ba
     await new Promise((resolve) => setImmediate(resolve));
   }
   expect(remove).toHaveBeenCalledExactlyOnceWith('/conversations/chat/messages/message', ALWAYS);
+});
+
+test('what waits for a group goes when one is out of it', async () => {
+  const unsentIds = async () => (await listAllUnsentPendingOutgoing()).map((one) => one.clientMessageId);
+  await upsertPendingOutgoing(unsent('1', { conversationId: 'left' }));
+  await upsertPendingOutgoing(unsent('2', { conversationId: 'chat' }));
+  notifyInboxApplied(['left', 'chat'], ['left']);
+  vi.useRealTimers();
+  await vi.waitFor(async () => expect(await unsentIds()).toEqual(['2']));
 });
