@@ -1,0 +1,93 @@
+import { expect, type Page } from '@playwright/test';
+import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
+import { act, say } from './control.ts';
+import { chatRow, composer, newGroup, openFriends, send, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+
+const log = (page: Page) => page.getByRole('log');
+const shown = (page: Page, text: string) => log(page).getByText(text, { exact: true });
+
+/** Somebody looks at another tab, and comes back. */
+async function look(page: Page, isLooking: boolean) {
+  await page.evaluate(
+    (state) => {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    },
+    isLooking ? 'visible' : 'hidden',
+  );
+  if (!isLooking) await page.waitForTimeout(4000); // the channel closes after three seconds
+}
+
+async function choose(page: Page, text: string, item: string) {
+  await shown(page, text).last().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: item, exact: true }).click();
+}
+
+test('what was changed on a hanging line reaches everybody after a reload', async ({ browser, baseURL }) => {
+  const { igor, marina, friends } = await openFriends(browser);
+  for (const text of ['Встреча в пять', 'Ой, не сюда']) await send(igor, text);
+  await composer(marina).pressSequentially('Как скажешь');
+  await marina.getByRole('button', { name: 'Отправить' }).tap();
+  await marina.getByRole('button', { name: 'Прикрепить' }).tap();
+  await marina.getByRole('tab', { name: 'Опрос' }).tap();
+  await marina.getByPlaceholder('Текст вопроса').fill('Куда едем?');
+  await marina.getByLabel('Ответ 1', { exact: true }).fill('На озеро');
+  await marina.getByLabel('Ответ 2', { exact: true }).fill('В горы');
+  await marina.getByRole('button', { name: 'Создать' }).tap();
+  await expect(log(igor).getByRole('radio', { name: /В горы/ })).toBeVisible();
+  await expect(log(igor).getByLabel('Отправляется')).toHaveCount(0);
+  const phone = await browser.newPage({ baseURL, hasTouch: true, viewport: { width: 390, height: 844 } });
+  await signIn(phone, friends.igor.email, friends.igor.password);
+  await chatRow(phone, 'Марина Ветрова').tap();
+
+  await igor.route(/\/messages\/[^/?]+/, () => {}); // never an answer
+  await log(igor)
+    .getByRole('radio', { name: /В горы/ })
+    .click();
+  await shown(igor, 'Как скажешь').click({ button: 'right' });
+  await igor.getByRole('button', { name: 'Реакция 🔥', exact: true }).click();
+  await choose(igor, 'Ой, не сюда', 'Удалить');
+  await igor
+    .getByRole('button', { name: /Удалить/ })
+    .last()
+    .click();
+  await choose(igor, 'Встреча в пять', 'Изменить');
+  await composer(igor).fill('Встреча в шесть');
+  await igor.keyboard.press('Enter');
+  await expect(shown(igor, 'Встреча в шесть')).toBeVisible();
+  await igor.unrouteAll();
+  await igor.reload();
+  await chatRow(igor, 'Марина Ветрова').click();
+  for (const page of [igor, marina, phone]) {
+    await expect(shown(page, 'Встреча в шесть')).toBeVisible();
+    await expect(shown(page, 'Ой, не сюда')).toHaveCount(0);
+    await expect(log(page).getByRole('button', { name: 'Реакция 🔥, 1' })).toBeVisible();
+    await expect(log(page).getByText('· 1 голос')).toBeVisible();
+  }
+});
+
+test('a topic and a pin made while one was in another tab are there on return', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  const ask = <Answer>(method: string, path: string, body: object) =>
+    act<Answer>(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
+  await ask('PATCH', 'metadata', {
+    titleCiphertext: groupStub(groupId, 1, 'Поход'),
+    metadataCryptoFormat: 'STUB_V1',
+    topicsEnabled: true,
+  });
+  const messageId = await say(baseURL, igor.username, groupId, ['Сбор в девять']);
+  const page = await browser.newPage({ ...WIDE, baseURL });
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').click();
+  await expect(shown(page, 'Сбор в девять')).toBeVisible();
+  await look(page, false);
+  await ask('POST', 'topics', { titleCiphertext: topicStub(groupId, 'Палатки') });
+  await ask('POST', 'pin', { messageId });
+  await look(page, true);
+  await expect(page.getByRole('tab', { name: /Палатки/ })).toBeVisible();
+  await expect(page.getByText('Сбор в девять')).toHaveCount(3); // its row in the list, the message and the pin
+});
