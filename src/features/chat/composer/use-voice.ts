@@ -2,7 +2,6 @@ import { useIsFocused, usePathname } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { useStore } from 'zustand';
-import { accountWatch } from '@/core/this-account';
 import { stagedVoice } from '@/features/media/recording/outgoing-recordings';
 import { createVoiceRecording, type VoiceRecording } from '@/features/media/recording/voice-recording';
 import { useChatView } from '../contract';
@@ -19,16 +18,12 @@ export const LOCK_DISTANCE = 90;
 /** Recording in this composer. The chat knows of it. What was said waits there when the composer goes. */
 export function useVoice(): Voice {
   const view = useChatView();
-  const [recording] = useState(() => {
-    const isSameAccount = accountWatch();
-    return createVoiceRecording(
+  const [recording] = useState(() =>
+    createVoiceRecording(
       (message) => void handleSendVoice(view, message),
-      (message) => {
-        if (!isSameAccount()) return;
-        view.store.setState(({ staged }) => ({ staged: [...staged, stagedVoice(message)] }));
-      },
-    );
-  });
+      (message) => view.store.setState(({ staged }) => ({ staged: [...staged, stagedVoice(message)] })),
+    ),
+  );
   const left = useSharedValue(0);
   const up = useSharedValue(0);
   useEffect(() => {

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { setDecoyMode } from '@/core/this-account';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
@@ -19,6 +21,7 @@ const startRecorder = vi.fn<() => Promise<AudioRecorder | null>>();
 vi.mock('@/platform/audio-recorder', () => ({ startRecorder: () => startRecorder() }));
 
 const onSend = vi.fn();
+const onKeep = vi.fn();
 let voice: ReturnType<typeof createVoiceRecording>;
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const release = (how = {}) => voice.finishHold({ cancelled: false, locked: false, ...how });
@@ -31,7 +34,7 @@ beforeEach(() => {
     begun = Date.now();
     return recorder;
   });
-  voice = createVoiceRecording(onSend);
+  voice = createVoiceRecording(onSend, onKeep);
   useCallStore.getState().reset();
 });
 afterEach(() => {
@@ -64,6 +67,21 @@ test.each([
   expect(isRecording()).toBe(false);
   if (durationSeconds === null) expect(onSend).not.toHaveBeenCalled();
   else expect(onSend).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ durationSeconds }));
+});
+
+test.each([
+  ['he stays', () => {}, 1],
+  ['somebody else opens the app', () => setActiveAccountScope('boris'), 0],
+  ['the decoy PIN opens it', () => setDecoyMode(true), 0],
+])('what was said is kept when its composer goes and %s', async (_, change, kept) => {
+  setActiveAccountScope('anna');
+  await voice.startLocked();
+  await pass(2000);
+  change();
+  voice.keepRecording();
+  await pass(0);
+  setDecoyMode(false);
+  expect([stop, onKeep, onSend].map((call) => call.mock.calls.length)).toEqual([1, kept, 0]);
 });
 
 test('a short tap does not ask for the microphone', async () => {

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { accountWatch } from '@/core/this-account';
 import { buildWaveformFromMeteringSamples } from '@/model/waveform';
 import { startRecorder } from '@/platform/audio-recorder';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
@@ -59,6 +60,7 @@ export function createVoiceRecording(
   let recorder: AudioRecorder | null = null;
   let levelTimer: ReturnType<typeof setInterval> | undefined;
   let samples: number[] = [];
+  let isStillHere = () => true;
   let beganInCall = false;
   const hasBeenCalled = () => isInCall() && !beganInCall;
   let stopListening = () => {};
@@ -87,6 +89,7 @@ export function createVoiceRecording(
         recorder = started;
         silenceOthers();
         samples = [];
+        isStillHere = accountWatch();
         levelTimer = setInterval(readLevel, LEVEL_INTERVAL_MS);
         stopListening = onPlaceLost('recording', pauseForOthers);
         store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
@@ -116,7 +119,7 @@ export function createVoiceRecording(
     }
   }
 
-  async function stopRecording(send: boolean, take = onSend) {
+  async function stopRecording(send: boolean, take: (message: VoiceMessage) => unknown = onSend) {
     const ended = recorder;
     if (!ended) return;
     readLevel();
@@ -174,12 +177,13 @@ export function createVoiceRecording(
       wish = 'drop';
       void stopRecording(false);
     },
-    /** Its composer goes: what was said is not lost. */
+    /** Its composer goes: what was said is not lost, unless the person goes, too. */
     keepRecording() {
       clearTimeout(holdTimer);
       holdTimer = undefined;
       wish = 'drop';
-      void stopRecording(true, onKeep);
+      const isSpeaker = isStillHere;
+      void stopRecording(true, (message) => isSpeaker() && onKeep(message));
     },
     /** Another screen lies over its composer. */
     pauseUnseen() {
