@@ -1,2 +1,4 @@
 /** Only browsers ask before they close something. */
 export function askBeforeLeaving(_asks: boolean) {}
+
+export function leaveUnasked() {}
