@@ -1,5 +1,5 @@
 import type { MessageEnvelope } from '@/model/types/messages';
-import type { SqlStep } from '@/platform/sql';
+import type { SqlStep, SqlValue } from '@/platform/sql';
 import { writeBatch } from '../db-queues';
 import { fill, namesBy } from '../field-kinds';
 import { EMPTY_MESSAGE, MESSAGE_FIELDS } from '../fields';
@@ -169,43 +169,35 @@ export async function hideCallNoticesLocally(callId?: string): Promise<MessageLo
   return notices;
 }
 
+/** Deletes the messages with all that belongs to them. */
+const deletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
+  [
+    ...['local_message_views', 'local_message_reactions', 'local_attachment_reactions'].map(
+      (table) => `${table} WHERE messageId IN (SELECT messageId FROM local_messages WHERE ${condition})`,
+    ),
+    `local_messages WHERE ${condition}`,
+  ].map((rows) => [`DELETE FROM ${rows}`, values]);
+
 /** Whatever is older than the place in a chat. Answers whether there was anything. */
 export async function deleteMessagesBelow(conversationId: string, sequence: string): Promise<boolean> {
+  const older = 'conversationId = ? AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)';
+  const values = [conversationId, sequence];
   const db = await getLocalDb();
   const gone = await db.getAll<{ messageId: string }>(
-    `SELECT messageId FROM local_messages WHERE conversationId = ?
-      AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)`,
-    [conversationId, sequence],
+    `SELECT messageId FROM local_messages WHERE ${older}`,
+    values,
   );
   if (gone.length === 0) return false;
-  const messageIds = gone.map(({ messageId }) => messageId);
-  const tables = [
-    'local_message_views',
-    'local_message_reactions',
-    'local_attachment_reactions',
-    'local_messages',
-  ];
-  await writeBatch(
-    tables.map((table) => [
-      `DELETE FROM ${table} WHERE messageId IN ${LISTED}`,
-      [JSON.stringify(messageIds)],
-    ]),
-  );
-  notifyLocalMessagesChanged({ messageIds });
+  await writeBatch(deletionSteps(older, values));
+  notifyLocalMessagesChanged({ messageIds: gone.map(({ messageId }) => messageId) });
   return true;
 }
 
 /** Everything that was received in a chat. What waits to be sent there stays. */
 export async function deleteMessagesForConversation(conversationId: string): Promise<void> {
-  const ofMessages = 'messageId IN (SELECT messageId FROM local_messages WHERE conversationId = ?)';
-  await writeBatch(
-    [
-      `local_message_views WHERE ${ofMessages}`,
-      `local_message_reactions WHERE ${ofMessages}`,
-      `local_attachment_reactions WHERE ${ofMessages}`,
-      'local_messages WHERE conversationId = ?',
-      'conversation_sync_state WHERE conversationId = ?',
-    ].map((rows) => [`DELETE FROM ${rows}`, [conversationId]]),
-  );
+  await writeBatch([
+    ...deletionSteps('conversationId = ?', [conversationId]),
+    ['DELETE FROM conversation_sync_state WHERE conversationId = ?', [conversationId]],
+  ]);
   notifyLocalMessagesChanged({ conversationIds: [conversationId], areCleared: true });
 }
