@@ -1,7 +1,7 @@
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
-import type { ConversationContext } from '@/model/types/timeline';
+import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { getAppState } from '@/platform/app-state';
 import { readChainAsc, readChainDesc } from '@/storage/messages';
 import { awayArrivalKeys } from './arrival-marks';
@@ -36,7 +36,7 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
     if (!page) await beginAnew(context);
     else {
       if (newest) await fetchRest(context, page, newest.sequence);
-      await showStoredTail(conversationId);
+      await showStoredTail(conversationId, markUnseen(conversationId, newest?.sequence ?? null));
     }
     return true;
   } catch (error) {
@@ -67,8 +67,19 @@ async function endsAtHole(conversationId: string, sequence: string): Promise<boo
   return shown !== undefined && (await readNewerRun(conversationId, shown, HISTORY_PAGE_SIZE)).end === 'hole';
 }
 
+/** For what has come into the open chat while the app was not in front. `top`: the newest row before. */
+function markUnseen(conversationId: string, top: string | null, away = getAppState() !== 'active') {
+  const cameUnseen = away && messageState.getState().activeConversationId === conversationId;
+  return (rows: MessageRow[]) => {
+    for (const { key, sequence, isOwn, isDeleted } of cameUnseen ? rows : []) {
+      if (sequence === null || isOwn || isDeleted) continue;
+      if (top === null || compareSequences(sequence, top) > 0) awayArrivalKeys.add(key);
+    }
+  };
+}
+
 /** Shows what was stored behind the back of a chat that is at its end. `away`: nobody has looked at it meanwhile. */
-export async function showLocalNewMessages(conversationId: string, away = false): Promise<void> {
+export async function showLocalNewMessages(conversationId: string, away?: true): Promise<void> {
   if (isDecoyMode()) return;
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.hasMoreNewer) return;
@@ -76,15 +87,9 @@ export async function showLocalNewMessages(conversationId: string, away = false)
   const top = newestDelivered(timeline.rows)?.sequence ?? null;
   const [newestStored] = await readChainDesc(conversationId, null, 1);
   if (!newestStored || (top !== null && compareSequences(newestStored.sequence, top) <= 0)) return;
-  const { activeConversationId, activeConversationMeta: context } = messageState.getState();
-  const cameUnseen = activeConversationId === conversationId && (away || getAppState() !== 'active');
+  const mark = markUnseen(conversationId, top, away);
+  const { activeConversationMeta: context } = messageState.getState();
   const isInFront = context?.conversationId === conversationId;
   if (isInFront && top !== null && (await endsAtHole(conversationId, top))) await catchUp(context);
-  await showStoredTail(conversationId, (rows) => {
-    if (!cameUnseen) return;
-    for (const row of rows) {
-      if (row.sequence === null || row.isOwn || row.isDeleted) continue;
-      if (top === null || compareSequences(row.sequence, top) > 0) awayArrivalKeys.add(row.key);
-    }
-  });
+  await showStoredTail(conversationId, mark);
 }
