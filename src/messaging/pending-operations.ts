@@ -40,11 +40,19 @@ const partOf = ({ payload }: Pick<Change, 'payload'>) =>
 /** Noted changes whose first request this run of the app makes itself: the queue leaves them alone meanwhile. */
 const firstTries = perAccount(() => new Set<string>());
 
+/** What need not follow a newer change of the same message. */
+const REPLACED: Partial<Record<PendingOperation['kind'], PendingOperation['kind'][]>> = {
+  message_edit: ['message_edit'],
+  reaction_set: ['reaction_set', 'reaction_clear'],
+  reaction_clear: ['reaction_set', 'reaction_clear'],
+  message_delete: ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear'],
+};
+
 export interface NotedChange {
-  /** The server has answered, or the change waits in the queue by now. */
+  /** The server has it: older ones go, too. Newer ones may be noted by now. */
+  arrived(): Promise<void>;
+  /** The server refuses it, or it waits in the queue. */
   forget(): Promise<void>;
-  /** Older changes of the same message that need not follow. Newer ones may be noted, too. */
-  forgetOlder(kinds: PendingOperation['kind'][]): Promise<void>;
 }
 
 /**
@@ -60,19 +68,23 @@ export function noteChange(change: Change): NotedChange {
     : enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).catch((error) =>
         log('a change is not noted', { error: String(error) }),
       );
+  const isReplaced = (other: PendingOperation) =>
+    other.targetId === change.targetId &&
+    !tries.has(other.operationId) &&
+    REPLACED[change.kind]?.includes(other.kind) &&
+    (change.kind === 'message_delete' || partOf(other) === partOf(change));
+
+  async function forget() {
+    await noted;
+    await deletePendingOperation(operationId).finally(() => tries.delete(operationId));
+  }
   return {
-    async forget() {
-      await noted;
-      await deletePendingOperation(operationId).finally(() => tries.delete(operationId));
-    },
-    async forgetOlder(kinds) {
-      const isOfSamePart = (other: Change) =>
-        change.kind === 'message_delete' || partOf(other) === partOf(change);
-      for (const other of await listPendingOperations()) {
-        const isOlder = other.targetId === change.targetId && !tries.has(other.operationId);
-        if (isOlder && kinds.includes(other.kind) && isOfSamePart(other))
-          await deletePendingOperation(other.operationId);
+    forget,
+    async arrived() {
+      for (const older of (await listPendingOperations()).filter(isReplaced)) {
+        await deletePendingOperation(older.operationId);
       }
+      await forget();
     },
   };
 }

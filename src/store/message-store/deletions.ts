@@ -74,7 +74,6 @@ async function finishMessageDelete(
   try {
     await sendInOrder(messageId, {
       noted,
-      replaced: ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear'],
       request: () => deleteMessage(conversationId, messageId),
       queue: () => queueMessageDelete(conversationId, messageId),
     });

@@ -94,7 +94,6 @@ async function finish(edit: Edit, before: Before, noted: NotedChange): Promise<C
   try {
     const envelope = await sendInOrder(messageId, {
       noted,
-      replaced: ['message_edit'],
       request: () => sendEdit(conversationId, messageId, ciphertext),
       queue: () => queueMessageEdit(conversationId, messageId, ciphertext, files),
     });

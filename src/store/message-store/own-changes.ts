@@ -10,7 +10,7 @@ import {
   upsertMessages,
   writeViews,
 } from '@/storage/messages';
-import type { MessageView, PendingOperation } from '@/storage/types';
+import type { MessageView } from '@/storage/types';
 import { rowsOf, updateRow } from './timelines';
 
 /** The user's own changes of messages are shown at once, and taken back should the server refuse them. */
@@ -40,9 +40,7 @@ export async function restore(conversationId: string, messageId: string, before:
 
 interface OwnChange<T> {
   /** As it lies on the device since before it was shown. */
-  noted: NotedChange | null;
-  /** Older ones that need not follow. */
-  replaced: PendingOperation['kind'][];
+  noted: NotedChange;
   request(): Promise<T>;
   /** Lets the change wait for the server; null for one that cannot. */
   queue: (() => Promise<void>) | null;
@@ -55,7 +53,7 @@ interface OwnChange<T> {
  */
 export async function sendInOrder<T>(
   messageId: string,
-  { noted, replaced, request, queue }: OwnChange<T>,
+  { noted, request, queue }: OwnChange<T>,
 ): Promise<T | null> {
   const checkSignIn = signInGuard();
   return inChangeOrder(messageId, async () => {
@@ -68,14 +66,13 @@ export async function sendInOrder<T>(
       checkSignIn(); // the change waits with the person whose it is
       if (queue && isRetriableRequestFailure(error)) {
         await queue(); // before the next change has its turn, which may get through and replace this one
-        await noted?.forget();
+        await noted.forget();
         return null;
       }
-      await noted?.forget();
+      await noted.forget();
       throw error;
     }
-    await noted?.forgetOlder(replaced);
-    await noted?.forget();
+    await noted.arrived();
     return result;
   });
 }

@@ -103,7 +103,6 @@ async function changeReaction(change: ReactionChange): Promise<void> {
   try {
     const reactions = await sendInOrder(messageId, {
       noted,
-      replaced: ['reaction_set', 'reaction_clear'],
       request,
       // Only one reaction to the message as a whole can wait. A vote that nobody counts must not look like one.
       queue: attachmentId ? null : queue,
