@@ -174,14 +174,19 @@ test('text and time can be changed, a refused one tried again, any sent at once'
   expect((await anna.call('POST', `${path}/send-now`, {})).status).toBe(404);
 });
 
-test('in a group a message opens its comments, and goes with whoever leaves', async () => {
+test('in a group a message stands in its topic, opens its comments, and goes with whoever leaves', async () => {
   const group = { memberIds: [anna.id] };
   const groupId = (await boris.call('POST', '/conversations/group', group)).body.conversation.id;
-  await boris.call('PATCH', `/conversations/${groupId}/metadata`, { discussionsEnabled: true });
-  await schedule({ scheduledAt: ahead(HOUR_MS), enableDiscussion: true }, groupId);
+  await boris.call('PATCH', `/conversations/${groupId}/metadata`, {
+    discussionsEnabled: true,
+    topicsEnabled: true,
+  });
+  const { topic } = (await boris.call('POST', `/conversations/${groupId}/topics`, { titleCiphertext: 'x' }))
+    .body;
+  await schedule({ scheduledAt: ahead(HOUR_MS), enableDiscussion: true, threadId: topic.id }, groupId);
   await schedule({ scheduledAt: ahead(DAY_MS) }, groupId);
   server.core.clock.advance(HOUR_MS);
-  expect((await messagesOf(groupId))[0]).toMatchObject({ discussionCommentCount: 0 });
+  expect((await messagesOf(groupId))[0]).toMatchObject({ threadId: topic.id, discussionCommentCount: 0 });
   await anna.connect();
   await anna.call('DELETE', `/conversations/${groupId}/members/${anna.id}`);
   await anna.event('scheduled_message.canceled');

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { signIn } from '../../tests/helpers/api-user';
+import { ask, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -90,6 +90,25 @@ test('a reply given in decoy mode is never sent, and blanks are no reply', async
   expect(await app.sendQuickReply(blank)).toBe('dropped');
   expect(await app.claimNotificationReply(blank.replyId)).toBe(true);
   expect(await app.countMessages()).toBe(before);
+});
+
+test('a reply stands in the topic of its question, unless that is closed', async () => {
+  const { other } = app;
+  const chat = { memberIds: [app.anna.id] };
+  const { conversation } = await ask(other, 'POST /conversations/group', chat);
+  const path = `/conversations/${conversation.id}`;
+  await ask(other, `PATCH ${path}/metadata`, { topicsEnabled: true });
+  const { topic } = await ask(other, `POST ${path}/topics`, { titleCiphertext: 'x' });
+  const question = { clientMessageId: 'q', ciphertext: 'Идём?', cryptoFormat: 'STUB_V1', threadId: topic.id };
+  const { message } = await ask(other, `POST ${path}/messages`, question);
+  const answer = async () => {
+    const reply = { ...makeReply(), conversationId: conversation.id, replyToMessageId: message.id };
+    expect(await app.sendQuickReply(reply)).toBe('sent');
+    return (await ask(other, `GET ${path}/messages`)).messages[0].threadId;
+  };
+  expect(await answer()).toBe(topic.id);
+  await ask(other, `PATCH ${path}/topics/${topic.id}`, { closed: true });
+  expect(await answer()).toBeNull();
 });
 
 test('a refused reply, and one to an unknown chat, is told', async () => {

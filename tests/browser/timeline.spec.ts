@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
-import { newPerson, say } from './control.ts';
-import { chatRow, composer, send, signIn, WIDE } from './people.ts';
+import { act, newPerson, say } from './control.ts';
+import { chatRow, composer, newFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const numbered = (from: number, to: number) =>
@@ -312,4 +312,41 @@ test('an answer to a message far above shows its quote, which leads there', asyn
   const quote = log(page).getByRole('button', { name: /Кто возьмёт палатку/ });
   await quote.tap();
   await expect(log(page).getByText('Сообщение 1', { exact: true })).toBeInViewport();
+});
+
+test('reactions count as seen when somebody looks, and their button leaves the newest message free', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const write = (texts: string[]) => say(baseURL, igor.username, marina.username, texts);
+  const first = await write(['Сообщение 0']);
+  const newest = await write(numbered(1, 30));
+  const page = await browser.newPage(WIDE);
+  await signIn(page, igor.email, igor.password);
+  const chat = chatRow(page, 'Марина Ветрова');
+  await chat.click();
+  await downButton(page).click();
+  const end = log(page).getByRole('article').filter({ hasText: 'Сообщение 30' });
+  await expect(end).toBeInViewport();
+
+  const path = `/conversations/${(await chat.getAttribute('id'))!.replace('chat-row-', '')}/messages`;
+  const react = (id: string) =>
+    act(baseURL, marina.username, 'PUT', `${path}/${id}/reactions`, { emoji: '🔥' });
+  await react(first);
+  const heart = page.getByRole('button', { name: /К новым реакциям/ });
+  await expect(heart).toBeVisible();
+  const bottom = (box: { y: number; height: number } | null) => box!.y + box!.height;
+  await expect
+    .poll(async () => bottom(await end.boundingBox()) - (await heart.boundingBox())!.y)
+    .toBeLessThanOrEqual(0);
+
+  await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
+  await react(newest);
+  await expect(heart).toHaveAccessibleName('К новым реакциям, новых: 2');
+  await page.evaluate(() => {
+    Object.assign(document, { hasFocus: () => true });
+    window.dispatchEvent(new Event('focus'));
+  });
+  await expect(heart).toHaveAccessibleName('К новым реакциям, новых: 1');
 });

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { openAppLink } from '@/features/navigation/open-app-link';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import type { SharedMediaEntry } from '@/model/types/groups';
@@ -16,12 +17,15 @@ export function LinkRow({ item }: { item: SharedMediaEntry }) {
   const [hasFailed, setFailed] = useState(false);
   const address = /^https?:\/\//i.test(url) ? url : `https://${url}`;
   const domain = (/\/\/(?:[^/?#]*@)?([^/?#]*)/.exec(address)?.[1] || url).replace(/^www\./i, '');
+  const open = () => {
+    if (!openAppLink(address)) void openUrl(address).catch(() => setFailed(true));
+  };
   const caption = previewOf(stripMarkup(text)?.trim() ?? '');
   return (
     <Pressable
       style={pressFill(styles.row, colors.surfaceElevated)}
       accessibilityRole="link"
-      onPress={() => void openUrl(address).catch(() => setFailed(true))}
+      onPress={open}
       onLongPress={() => selectHeld(item)}
     >
       <View style={styles.tile}>

@@ -3,6 +3,7 @@ import { contextOfDetail } from '@/messaging/chat-context';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '.';
+import { catchUp } from './catch-up';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 
@@ -22,4 +23,16 @@ test('a chat that was never on this device is asked for again after an error', a
   const rows = () => useMessageStore.getState().byConversation.chat?.rows.length;
   expect(rows()).toBe(0);
   await expect.poll(rows, { timeout: 3000 }).toBe(1);
+});
+
+test('a chat that was opened without a line is empty as soon as the server says so', async () => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat());
+  vi.stubGlobal('fetch', async () => Response.json({ messages: [], hasMore: false }));
+  useMessageStore.getState().setActiveConversation('chat', context);
+  await useMessageStore.getState().openConversation(context, { localOnly: true });
+  const mayHaveMore = () => useMessageStore.getState().byConversation.chat?.hasMoreOlder;
+  expect(mayHaveMore()).toBe(true);
+  await catchUp(context);
+  expect(mayHaveMore()).toBe(false);
 });

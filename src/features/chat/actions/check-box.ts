@@ -4,7 +4,7 @@ import { useMessageStore } from '@/store/message-store';
 import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';
 
-/** By message, its texts since a tick that is under way, the newest last. The row may still show an older one. */
+/** By message, the texts that ticks under way give it, the newest last: its row may still show an older one. */
 const textsUnderWay = new Map<string, string[]>();
 
 /** Ticks a box in an own message, which is an edit of its text. */

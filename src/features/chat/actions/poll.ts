@@ -53,10 +53,10 @@ function tellUntilConnected({ store }: ChatView, errorLine: string) {
 export function handleStopPoll(view: ChatView, { messageId }: MessageRow) {
   closeMessageMenu(view);
   if (!messageId) return;
-  const { setReaction } = useMessageStore.getState();
   askBefore('Остановить опрос?', 'Голосовать больше никто не сможет.', 'Остановить', () =>
-    setReaction(view.chatId, messageId, POLL_CLOSED_EMOJI, POLL_CLOSED_KEY).catch(() =>
-      tellUntilConnected(view, 'Не удалось остановить опрос'),
-    ),
+    useMessageStore
+      .getState()
+      .setReaction(view.chatId, messageId, POLL_CLOSED_EMOJI, POLL_CLOSED_KEY)
+      .catch(() => tellUntilConnected(view, 'Не удалось остановить опрос')),
   );
 }

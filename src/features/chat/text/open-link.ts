@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
-import { readScannedCode } from '@/features/people/qr/scanned-code';
+import { openAppLink } from '@/features/navigation/open-app-link';
 import { openUrl } from '@/platform/links';
 import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
 import { appAlert } from '@/store/alert-store';
@@ -28,13 +28,10 @@ export function openProfile(userId: string) {
   if (userId !== ownUserId()) router.push({ pathname: '/profile/[userId]', params: { userId } });
 }
 
-/** Our own links lead to a page of the app. One that would sign another device in leads nowhere. */
 export function openMessageLink(link: string, conversationId?: string) {
   const username = getProfileLinkUsername(link);
-  if (username) return openUsername(username);
-  const code = readScannedCode(link);
-  if (code?.kind !== 'app') confirmOpenExternalLink(link, conversationId);
-  else if (code.path) router.push(code.path);
+  if (username) openUsername(username);
+  else if (!openAppLink(link)) confirmOpenExternalLink(link, conversationId);
 }
 
 /** Asks first, unless links from this chat are trusted. Only web pages are opened. */

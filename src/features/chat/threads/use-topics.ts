@@ -8,7 +8,7 @@ import { ALL_TOPICS, TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topic
 import { CHAT_PANE_MIN_WIDTH, useWideLayout, useWidePaneWidth } from '@/ui/wide-layout';
 import { type ChatViewState, useChatState, useChatView } from '../contract';
 import { useMayAnnounce } from '../sends/announce';
-import { chooseTopic } from './choose-topic';
+import { chooseTopic, threadOfNewMessage } from './choose-topic';
 import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
 
 const NO_TOPICS: readonly GroupTopic[] = [];
@@ -71,7 +71,13 @@ export function useReturnToTopics(): (() => void) | null {
 
 /** Says into which topic one writes, and when everybody in a space will read it. */
 export function usePlaceholder(): string {
-  const { isOn, open } = useTopics();
+  const view = useChatView();
+  const { isOn } = useTopics();
+  const answeredId = useChatState(({ replyTarget }) => replyTarget?.messageId);
+  const title = useGroupTopicsStore(({ byChat }) => {
+    const topicId = threadOfNewMessage(view, answeredId);
+    return byChat[view.chatId]?.find(({ id }) => id === topicId)?.title;
+  });
   if (useMayAnnounce()) return 'Уведомление всем участникам';
-  return isOn ? `Написать в ${open?.title ?? GENERAL}` : 'Сообщение';
+  return isOn ? `Написать в ${title ?? GENERAL}` : 'Сообщение';
 }

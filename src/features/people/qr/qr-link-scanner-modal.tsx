@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { readScannedCode } from '@/features/navigation/scanned-code';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { pickPictures } from '@/platform/pickers';
@@ -10,7 +11,6 @@ import { useLatest } from '@/ui/use-latest';
 import { useWindowInsets } from '@/ui/window-insets';
 import { createCodeReader } from './code-reader';
 import { QrCameraPage, QrPageButton } from './qr-camera-page';
-import { readScannedCode } from './scanned-code';
 import { useDeviceSignIn } from './use-device-sign-in';
 
 interface QrLinkScannerModalProps {

@@ -1,6 +1,6 @@
-import { redirectSystemPath } from '@/features/navigation/deep-links';
 import { PROFILE_HOSTS } from '@/model/profile-links';
 import { parseQrLoginPayload } from '@/model/qr-login-payload';
+import { redirectSystemPath } from './deep-links';
 
 export type ScannedCode =
   | { kind: 'sign-in'; token: string }
