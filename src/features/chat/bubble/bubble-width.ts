@@ -14,14 +14,18 @@ const AVATAR_COLUMN = AVATAR_SIZE + 6;
 const MARK_ROOM = 28;
 const SELECTION_SHIFT = 34;
 const MOST_MEDIA_WIDTH = 360;
+/** What a mouse finds beside a bubble, with the edges of the row. */
+const ACTIONS_ROOM = 110;
+const NARROWEST_BESIDE_ACTIONS = 200;
 
 /** What stands beside the messages and takes from their width. */
 export const SideRoomContext = createContext(0);
 
 /** The widest a bubble gets in a transcript of this width. */
 export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: boolean): number {
-  const side = isMouse ? 110 + (hasAvatar ? AVATAR_COLUMN : 0) : 70;
-  return Math.max(isMouse ? 200 : 120, Math.min(0.78 * transcript, 560, transcript - side));
+  const side = isMouse ? ACTIONS_ROOM + (hasAvatar ? AVATAR_COLUMN : 0) : 70;
+  const narrowest = isMouse ? NARROWEST_BESIDE_ACTIONS : 120;
+  return Math.max(narrowest, Math.min(0.78 * transcript, 560, transcript - side));
 }
 
 function useTranscriptWidth(): number {
@@ -33,6 +37,10 @@ function useTranscriptWidth(): number {
 export function useBubbleMaxWidth(hasAvatar: boolean): number {
   return bubbleMaxWidth(useTranscriptWidth(), hasAvatar, isMouseDevice());
 }
+
+/** Without it the buttons beside a bubble would push it out of the transcript. */
+export const useRoomForActions = (): boolean =>
+  useTranscriptWidth() >= NARROWEST_BESIDE_ACTIONS + ACTIONS_ROOM + AVATAR_COLUMN;
 
 /** Of a bubble that pictures fill. */
 export const mediaWidth = (bubbleWidth: number) => Math.min(bubbleWidth, MOST_MEDIA_WIDTH);

@@ -14,6 +14,7 @@ import { beginReply } from '../actions/reply-edit';
 import { selectedTextInMessage } from '../actions/selected-text';
 import { shareMessageOutside, textForOutside } from '../actions/share-outside';
 import { useChatState, useChatView } from '../contract';
+import { useRoomForActions } from './bubble-width';
 
 /** The styles of the browser's timeline look for it. */
 const SHOWN_UNDER_MOUSE = { dataSet: { sideActions: '' } } as ViewProps;
@@ -25,6 +26,7 @@ export function SideActions({ row }: { row: MessageRow }) {
   const selecting = useChatState((state) => state.selectedIds !== null);
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
   const isDue = useIsShown(); // the message itself comes first
+  const hasRoom = useRoomForActions();
   if (selecting || !row.messageId || row.isDeleted) return null;
   // Buttons above each other can be higher than the post: they come with it, so that nothing moves.
   if (!isMouseDevice())
@@ -33,7 +35,7 @@ export function SideActions({ row }: { row: MessageRow }) {
         <PostActions row={row} />
       </View>
     ) : null;
-  if (!isDue) return null;
+  if (!isDue || !hasRoom) return null;
   const openMenu = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     openMessageMenu(view, row, pageX ? { pageX, pageY } : null); // the keyboard presses without a place
   return (
