@@ -49,16 +49,19 @@ export const listLooseFiles = (): StoredFile[] =>
 
 /** Copies of what is picked, taken, recorded or shared, which nobody deletes: another app may still read them. */
 const LEFT_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio', 'handed-over'];
-const LEFT_COPY =
-  /^((ImagePicker|ImageManipulator|Audio|handed-over)\/|VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
+const LEFT_FILE = /^(VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
 
 export function isLeftCopy(uri: string): boolean {
   const cache = lastingAddress('-').slice(0, -1);
-  return uri.startsWith(cache) && LEFT_COPY.test(uri.slice(cache.length));
+  if (!uri.startsWith(cache)) return false;
+  const name = uri.slice(cache.length);
+  return LEFT_FILE.test(name) || LEFT_FOLDERS.some((folder) => name.startsWith(`${folder}/`));
 }
 
-export const listLeftCopies = (): StoredFile[] =>
-  [...listLooseFiles(), ...LEFT_FOLDERS.flatMap(listStored)].filter(({ name }) => LEFT_COPY.test(name));
+export const listLeftCopies = (): StoredFile[] => [
+  ...listLooseFiles().filter(({ name }) => LEFT_FILE.test(name)),
+  ...LEFT_FOLDERS.flatMap(listStored),
+];
 
 export async function openStored(name: string): Promise<OpenFile> {
   const file = fileOf(name);
