@@ -83,11 +83,12 @@ export function findAccountByLogin(core: Core, login: string) {
   }
   const phone = normalizePhone(login);
   if (phone.length < 10) return undefined;
-  // Ten digits may lack the 7 that registering puts before them.
+  // Ten digits without a "+" may lack the 7 that registering puts before them.
+  const lacksCountry = phone.length === 10 && !login.trim().startsWith('+');
   return core.db.one<Account>(
     'SELECT * FROM accounts WHERE phone IN (?, ?) AND phoneVerified = 1 AND deletedAt IS NULL',
     phone,
-    phone.length === 10 ? `7${phone}` : phone,
+    lacksCountry ? `7${phone}` : phone,
   );
 }
 

@@ -18,7 +18,7 @@ test('a login key signs in, by address or phone as typed; a wrong one does not',
   const person = await server.createAccount({ phone: '79001234567' });
   const { kdf } = (await post('/auth/prelogin', { email: person.email })).body;
   const loginKey = await deriveLoginKey(person.password!, kdf.salt);
-  for (const email of [person.email.toUpperCase(), '8 (900) 123-45-67', '+7 900 1234567']) {
+  for (const email of [person.email.toUpperCase(), '8 (900) 123-45-67', '+7 900 1234567', '9001234567']) {
     expect((await post('/auth/login', { email, loginKey })).body.user.id).toBe(person.userId);
   }
   expect(
