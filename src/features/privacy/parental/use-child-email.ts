@@ -19,8 +19,9 @@ const RESEND_AFTER_S = 60;
  */
 export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalChild) => void) | null) {
   const [code, setCode] = useState('');
-  const [asked, setAsked] = useAskedAddress(onLinked ? 'child-link-code' : 'child-code');
-  const [confirmed, setConfirmed] = useBegun<string | null>('child-email', null);
+  const purpose = onLinked ? 'child-link' : 'child';
+  const [asked, setAsked] = useAskedAddress(`${purpose}-code`);
+  const [confirmed, setConfirmed] = useBegun<string | null>(`${purpose}-email`, null);
   const [secondsLeft, startCountdown] = useCountdown();
   const [email, setEmail] = useState(confirmed ?? asked ?? '');
   const address = email.trim();
