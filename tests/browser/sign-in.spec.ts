@@ -4,17 +4,17 @@ import { act, mailedCode, newPerson } from './control.ts';
 import { chatRow, loseAnswer, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
-/** From the sign-in screen, which follows again. */
-async function replacePassword(page: Page, email: string, password: string) {
+/** From the sign-in screen, which follows again. A phone may drop the page between two steps. */
+async function replacePassword(page: Page, email: string, password: string, isDropped = false) {
   await page.getByRole('link', { name: 'Забыли пароль?' }).click();
   await page.getByPlaceholder('Ваш email').fill(email);
   await page.getByRole('button', { name: 'Отправить код' }).click();
   await expect(page.getByLabel('Код из письма')).toBeFocused();
-  await page.reload(); // a phone drops the page while somebody reads his mail
+  if (isDropped) await page.reload();
   await expect(page.getByLabel('Код из письма')).toBeFocused();
   await page.keyboard.type(await mailedCode(test.info().project.use.baseURL, email));
   await expect(page.getByPlaceholder('Новый пароль')).toBeVisible();
-  await page.reload(); // and while he looks for a password
+  if (isDropped) await page.reload();
   await page.getByPlaceholder('Новый пароль').fill(password);
   await page.getByPlaceholder('Повторите пароль').fill(password);
   await page.getByRole('button', { name: 'Сохранить пароль' }).click();
@@ -29,7 +29,7 @@ test('after signing out a forgotten password is replaced', async ({ page, baseUR
   await page.getByRole('button', { name: 'Выход' }).click();
   await expect(page.getByText('С возвращением, Анна!')).toBeVisible();
 
-  await replacePassword(page, anna.email, 'another-secret');
+  await replacePassword(page, anna.email, 'another-secret', true);
 
   await page.getByPlaceholder('Email или телефон').fill(anna.email);
   await page.getByPlaceholder('Пароль').fill(anna.password);
