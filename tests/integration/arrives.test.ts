@@ -128,6 +128,25 @@ test('a chat deleted for both does not come back to a device that was away', asy
   expect(await shownTexts(boris.client, withAnna)).toEqual(['начнём сначала']);
 });
 
+test('a chat that was hidden without a line comes back with what is written there', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  await switches({
+    failNext: { count: 1000, status: 503, path: `/conversations/${withBoris.conversationId}/prefs` },
+  });
+  const isListed = () =>
+    anna.client.run(
+      ({ list }, id) => list().conversations.some(({ conversationId }) => conversationId === id),
+      withBoris.conversationId,
+    );
+  await anna.client.run(({ list }, id) => list().hideConversation(id), withBoris.conversationId);
+  expect(await isListed()).toBe(false);
+  await boris.client.sendText(withAnna, 'Ты где?');
+  await expect.poll(isListed).toBe(true);
+  await switches({ failNext: null });
+  await pause(8000); // the wish would be told by now
+  expect(await isListed()).toBe(true);
+});
+
 test('a photo deleted on one device stays so although another one has an edit waiting', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
