@@ -54,10 +54,17 @@ export async function newGroup(pageUrl: string | undefined) {
   return { igor, marina, groupId: (await made).conversation.id };
 }
 
+interface FriendsOptions {
+  hasTouch?: boolean;
+  /** Runs in their windows before the app does. */
+  prepare?(): void;
+}
+
 /** Both in windows of their own, Igor's wide and Marina's a phone's, with their chat open. */
-export async function openFriends(browser: Browser, { hasTouch = true } = {}) {
+export async function openFriends(browser: Browser, { hasTouch = true, prepare }: FriendsOptions = {}) {
   const friends = await newFriends(test.info().project.use.baseURL);
   const [igor, marina] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch })]);
+  if (prepare) for (const page of [igor, marina]) await page.addInitScript(prepare);
   await Promise.all([
     signIn(igor, friends.igor.email, friends.igor.password),
     signIn(marina, friends.marina.email, friends.marina.password),

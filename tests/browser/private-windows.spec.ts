@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { expect, type Page } from '@playwright/test';
+import { type Browser, expect, type Page } from '@playwright/test';
 import { beginToReload, composer, openFriends, pickFiles } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
@@ -9,21 +9,13 @@ import { test } from './test.ts';
 const sendFiles = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
 const inLog = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 
-/** As private windows do. */
-async function refuseFiles(page: Page) {
-  await page.context().addInitScript(() => {
-    StorageManager.prototype.getDirectory = () => Promise.reject(new DOMException('', 'SecurityError'));
+/** Its files are refused, as in private windows. */
+const openPrivately = (browser: Browser) =>
+  openFriends(browser, {
+    prepare: () => {
+      StorageManager.prototype.getDirectory = () => Promise.reject(new DOMException('', 'SecurityError'));
+    },
   });
-  await page.reload();
-}
-
-async function openPrivately(...[browser]: Parameters<typeof openFriends>) {
-  const { igor, marina } = await openFriends(browser);
-  await Promise.all([refuseFiles(igor), refuseFiles(marina)]);
-  await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
-  await expect(composer(marina)).toBeVisible(); // a phone's window comes back with its chat
-  return { igor, marina };
-}
 
 /** A storage that falls silent in the middle of each file. */
 async function openFaltering() {
