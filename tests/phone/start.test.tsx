@@ -2,7 +2,8 @@ import { expect, jest, test } from '@jest/globals';
 import { getNativeSodium } from '@/crypto/aead';
 import { screen, signIn, startApp, stopApp } from './app';
 
-const LAST_WORDS = 'Бронирую?';
+/** Who wrote them stands before them as soon as that is known. */
+const LAST_WORDS = /Бронирую\?$/;
 
 test('the first start asks who is there and shows his chats', async () => {
   await startApp();
