@@ -1,5 +1,5 @@
 import { jest } from '@jest/globals';
-import { cleanup, configure, render, screen, userEvent } from '@testing-library/react-native/pure';
+import { act, cleanup, configure, render, screen, userEvent } from '@testing-library/react-native/pure';
 import type { ComponentType } from 'react';
 import { AppRegistry } from 'react-native';
 import { disconnectPresenceSocket } from '@/session/realtime';
@@ -8,7 +8,16 @@ import { disconnectPresenceSocket } from '@/session/realtime';
 configure({ asyncUtilTimeout: 15_000 });
 
 export { screen };
-export const user = userEvent.setup();
+
+const hand = userEvent.setup();
+/** A finger leaves whatever is drawn meanwhile: on a busy machine it would wait for that, and a press be a long one. */
+const press: typeof hand.press = (target) =>
+  act(() => {
+    const isPressed = hand.press(target);
+    Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true }); // the press has just said that there is none
+    return isPressed;
+  });
+export const user: typeof hand = { ...hand, press };
 
 /** Starts the app as the phone does: by its entry file, which registers what is to be drawn. */
 export async function startApp() {
