@@ -2,7 +2,7 @@ import { type Browser, expect, type Page } from '@playwright/test';
 import { Cable } from '../helpers/cable.ts';
 import { BROWSER } from './address.ts';
 import { dropChannel, newPerson, say } from './control.ts';
-import { composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
+import { chatRow, composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -92,10 +92,18 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   await sees(marina);
   await button(marina, 'Видео').click();
   await sees(igor);
+  await button(marina, 'Свернуть звонок').click();
+  await marina.getByRole('tab', { name: 'Профиль' }).click(); // the small window leaves the tabs free
+  await marina.getByRole('tab', { name: 'Чаты' }).click();
+  await chatRow(marina, 'Игорь Соколов').click();
+  await composer(marina).fill('Вижу и пишу');
+  await button(marina, 'Отправить').click();
   await button(marina, 'Завершить').click();
+  await button(marina, 'Назад').click();
 
   await expect(igor.getByText('Звонок завершён')).toBeVisible();
   await expect(igor.getByRole('log').getByText('Слышу и пишу')).toBeVisible();
+  await expect(igor.getByRole('log').getByText('Вижу и пишу')).toBeVisible();
   const timeAndLength = await igor
     .getByRole('log')
     .getByText(/^\d\d:\d\d\s{3}/)

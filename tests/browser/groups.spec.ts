@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { act, newPerson } from './control.ts';
-import { chatRow, composer, signIn, WIDE } from './people.ts';
+import { chatRow, composer, send, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -10,20 +10,20 @@ test.use({ actionTimeout: 5000 });
 
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
-/** Anna at a desk, Boris and Vera with phones. They know nobody. */
-function openThree(browser: Browser) {
+/** Somebody new, who knows nobody. */
+async function join(browser: Browser, displayName: string, look: object) {
   const { baseURL } = test.info().project.use;
-  const join = async (displayName: string, look: object) => {
-    const [person, page] = await Promise.all([newPerson(baseURL, { displayName }), browser.newPage(look)]);
-    await signIn(page, person.email, person.password);
-    return { ...person, page };
-  };
-  return Promise.all([
-    join('Анна Белова', WIDE),
-    join('Борис Рудин', PHONE),
-    join(`Вера ${randomBytes(4).toString('hex')}`, PHONE),
-  ]);
+  const [person, page] = await Promise.all([newPerson(baseURL, { displayName }), browser.newPage(look)]);
+  await signIn(page, person.email, person.password);
+  return { ...person, page };
 }
+
+const openAnna = (browser: Browser) => join(browser, 'Анна Белова', WIDE);
+const openVera = (browser: Browser) => join(browser, `Вера ${randomBytes(4).toString('hex')}`, PHONE);
+
+/** Anna at a desk, Boris and Vera with phones. */
+const openThree = (browser: Browser) =>
+  Promise.all([openAnna(browser), join(browser, 'Борис Рудин', PHONE), openVera(browser)]);
 
 test('a group made over a broken line stands once, takes in who is found by name, and loses one photo of three', async ({
   browser,
@@ -146,4 +146,39 @@ test('who reads a channel may write as soon as he leads it, and no longer; a top
   await ask('POST', `${groupId}/members`, { userId: users[0]!.id });
   await atDesk.goto(`/group/details?chatId=${groupId}`);
   await expect(atDesk.getByText('Видит все сообщения группы')).toBeVisible();
+});
+
+test('a closed group that is opened is found by its name, also without "ё", and lets in who has asked', async ({
+  browser,
+  baseURL,
+}) => {
+  const [{ page: atDesk, ...anna }, vera] = await Promise.all([openAnna(browser), openVera(browser)]);
+  const title = `Полёт ${anna.userId.slice(0, 8)}`;
+  await atDesk.goto('/chats/new-group');
+  await atDesk.getByPlaceholder('Название группы').fill(title);
+  await atDesk.getByRole('button', { name: 'Создать группу' }).click();
+  await expect(composer(atDesk)).toBeVisible();
+  await send(atDesk, 'Летим?'); // from now on the group has a key
+  const chatId = (await chatRow(atDesk, title).getAttribute('id'))!.replace('chat-row-', '');
+  await atDesk.goto(`/group/edit?chatId=${chatId}`);
+  await atDesk.getByRole('switch', { name: 'Открытая группа' }).click();
+  await expect(atDesk.getByRole('switch', { name: 'Открытая группа' })).toBeChecked();
+  const path = `/conversations/${chatId}`;
+  type Group = { conversation: Record<'titleCiphertext' | 'metadataCryptoFormat', string> };
+  const { titleCiphertext, metadataCryptoFormat } = (await act<Group>(baseURL, anna.username, 'GET', path))
+    .conversation;
+  const asked = { titleCiphertext, metadataCryptoFormat, joinRequestsEnabled: true };
+  await act(baseURL, anna.username, 'PATCH', `${path}/metadata`, asked);
+
+  await vera.page.reload();
+  await vera.page.getByPlaceholder('Поиск чатов').fill(title.toLowerCase().replace('ё', 'е'));
+  await vera.page.getByRole('button', { name: 'Вступить' }).tap();
+  await expect(vera.page.getByText(/Заявка отправлена/)).toBeVisible();
+  await atDesk.goto(`/group/details?chatId=${chatId}`);
+  await atDesk.getByRole('button', { name: /Заявки на вступление/ }).click();
+  await expect(atDesk.getByText(vera.displayName)).toBeVisible();
+  await atDesk.getByRole('button', { name: 'Принять', exact: true }).click();
+  await expect(atDesk.getByText('Новых заявок нет')).toBeVisible();
+  await vera.page.reload();
+  await expect(chatRow(vera.page, title)).toBeVisible();
 });
