@@ -6,7 +6,7 @@ test('half a text outlives the end of the app in the background', async () => {
   const listened = jest.mocked(AppState.addEventListener);
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
-  await user.press(await screen.findByText('Бронирую?'));
+  await user.press(await screen.findByText(/: Бронирую\?$/));
   await user.type(await screen.findByPlaceholderText('Сообщение'), 'Недописанное');
   await new Promise((resolve) => setTimeout(resolve, 500));
   AppState.currentState = 'background';
