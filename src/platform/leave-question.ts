@@ -1,4 +1,2 @@
 /** Only browsers ask before they close something. */
 export function askBeforeLeaving(_asks: boolean) {}
-
-export function leaveUnasked() {}

@@ -5,8 +5,3 @@ export function askBeforeLeaving(asks: boolean) {
   if (asks) window.addEventListener('beforeunload', ask);
   else window.removeEventListener('beforeunload', ask);
 }
-
-/** From now on nothing keeps the page, nor does the router. */
-export function leaveUnasked() {
-  window.addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true });
-}

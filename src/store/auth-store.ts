@@ -14,7 +14,6 @@ import type { AuthResponse, SessionUser } from '@/model/types/session';
 import { onAppStateChange, reloadPage } from '@/platform/app-state';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { askForLastingStorage } from '@/platform/lasting-storage';
-import { leaveUnasked } from '@/platform/leave-question';
 import { secureItemsChanged } from '@/platform/secure-store';
 import {
   ApiError,
@@ -496,7 +495,6 @@ secureItemsChanged((name) => {
     const signedIn = accessToken && !hasLeft ? (user?.id ?? null) : null;
     if (signedIn === getActiveAccountScope()) return;
     currentSession++; // what still runs here must not touch the entries of the other session
-    leaveUnasked(); // or whoever sits here could keep the page of the one who has left
     reloadPage();
   });
 });

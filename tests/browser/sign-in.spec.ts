@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { chromium, expect, type Page } from '@playwright/test';
 import { act, mailedCode, newPerson } from './control.ts';
-import { chatRow, loseAnswer, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, loseAnswer, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 /** From the sign-in screen, which follows again. A phone may drop the page between two steps. */
@@ -70,30 +70,6 @@ test('a new address and a new password come through reloads and lost answers', a
   await change.tap();
   await expect(page.getByText('Пароль изменён')).toBeVisible();
   await signIn(await browser.newPage(), email, 'another-secret');
-});
-
-test('who signs out closes his other tabs, which do not ask for what is half done there', async ({
-  page,
-  baseURL,
-}) => {
-  const { igor } = await newFriends(baseURL);
-  await signIn(page, igor.email, igor.password);
-  const other = await page.context().newPage();
-  await other.goto('/chats');
-  await chatRow(other, 'Марина Ветрова').click();
-  await other.getByRole('button', { name: 'Прикрепить' }).click();
-  await other.getByRole('tab', { name: 'Опрос' }).click();
-  await other.getByPlaceholder('Текст вопроса').fill('Куда едем?');
-  let hasAsked = false;
-  other.on('dialog', (dialog) => {
-    hasAsked = true;
-    return dialog.accept();
-  });
-  await page.goto('/profile');
-  await page.getByRole('button', { name: 'Выйти' }).click();
-  await page.getByRole('button', { name: 'Выход' }).click();
-  for (const tab of [page, other]) await expect(tab.getByPlaceholder('Пароль')).toBeVisible();
-  expect(hasAsked).toBe(false);
 });
 
 test('who has lost phone and password is told where his keys are, and his next device reads all by itself', async ({
