@@ -11,7 +11,7 @@ import { fetchAround, fetchPage, fillHistoryGap } from './pages';
 import { newestDelivered } from './rows';
 import { messageState } from './state';
 import { showStoredTail, showTailAlone } from './stored-tail';
-import { timelineOf, updateTimeline } from './timelines';
+import { rowsOf, timelineOf, updateTimeline } from './timelines';
 import { readNewerRun } from './window';
 
 /** An open chat that has missed messages. */
@@ -36,7 +36,8 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
     if (!page) await beginAnew(context);
     else {
       if (newest) await fetchRest(context, page, newest.sequence);
-      await showStoredTail(conversationId, markUnseen(conversationId, newest?.sequence ?? null));
+      const top = newestDelivered(rowsOf(conversationId))?.sequence ?? null; // some may have come meanwhile
+      await showStoredTail(conversationId, markUnseen(conversationId, top));
     }
     return true;
   } catch (error) {
