@@ -104,6 +104,30 @@ test('a quote leads to another topic; back lies the list, where that one is read
   await expect(page.getByRole('log').getByText('Берём гречку')).toBeInViewport();
 });
 
+test('a list of topics stands beside the messages only where both have room', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, change } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
+  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  const page = await browser.newPage({ viewport: { width: 800, height: 800 } });
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').click();
+  const topic = page.getByRole('button', { name: /^Еда.*Нет сообщений/ });
+  const field = page.getByRole('textbox', { name: 'Написать в Еда' });
+  await topic.click();
+  await expect(field).toBeVisible();
+  await expect(topic).toHaveCount(0);
+  await page.setViewportSize({ width: 1100, height: 800 });
+  await expect(topic).toBeVisible();
+  await expect(field).toBeVisible();
+  await page.setViewportSize({ width: 800, height: 800 });
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await expect(topic).toBeVisible();
+  await expect(field).toHaveCount(0);
+});
+
 test('who goes to the end of one topic leaves the others as they wait', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
