@@ -56,6 +56,7 @@ test('selected words are styled and linked by the menu', async ({ page }) => {
   await page.getByLabel('Адрес').fill('https://example.com');
   await page.keyboard.press('Enter');
   await expect.poll(() => runs(page)).toEqual(['мой сайт:link strike']);
+  await expect(composer(page)).toBeFocused();
   await page.keyboard.type(' тут');
   await expect.poll(() => written(page)).toBe('мой сайт тут');
 });
@@ -200,6 +201,7 @@ test('half an edit outlives a reload, and so does the answer that waits below it
   await expect(sent.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   await log(page).getByText('Привет!').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Ответить' }).click();
+  await expect(composer(page)).toBeFocused();
   await page.keyboard.type('Начатая мысль');
   await sent.click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Изменить' }).click();

@@ -176,6 +176,14 @@ test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, s
   expect(requests).toContain('POST messages/ack');
 });
 
+test('a sync that is faster than the event of a message takes no notification away', async () => {
+  const message = await envelope(1, 'Привет');
+  await ingestInboxMessages('chat', [message], 1);
+  expect(drawer.size).toBe(0);
+  await handleIncomingNew({ conversationId: 'chat', message });
+  expect(drawer.size).toBe(1);
+});
+
 const context = {
   conversationId: 'chat',
   conversationType: 'group' as const,

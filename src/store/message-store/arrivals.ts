@@ -27,7 +27,7 @@ import { scheduleListRepaint, touchOf, touchPreview } from './preview-fields';
 import { resetPreviewToLatestLocal } from './previews';
 import { learnOwnRead, markFromCount } from './read';
 import { recordsFromEnvelopes } from './stored-messages';
-import { takeOver } from './take-over';
+import { noteSynced, takeOver } from './take-over';
 import type { DecodeResult } from './types';
 import { isChatInView } from './visibility';
 
@@ -189,7 +189,9 @@ export async function ingestInboxMessages(
   if (arrived.length > 0) {
     if (await mustWaitForOlder(conversationId, arrived)) return 'needs-tail';
     await updateKeyState(contextOfRecord(conversation));
-    ({ results } = await takeOver(conversationId, arrived));
+    const taken = await takeOver(conversationId, arrived);
+    noteSynced(conversationId, taken);
+    results = taken.results;
   }
 
   const newest = ordered.findLast((envelope) => !envelope.deletedAt);

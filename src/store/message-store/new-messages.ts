@@ -20,7 +20,7 @@ import { mentionsOwnUser } from './mentions';
 import { notifyOfMessages } from './notify';
 import { joinsRows, oldestDelivered, placeRow, toRowFromMessage } from './rows';
 import { messageState } from './state';
-import { type TakenOver, takeOver } from './take-over';
+import { type TakenOver, takeOver, takeSynced } from './take-over';
 import { updateTimeline } from './timelines';
 import { showUnstored } from './unstored';
 import { isAtLiveEnd, isChatInView } from './visibility';
@@ -51,7 +51,10 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
     if (before && before.deliveryState !== deliveryState) await updateMessageDeliveryState(id, deliveryState);
   }
   // Posts of the feed are in no chat list, and nobody is told of them.
-  if (taken.fresh.length === 0 || envelopes[0]?.feedSpaceIds) return;
+  if (envelopes[0]?.feedSpaceIds) return;
+  const synced = takeSynced(conversationId, envelopes);
+  if (synced) await announce(conversationId, synced);
+  if (taken.fresh.length === 0) return;
   if (missedSome) await showLocalNewMessages(conversationId);
   await count(conversationId, taken);
   await announce(conversationId, taken);
