@@ -27,7 +27,7 @@ import { scheduleListRepaint, touchOf, touchPreview } from './preview-fields';
 import { resetPreviewToLatestLocal } from './previews';
 import { learnOwnRead, markFromCount } from './read';
 import { recordsFromEnvelopes } from './stored-messages';
-import { noteSynced, takeOver } from './take-over';
+import { takeOver } from './take-over';
 import type { DecodeResult } from './types';
 import { isChatInView } from './visibility';
 
@@ -189,9 +189,7 @@ export async function ingestInboxMessages(
   if (arrived.length > 0) {
     if (await mustWaitForOlder(conversationId, arrived)) return 'needs-tail';
     await updateKeyState(contextOfRecord(conversation));
-    const taken = await takeOver(conversationId, arrived);
-    noteSynced(conversationId, taken);
-    results = taken.results;
+    ({ results } = await takeOver(conversationId, arrived));
   }
 
   const newest = ordered.findLast((envelope) => !envelope.deletedAt);

@@ -14,13 +14,14 @@ import { hasWithheldSpaces } from '@/store/revealed-spaces';
 import { liveArrivalIds } from './arrival-marks';
 import { showLocalNewMessages } from './catch-up';
 import { compareSequences } from './chain';
+import { ensureDecodedViews } from './decode';
 import { noteDelivery } from './delivery';
 import { bumpParentDiscussionCommentCount } from './discussions';
 import { mentionsOwnUser } from './mentions';
 import { notifyOfMessages } from './notify';
 import { joinsRows, oldestDelivered, placeRow, toRowFromMessage } from './rows';
 import { messageState } from './state';
-import { type TakenOver, takeOver, takeSynced } from './take-over';
+import { type TakenOver, takeOver } from './take-over';
 import { updateTimeline } from './timelines';
 import { showUnstored } from './unstored';
 import { isAtLiveEnd, isChatInView } from './visibility';
@@ -52,8 +53,7 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
   }
   // Posts of the feed are in no chat list, and nobody is told of them.
   if (envelopes[0]?.feedSpaceIds) return;
-  const synced = takeSynced(conversationId, envelopes);
-  if (synced) await announce(conversationId, synced);
+  await announceKnown(conversationId, envelopes, taken);
   if (taken.fresh.length === 0) return;
   if (missedSome) await showLocalNewMessages(conversationId);
   await count(conversationId, taken);
@@ -118,6 +118,14 @@ async function announce(conversationId: string, taken: TakenOver): Promise<void>
   const userId = ownUserId();
   const unheard = taken.fresh.filter((record) => record.senderId === null || record.senderId !== userId);
   await notifyOfMessages(conversationId, unheard, (record) => textOf(taken, record));
+}
+
+/** A sync, or the preview for the list, was faster than the event: nobody has heard of these yet. */
+async function announceKnown(conversationId: string, envelopes: MessageEnvelope[], taken: TakenOver) {
+  const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (taken.known.get(id) ?? [])));
+  if (fresh.length === 0) return;
+  const results = await ensureDecodedViews(fresh, taken.conversation?.type ?? 'direct', ownUserId());
+  await announce(conversationId, { ...taken, fresh, results });
 }
 
 interface Inbox {

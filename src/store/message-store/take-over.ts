@@ -1,4 +1,3 @@
-import { perWorld } from '@/core/account-store';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope } from '@/model/types/messages';
@@ -22,21 +21,6 @@ export interface TakenOver {
 }
 
 const inArrivalOrder = createKeyedQueue();
-
-/** By chat, what a sync has brought last. */
-const worldSynced = perWorld(() => new Map<string, TakenOver>());
-
-export const noteSynced = (conversationId: string, taken: TakenOver) =>
-  void worldSynced().set(conversationId, taken);
-
-/** Those that a sync has brought just before the event that tells of them: nobody has heard of them yet. */
-export function takeSynced(conversationId: string, envelopes: MessageEnvelope[]): TakenOver | null {
-  const synced = worldSynced().get(conversationId);
-  const fresh = synced?.fresh.filter(({ messageId }) => envelopes.some(({ id }) => id === messageId));
-  if (!synced || !fresh?.length) return null;
-  worldSynced().delete(conversationId);
-  return { ...synced, fresh };
-}
 
 const newestOf = (records: LocalMessageRecord[]) => records.findLast((record) => !record.deletedAt);
 
