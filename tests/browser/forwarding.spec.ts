@@ -1,7 +1,8 @@
 import { expect, type Page, type Route } from '@playwright/test';
 import { sendSealedFile } from '../helpers/sealed-files.ts';
 import { newPerson, say } from './control.ts';
-import { newFriends, signIn, WIDE } from './people.ts';
+import { composer, newFriends, signIn, WIDE } from './people.ts';
+import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
 const PLACE = ' LOC1 {"la":55.75,"lo":37.61,"a":"Старая площадь"}';
@@ -54,6 +55,31 @@ test('messages of every kind reach two chats once, though one file failed at fir
     for (const text of ['На субботу', ...KINDS]) await expect(inChat(reader, text)).toHaveCount(1);
     await expect(reader.getByText('Переслано от Марина Ветрова')).toHaveCount(KINDS.length);
   }
+});
+
+test('of an album the photo on show is passed on, alone', async ({ browser, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const other = await newPerson(baseURL, { displayName: 'Лена Орлова' });
+  await say(baseURL, marina.username, igor.username, ['Привет']);
+  await say(baseURL, other.username, igor.username, ['Я тут']);
+  const page = await browser.newPage(WIDE);
+  await signIn(page, igor.email, igor.password);
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await dropPhotos(composer(page), 3);
+  await page.getByRole('button', { name: 'Отправить', exact: true }).click();
+  const photos = (reader: Page) => reader.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
+  await expect(photos(page)).toHaveCount(3);
+  await photos(page).nth(1).click();
+  await page.getByRole('button', { name: 'Переслать', exact: true }).click();
+  const screen = page.getByRole('dialog');
+  await screen.getByRole('button', { name: /Лена Орлова/ }).click();
+  await screen.getByRole('button', { name: 'Отправить' }).click();
+  await expect(page.getByText(/пересл/).first()).toBeVisible();
+
+  const reader = await browser.newPage();
+  await signIn(reader, other.email, other.password);
+  await reader.getByRole('button', { name: /Игорь Соколов/ }).click();
+  await expect(photos(reader)).toHaveCount(1);
 });
 
 test('a screen whose script was lost on the way comes with the next try', async ({ browser, baseURL }) => {
