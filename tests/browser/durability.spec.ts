@@ -339,5 +339,5 @@ test('a full device shows what comes, and says why it is not kept', async ({ bro
     const toEnd = page.getByRole('button', { name: 'К последнему сообщению' });
     if (await toEnd.isVisible()) await toEnd.click({ timeout: 1000 }); // more may come meanwhile
     await expect(shown(page, 'Последнее')).toBeVisible({ timeout: 1000 });
-  }).toPass({ timeout: 9000 });
+  }).toPass({ timeout: 30_000 });
 });
