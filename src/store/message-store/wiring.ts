@@ -44,7 +44,7 @@ import { deleteRecalled, discardAllPending } from './send';
 import { keepSnapshotsFresh } from './snapshot-refresh';
 import { messageState } from './state';
 import { redecodeAwaitingKey } from './timelines';
-import { handleUnreadCountChanged } from './unread-counts';
+import { handleUnreadCountChanged, refreshTotals } from './unread-counts';
 
 const log = createDevLogger('message-store');
 
@@ -127,6 +127,7 @@ function resyncActive(): void {
 function goOnAfterPause(): void {
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) void loadReadCursors(activeConversationId);
+  refreshTotals();
   resyncActive();
   redecodeAfterPause();
   sendWaiting();
