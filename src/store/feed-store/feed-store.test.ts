@@ -20,6 +20,7 @@ import {
   upsertPendingOutgoing,
   writeViews,
 } from '@/storage/messages';
+import { listPendingOperations } from '@/storage/pending-operations';
 import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -235,6 +236,18 @@ test('an own reaction stays although the page was written before it', async () =
   release();
   await Promise.all([reacting, loading]);
   expect(reactionsOf(2)).toEqual([`${ownId} 👍`]);
+});
+
+test('an own vote lies on the device until the server has all of it, for a page may end before', async () => {
+  server.posts = await posts(1, 1);
+  await feed().load(null);
+  const release = holdAnswers();
+  const voting = feed().setPollVote(entry(1), ['poll:0', 'poll:1']);
+  const noted = async () => (await listPendingOperations()).map(({ payload }) => payload?.attachmentId);
+  await vi.waitFor(async () => expect(await noted()).toEqual(['poll:0', 'poll:1']));
+  release();
+  await voting;
+  expect(await noted()).toEqual([]);
 });
 
 test('after a start the device shows its entries at once, and the server corrects all of them', async () => {

@@ -1,6 +1,7 @@
 import { removeMessageReaction, setMessageReaction } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
 import { forThisAccount, ownUserId } from '@/core/this-account';
+import { type NotedChange, noteChange } from '@/messaging/pending-operations';
 import { POLL_CLOSED_KEY, POLL_VOTE_EMOJI } from '@/model/poll-results';
 import type { FeedItem } from '@/model/types/feed';
 import type { MessageReaction } from '@/model/types/messages';
@@ -47,6 +48,8 @@ interface OwnChange {
   wanted: Marks;
   /** What the server has. */
   confirmed: Marks;
+  /** Should the app end meanwhile, the next start goes on with these. */
+  noted: NotedChange[];
 }
 
 const worldOwnChanges = perWorld(() => new Map<string, OwnChange>());
@@ -62,50 +65,72 @@ export const ownChangesUnderWay = (): FeedChange[] =>
 export const isChanging = (messageId: string, key: string): boolean =>
   worldOwnChanges().has(`${messageId} ${partOf(key)}`);
 
-/** First what is taken back, then what is new. Null when the server has everything as it is wanted. */
-function nextStep(confirmed: Marks, wanted: Marks): { key: string; emoji: string | null } | null {
-  for (const key of confirmed.keys()) if (!wanted.has(key)) return { key, emoji: null };
-  for (const [key, emoji] of wanted) if (confirmed.get(key) !== emoji) return { key, emoji };
-  return null;
+interface Step {
+  key: string;
+  /** Null takes the mark back. */
+  emoji: string | null;
 }
 
-async function ask({ conversationId, messageId }: FeedItem, key: string, emoji: string | null) {
+/** First what is taken back, then what is new. */
+function stepsBetween(from: Marks, to: Marks): Step[] {
+  const gone = [...from.keys()].filter((key) => !to.has(key));
+  const added = [...to].filter(([key, emoji]) => from.get(key) !== emoji);
+  return [...gone.map((key) => ({ key, emoji: null })), ...added.map(([key, emoji]) => ({ key, emoji }))];
+}
+
+const note = ({ conversationId, messageId }: FeedItem, { key, emoji }: Step) =>
+  noteChange({
+    kind: emoji ? 'reaction_set' : 'reaction_clear',
+    conversationId,
+    targetId: messageId,
+    payload: { emoji, attachmentId: key || undefined },
+  });
+
+async function ask({ conversationId, messageId }: FeedItem, { key, emoji }: Step) {
   if (emoji) await setMessageReaction(conversationId, messageId, emoji, key || undefined);
   else await removeMessageReaction(conversationId, messageId, key || undefined);
 }
 
-function after(confirmed: Marks, key: string, emoji: string | null): Marks {
+function after(confirmed: Marks, { key, emoji }: Step): Marks {
   const others = [...confirmed].filter(([other]) => other !== key);
   return new Map(emoji ? [...others, [key, emoji]] : others);
 }
 
-/** Shown at once, told to the server step by step. A refusal leaves what was confirmed until then. */
+/** Step by step, until the server has everything as it is wanted. */
+async function tellServer(item: FeedItem, own: OwnChange): Promise<void> {
+  for (;;) {
+    const tried = own.wanted;
+    const [step] = stepsBetween(own.confirmed, tried);
+    if (!step) return;
+    try {
+      await forThisAccount(ask(item, step));
+      own.confirmed = after(own.confirmed, step);
+    } catch (error) {
+      // A later wish is tried for itself.
+      if (own.wanted === tried) throw error;
+    }
+  }
+}
+
+/** Shown at once. A refusal leaves what was confirmed until then. */
 async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> {
   const changes = worldOwnChanges();
   const id = `${item.messageId} ${part}`;
   const running = changes.get(id);
-  const own = running ?? { messageId: item.messageId, part, wanted, confirmed: marksOf(item, part) };
+  const shown = marksOf(item, part);
+  const own = running ?? { messageId: item.messageId, part, wanted, confirmed: shown, noted: [] };
   own.wanted = wanted;
+  own.noted.push(...stepsBetween(shown, wanted).map((step) => note(item, step)));
   changeLists(showMarks(own, wanted));
   if (running) return;
   changes.set(id, own);
-  try {
-    for (let step = nextStep(own.confirmed, own.wanted); step; step = nextStep(own.confirmed, own.wanted)) {
-      const tried = own.wanted;
-      const { key, emoji } = step;
-      try {
-        await forThisAccount(ask(item, key, emoji));
-        own.confirmed = after(own.confirmed, key, emoji);
-      } catch (error) {
-        // A later wish is tried for itself.
-        if (own.wanted === tried) throw error;
-      }
-    }
-  } catch {
-    if (changes === worldOwnChanges()) changeLists(showMarks(own, own.confirmed));
-  } finally {
-    changes.delete(id);
-  }
+  const isTaken = await tellServer(item, own).then(
+    () => true,
+    () => false,
+  );
+  if (!isTaken && changes === worldOwnChanges()) changeLists(showMarks(own, own.confirmed));
+  changes.delete(id);
+  await Promise.all(own.noted.map((noted) => (isTaken ? noted.arrived() : noted.forget())));
 }
 
 /** As the lists have it by now. */
