@@ -154,7 +154,7 @@ test('what a tab has not sent is taken over with its uploads, but only when it i
   expect(await readDatabaseImage('closed.db-tab-2')).toBeNull();
 });
 
-test('what the tab with the file has left unsent moves to the one beside it', async () => {
+test('what other tabs have left unsent moves to one beside the file, also when only that is open', async () => {
   const file = await openDatabase('left.db');
   await initializeSchema(file);
   await file.run(UNSENT, ['local-1', '1']);
@@ -163,6 +163,15 @@ test('what the tab with the file has left unsent moves to the one beside it', as
   expect(await takeOverFile(further, 'left.db', () => {})).toBe(true);
   expect(await waiting(further)).toEqual(['local-1']);
   expect(await waiting(await openDatabase('left.db'))).toEqual([]);
+
+  const closed = await emptyDatabase();
+  await closed.run(UNSENT, ['local-4', '4']);
+  await writeDatabaseImage('left.db-tab-4-unsent', await closed.serialize());
+  expect(await takeOverUnsent(further, 'left.db', undefined, { besideAnotherTab: true })).toBe(true);
+  expect(await waiting(further)).toEqual(['local-1', 'local-4']);
+  expect((await listDatabaseImages()).filter((image) => image.startsWith('left.db'))).toEqual([
+    'left.db-tab-3-unsent',
+  ]);
 });
 
 test('a further tab saves at once only what the server lacks, and the rest a minute later', async () => {

@@ -218,25 +218,30 @@ async function isSound(db: RawDb): Promise<boolean> {
 }
 
 /**
- * Brings the unsent messages and changes of other images into `db`, whose own one is `name`: those of tabs that were
- * closed, and kept ones. Answers whether there were any. `onTabClosed` is called when more can be had.
+ * Brings the unsent messages and changes of other images into `db`: those of tabs that were closed, and kept ones.
+ * Answers whether there were any. `onTabClosed` is called when more can be had.
  */
 export async function takeOverUnsent(
   db: Pick<RawDb, 'run'>,
   name: string,
   onTabClosed?: () => void,
+  place: Place = {},
 ): Promise<boolean> {
   let foundAny = false;
+  const tabOf = (imageName: string) => /-(tab-\d+)/.exec(imageName.slice(name.length))?.[1];
+  const ownImage = await imageOf(name, place);
+  const ownTab = tabOf(ownImage);
   const images = await imagesOf(name);
   for (const imageName of images) {
-    if (imageName === name) continue;
+    const tab = tabOf(imageName);
+    // The kept ones are left to the first tab.
+    if (ownTab ? !tab || tab === ownTab : imageName === name) continue;
     const takeOver = async () => {
       const isOutdated = images.includes(unsentImage(imageName));
       if (!isOutdated && (await addUnsentOf(imageName, db))) foundAny = true;
       // It may go only when the own image, if this database has one, knows its messages.
-      if (await save(name)) await deleteDatabaseImage(imageName);
+      if (await save(ownTab ? unsentImage(ownImage) : name)) await deleteDatabaseImage(imageName);
     };
-    const [, tab] = /-(tab-\d+)/.exec(imageName.slice(name.length)) ?? [];
     try {
       // A tab that lives sends its messages by itself, and needs its files for that.
       await (tab ? unlessHeldElsewhere(tab, takeOver, onTabClosed) : takeOver());

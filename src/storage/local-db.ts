@@ -98,11 +98,11 @@ export async function takeOverClosedTabs(onTabClosed: () => void): Promise<boole
   const scope = activeScope();
   const db = await getLocalDb();
   const name = fileNameOf(scope);
-  if (db.isBesideAnotherTab) {
-    return (await isPersistentSqliteSupported()) && takeOverFile(db, name, onTabClosed);
-  }
-  const hadCopies = await takeOverCopies(db, scope);
-  return (await takeOverUnsent(db, name, onTabClosed)) || hadCopies;
+  const besideAnotherTab = db.isBesideAnotherTab;
+  const hadMore = besideAnotherTab
+    ? (await isPersistentSqliteSupported()) && (await takeOverFile(db, name, onTabClosed))
+    : await takeOverCopies(db, scope);
+  return (await takeOverUnsent(db, name, onTabClosed, { besideAnotherTab })) || hadMore;
 }
 
 async function open(scope: string): Promise<LocalDb> {

@@ -140,30 +140,35 @@ test('what a closed second tab could not send leaves from the first one', async 
   await expect(page.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
-test('what a closed first tab could not send leaves from the second one, and the next one has the files', async ({
+test('what all closed tabs could not send leaves from the second one, and the next one has the files', async ({
   browser,
   baseURL,
 }) => {
   const { boris, context, page } = await openChatOfTwo(browser, baseURL);
   const second = await openFurtherTab(context);
-  await expect(shown(second, 'Привет!')).toBeVisible();
+  const third = await openFurtherTab(context);
+  const written = new Map([
+    [page, 'Из первой вкладки'],
+    [third, 'Из третьей вкладки'],
+  ]);
+  for (const tab of [second, third]) await expect(shown(tab, 'Привет!')).toBeVisible();
   await context.setOffline(true);
-  await send(page, 'Из первой вкладки');
-  await expect(shown(page, 'Из первой вкладки')).toBeVisible();
-  await page.close();
+  for (const [tab, text] of written) {
+    await send(tab, text);
+    await expect(shown(tab, text)).toBeVisible();
+    await tab.close();
+  }
   await context.setOffline(false);
-  await expect(shown(second, 'Из первой вкладки')).toHaveCount(1);
+  for (const text of written.values()) await expect(shown(second, text)).toHaveCount(1);
   const other = await browser.newPage({ baseURL });
   await signIn(other, boris.email, boris.password);
   await other.getByRole('button', { name: /Анна Белова/ }).click();
-  await expect(shown(other, 'Из первой вкладки')).toHaveCount(1);
+  for (const text of written.values()) await expect(shown(other, text)).toHaveCount(1);
   await expect(second.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 
-  const third = await openFurtherTab(context);
-  await expect(shown(third, 'Из первой вкладки')).toHaveCount(1);
-  const held = await third.evaluate(async () =>
-    (await navigator.locks.query()).held!.map(({ name }) => name),
-  );
+  const next = await openFurtherTab(context);
+  await expect(shown(next, 'Из первой вкладки')).toHaveCount(1);
+  const held = await next.evaluate(async () => (await navigator.locks.query()).held!.map(({ name }) => name));
   expect(held).toContain('kestrup-database-files');
 });
 
