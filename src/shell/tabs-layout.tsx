@@ -8,6 +8,7 @@ import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
 import { FeedPlusButton } from '@/features/feed/composer/feed-plus-button';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
+import { hasUnsavedScreen } from '@/store/unsaved-work';
 import { fetchedLater } from '@/ui/fetched-later';
 import { outOfSight } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -37,6 +38,7 @@ export function TabsLayout() {
   const listWidth = useWideChatListWidth();
   const { width: windowWidth } = useWindowDimensions();
   const isFeedOpen = useOpenTab() === '/feed';
+  const hasComposer = useFeedComposer(isFeedOpen);
   const region = useRegionWidth(listWidth, windowWidth, isFeedOpen);
 
   // A narrow window has no pane: what is in it goes on as a screen of its own, but not over a page that lies above.
@@ -61,7 +63,7 @@ export function TabsLayout() {
         <MainTabs />
         {wide && isFeedOpen && hasComposerInPage ? null : <FeedPlusButton barHeight={barHeight} />}
         <DesktopUpdateBar bottom={barHeight} />
-        {isFeedOpen ? <FeedComposerLayer /> : null}
+        {hasComposer ? <FeedComposerLayer /> : null}
       </Animated.View>
       {wide ? (
         <View style={styles.pane} ref={outOfSight(isFeedOpen)} aria-hidden={isFeedOpen}>
@@ -72,6 +74,14 @@ export function TabsLayout() {
       ) : null}
     </View>
   );
+}
+
+/** Whether it is there: what is half done in it stays, although a browser's way back has left the feed. */
+function useFeedComposer(isFeedOpen: boolean): boolean {
+  const [isThere, setThere] = useState(isFeedOpen);
+  const isWanted = isFeedOpen || (isThere && hasUnsavedScreen());
+  if (isWanted !== isThere) setThere(isWanted);
+  return isWanted;
 }
 
 /** On wide windows over the feed's column, below the header. */

@@ -44,7 +44,7 @@ test('a post whose upload broke off waits above the feed, and goes out once afte
   await expect(reader.getByText('план.txt')).toBeVisible();
 });
 
-test('what is being written stays while the page is reloaded and the window changes its width', async ({
+test('what is being written stays through a reload, another width and the way back of the browser', async ({
   browser,
   baseURL,
 }) => {
@@ -58,12 +58,14 @@ test('what is being written stays while the page is reloaded and the window chan
   await page.getByRole('button', { name: 'Опрос' }).click();
   await page.getByPlaceholder('Текст вопроса').fill('Лес или озеро?');
   await page.setViewportSize({ width: 600, height: 900 });
+  await page.goBack();
+  await expect(page).toHaveURL(/chats$/);
   for (const [index, answer] of ['Лес', 'Озеро'].entries()) {
     await page.getByPlaceholder(/Ответ/).nth(index).fill(answer);
   }
   await page.getByRole('button', { name: 'Создать' }).click();
 
-  await page.getByRole('button', { name: 'Новая запись в ленту' }).click();
+  await expect(page).toHaveURL(/feed$/);
   await expect(field(page)).toHaveValue('Куда поедем?');
   await expect(page.getByText('Лес или озеро?')).toBeVisible();
   await sendButton(page).click();

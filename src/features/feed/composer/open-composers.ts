@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { hasUnsavedScreen } from '@/store/unsaved-work';
 
 /** Windows over everything, for the post that is being written. */
 export type ComposerWindow = 'poll' | 'video-note';
@@ -68,7 +69,7 @@ export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs)
         dropRecording();
       }
       if (now.isOnFeed) return;
-      store.setState({ window: null });
+      if (!hasUnsavedScreen()) store.setState({ window: null }); // a browser's way back asks nobody
       if (now.sheet) closeSheet();
     },
     keyboardShown() {
