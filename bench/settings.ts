@@ -34,6 +34,7 @@ export async function appearance(bench: Bench): Promise<Figure[]> {
     return timePress(page, 'Интерфейс', '[role=radio]', 'Свой цвет');
   });
   await page.setViewportSize(WIDE);
+  await page.evaluate(() => window.meter.still()); // the page moves into the pane, by the browser's way back
   const recoloured = await chooseColours(bench);
   await page.setViewportSize(PHONE);
   const dragged = await dragColour(bench);

@@ -41,6 +41,7 @@ import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-sta
 import { getLocalDb } from '@/storage/local-db';
 import { useAppLockStore } from './app-lock-store';
 import { useThemeStore } from './theme-store';
+import { forgetUnsavedWork } from './unsaved-work';
 
 const log = createDevLogger('auth-store');
 
@@ -495,6 +496,7 @@ secureItemsChanged((name) => {
     const signedIn = accessToken && !hasLeft ? (user?.id ?? null) : null;
     if (signedIn === getActiveAccountScope()) return;
     currentSession++; // what still runs here must not touch the entries of the other session
+    forgetUnsavedWork(); // it was the former person's, and nobody else is to be asked
     reloadPage();
   });
 });

@@ -16,6 +16,12 @@ export function addUnsavedWork(ask?: Ask): () => void {
   };
 }
 
+/** The page may go at once. */
+export function forgetUnsavedWork() {
+  works.length = 0;
+  askBeforeLeaving(false);
+}
+
 /** Answers as `work` does, which would be lost with the page. */
 export async function unsavedUntil<Result>(work: Promise<Result>): Promise<Result> {
   const end = addUnsavedWork();

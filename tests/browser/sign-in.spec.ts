@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { chromium, expect, type Page } from '@playwright/test';
 import { act, mailedCode, newPerson } from './control.ts';
-import { chatRow, loseAnswer, openFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, loseAnswer, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 /** From the sign-in screen, which follows again. A phone may drop the page between two steps. */
@@ -145,4 +145,25 @@ test('a code on the screen signs a second device in, until the first one ends th
   await phone.getByRole('button', { name: /^Завершить сеанс/ }).click();
   await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
   await other.close();
+});
+
+test('a sign-out closes the other tabs unasked, whatever is half done there', async ({
+  context,
+  page,
+  baseURL,
+}) => {
+  const { igor } = await newFriends(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await chatRow(page, 'Марина Ветрова').click();
+  await page.getByRole('button', { name: 'Прикрепить' }).click();
+  await page.getByRole('tab', { name: 'Опрос' }).click();
+  await page.getByPlaceholder('Текст вопроса').fill('Куда едем?');
+  page.on('dialog', (question) => question.dismiss()); // who is asked stays
+
+  const other = await context.newPage();
+  await other.goto('/profile');
+  await other.getByRole('button', { name: 'Выйти' }).click();
+  await other.getByRole('button', { name: 'Выход', exact: true }).click();
+  await expect(page.getByPlaceholder('Текст вопроса')).toHaveCount(0);
+  await expect(page.getByText('С возвращением, Игорь!')).toBeVisible();
 });

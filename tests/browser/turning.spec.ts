@@ -228,8 +228,8 @@ test('a chat that is opened again from a profile is the same one', async ({ brow
   await expect(composer(marina)).toHaveCount(0);
 });
 
-test('a new space gets a photo', async ({ browser, baseURL }) => {
-  const { marina } = await newFriends(baseURL);
+test('a new space has a photo on both sides', async ({ browser, baseURL }) => {
+  const { marina, igor } = await newFriends(baseURL);
   const page = await browser.newPage({ hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await page.goto('/profile/spaces');
@@ -242,4 +242,15 @@ test('a new space gets a photo', async ({ browser, baseURL }) => {
   await expect(button(page, 'Выбрать фото').locator('img')).toBeVisible();
   await button(page, 'Создать').tap();
   await expect(page.getByText('Дача').first()).toBeVisible();
+
+  const asMarina = <Answer>(method: string, path: string, body?: object) =>
+    act<Answer>(baseURL, marina.username, method, path, body);
+  const spaces = await asMarina<{ id: string }[]>('GET', '/spaces');
+  await asMarina('POST', `/spaces/${spaces.at(-1)!.id}/members`, { userId: igor.userId });
+  const [request] = await asMarina<{ id: string }[]>('GET', '/space-join-requests/mine');
+  await act(baseURL, igor.username, 'POST', `/space-join-requests/${request!.id}/accept`);
+  const other = await browser.newPage();
+  await signIn(other, igor.email, igor.password);
+  await other.goto('/profile/spaces');
+  await expect(other.getByRole('button', { name: /Дача/ }).locator('img')).toBeVisible();
 });

@@ -68,7 +68,7 @@ export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs)
         recordedIn = null;
         dropRecording();
       }
-      if (now.isOnFeed) return;
+      if (now.isOnFeed || !before.isOnFeed) return;
       if (!hasUnsavedScreen()) store.setState({ window: null }); // a browser's way back asks nobody
       if (now.sheet) closeSheet();
     },
