@@ -18,6 +18,8 @@ import { readNewerRun } from './window';
 
 const log = createDevLogger('message-store');
 
+const TO_SHOW = { mayBeUnstored: true };
+
 /** Fetches and shows everything above the newest shown message. False when the server told nothing. */
 export async function catchUp(context: ConversationContext): Promise<boolean> {
   const { conversationId } = context;
@@ -26,8 +28,8 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
   try {
     const newest = newestDelivered(timeline.rows);
     const page = newest?.messageId
-      ? await fetchAround(context, newest.messageId)
-      : await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
+      ? await fetchAround(context, newest.messageId, TO_SHOW)
+      : await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
     if (page?.messages.length === 0) {
       // The chat may have been opened without a line: now it is known to be empty.
       if (!newest) updateTimeline(conversationId, () => ({ hasMoreOlder: false }));
@@ -48,7 +50,7 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
 
 /** The server knows nothing of what the chat shows. */
 export async function beginAnew(context: ConversationContext): Promise<void> {
-  await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
+  await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
   await showTailAlone(context.conversationId);
 }
 
@@ -57,7 +59,7 @@ async function fetchRest(context: ConversationContext, page: MessagePage, newest
   const sequences = page.messages.map((message) => message.sequence);
   const newer = sequences.filter((sequence) => compareSequences(sequence, newest) > 0);
   if (newer.length < HISTORY_PAGE_SIZE / 2 - 1) return;
-  const top = await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
+  const top = await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
   const lowest = lowestSequence(top.messages.map((message) => message.sequence));
   if (lowest) await fillHistoryGap(context, lowest, highestSequence(sequences)!);
 }

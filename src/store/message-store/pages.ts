@@ -20,10 +20,14 @@ const log = createDevLogger('message-store');
 export const clampPage = (limit: number) =>
   Math.min(Math.max(Math.trunc(limit) || HISTORY_PAGE_SIZE, 1), HISTORY_PAGE_MAX);
 
-/** Fetches a page and stores it whole before anybody shows it. */
+/**
+ * Fetches a page and stores it whole before anybody shows it. A full device only shows it: that is a failure for whoever
+ * notes how far the history is stored.
+ */
 export async function fetchPage(
   { conversationId, conversationType }: ConversationContext,
   query: MessagesQuery,
+  { mayBeUnstored = false } = {},
 ): Promise<MessagePage> {
   if (isDecoyMode()) throw new LateAnswerError(); // the server knows none of the chats shown now
   const isFromEnd = !query.beforeSequence && !query.aroundMessageId;
@@ -33,8 +37,9 @@ export async function fetchPage(
     await storeEnvelopes(page.messages, conversationType);
     if (page.hasMore === false) await dropGone(conversationId, page, newest?.sequence);
   } catch (error) {
-    if (isDeviceFull(error)) await showUnstored(conversationId, page.messages, conversationType);
-    throw error;
+    if (!isDeviceFull(error)) throw error;
+    await showUnstored(conversationId, page.messages, conversationType);
+    if (!mayBeUnstored) throw error;
   }
   return page;
 }
@@ -56,9 +61,10 @@ async function dropGone(conversationId: string, { messages }: MessagePage, newes
 export async function fetchAround(
   context: ConversationContext,
   aroundMessageId: string,
+  options?: { mayBeUnstored: boolean },
 ): Promise<MessagePage | null> {
   try {
-    return await fetchPage(context, { aroundMessageId, limit: HISTORY_PAGE_SIZE });
+    return await fetchPage(context, { aroundMessageId, limit: HISTORY_PAGE_SIZE }, options);
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) return null;
     throw error;
@@ -103,10 +109,8 @@ export async function fillHistoryGap(
         log('fillHistoryGap: stopped at the page cap, rest is left to scroll pagination', { current });
         return;
       }
-      const { messages, hasMore } = await fetchPage(context, {
-        beforeSequence: current,
-        limit: HISTORY_PAGE_SIZE,
-      });
+      const query = { beforeSequence: current, limit: HISTORY_PAGE_SIZE };
+      const { messages, hasMore } = await fetchPage(context, query, { mayBeUnstored: true });
       const lowest = lowestSequence(messages.map((message) => message.sequence));
       if (!lowest) return;
       current = lowest;
