@@ -89,6 +89,22 @@ test.each([
   },
 );
 
+test('a pause of the line is made up for also by more than a page', async () => {
+  const missed = await Promise.all(
+    Array.from({ length: 70 }, (_, index) => envelope(index + 2, String(index + 2))),
+  );
+  vi.stubGlobal('fetch', async (url: string) => {
+    const query = new URL(url).searchParams;
+    const before = Number(query.get('beforeSequence') ?? 100);
+    const end = query.has('aroundMessageId')
+      ? 20
+      : missed.filter(({ sequence }) => Number(sequence) < before).length;
+    return Response.json({ messages: missed.slice(Math.max(0, end - 40), end).toReversed(), hasMore: true });
+  });
+  await store().resyncActiveConversation(context);
+  expect(shown().map(Number)).toEqual([...Array.from({ length: 70 }, (_, index) => 71 - index), 0]);
+});
+
 test.each([
   ['goes to its end', () => store().returnToLiveTail(context)],
   ['reads on', () => store().loadNewerHistory(context)],

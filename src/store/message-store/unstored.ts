@@ -1,13 +1,26 @@
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope } from '@/model/types/messages';
+import type { LocalMessageRecord } from '@/storage/types';
 import { isChained, openArrivals } from './decode';
 import { toRowFromMessage } from './rows';
 import { recordsFromEnvelopes } from './stored-messages';
 import { showStoredTail } from './stored-tail';
+import type { DecodeResult } from './types';
 import { keepUnstored } from './unstored-rows';
 
-/** A text may wait for its key so long. */
-const OPENING_MAX_MS = 5000;
+/** The first text without its key may wait for it so long, which is enough for the others. */
+const KEY_MAX_MS = 5000;
+
+async function open(records: LocalMessageRecord[], conversationType: string | null) {
+  const results = new Map<string, DecodeResult>();
+  let maxMs: number | undefined = KEY_MAX_MS;
+  for (const record of records) {
+    const opened = await openArrivals([record], new Map(), conversationType, ownUserId(), maxMs);
+    for (const [messageId, result] of opened) results.set(messageId, result);
+    if (opened.size === 0) maxMs = undefined;
+  }
+  return results;
+}
 
 /** For messages that could not be written: the device is full. */
 export async function showUnstored(
@@ -15,15 +28,14 @@ export async function showUnstored(
   envelopes: MessageEnvelope[],
   conversationType: string | null,
 ): Promise<void> {
-  const userId = ownUserId();
   // What opens only once must not be opened before it can be kept.
   const records = recordsFromEnvelopes(envelopes.filter((envelope) => !isChained(envelope)));
-  const results = await openArrivals(records, new Map(), conversationType, userId, OPENING_MAX_MS);
+  const results = await open(records, conversationType);
   const reactions = new Map(envelopes.map((envelope) => [envelope.id, envelope.reactions ?? []]));
   for (const record of records) {
     const result = results.get(record.messageId);
-    if (result)
-      keepUnstored(record, toRowFromMessage(record, result, userId, reactions.get(record.messageId)));
+    if (!result) continue;
+    keepUnstored(record, toRowFromMessage(record, result, ownUserId(), reactions.get(record.messageId)));
   }
   await showStoredTail(conversationId);
 }
