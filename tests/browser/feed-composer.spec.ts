@@ -65,7 +65,7 @@ test('what is being written stays through a reload, another width and the way ba
   }
   await page.getByRole('button', { name: 'Создать' }).click();
 
-  await expect(page).toHaveURL(/feed$/);
+  await page.getByRole('button', { name: 'Новая запись в ленту' }).click();
   await expect(field(page)).toHaveValue('Куда поедем?');
   await expect(page.getByText('Лес или озеро?')).toBeVisible();
   await sendButton(page).click();

@@ -86,7 +86,8 @@ function useSheetLife(): boolean {
   const isOnFeed = usePathname() === '/feed';
   const isShown = open && isOnFeed;
   useEffect(() => {
-    openComposers.change({ isOnFeed });
+    if (!isOnFeed) return;
+    openComposers.change({ isOnFeed: true });
     return () => openComposers.change({ isOnFeed: false });
   }, [isOnFeed]);
   useEffect(() => {

@@ -1,6 +1,5 @@
-import { router, usePathname } from 'expo-router';
+import { router } from 'expo-router';
 import { useStore } from 'zustand';
-import { useFeedStore } from '@/store/feed-store';
 import { fetchedLater } from '@/ui/fetched-later';
 import { openComposers } from './recording';
 import { publishVideoNote } from './sends';
@@ -13,12 +12,8 @@ const VideoNoteRecorder = fetchedLater(
   async () => (await import('@/features/media/camera/video-note-recorder')).VideoNoteRecorder,
 );
 
-/**
- * Over everything, whichever composer has asked for them: that one may go when the window changes its width, and a poll
- * that was begun outlives the feed.
- */
+/** Over everything, whichever composer has asked for them: that one may go when the window changes its width. */
 export function ComposerWindows() {
-  const isOnFeed = usePathname() === '/feed';
   const window = useStore(openComposers.store, (state) => state.window);
   const close = openComposers.closeWindow;
   if (window === 'poll') {
@@ -27,9 +22,7 @@ export function ComposerWindows() {
         onCreate={(poll, images) => {
           close();
           useWrittenStore.getState().choosePoll({ poll, images });
-          if (isOnFeed) return;
-          router.navigate('/feed');
-          useFeedStore.getState().openPostComposer();
+          router.navigate('/feed'); // a browser's way back may have left it
         }}
         onClose={close}
       />

@@ -68,8 +68,8 @@ export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs)
         recordedIn = null;
         dropRecording();
       }
-      if (now.isOnFeed || !before.isOnFeed) return;
-      if (!hasUnsavedScreen()) store.setState({ window: null }); // a browser's way back asks nobody
+      if (now.isOnFeed || hasUnsavedScreen()) return; // a poll that was begun leads back to the feed
+      store.setState({ window: null });
       if (now.sheet) closeSheet();
     },
     keyboardShown() {
