@@ -38,11 +38,11 @@ export function onDecoyModeChange(listener: () => void): () => void {
   };
 }
 
-/** The answer tells later whether the real chats of the same person have been on show all the time. */
+/** The answer tells later whether the same chats of the same person have been on show all the time. */
 export function accountWatch(): () => boolean {
   const isSameSignIn = signInWatch();
   const begunIn = worldNumber;
-  return () => isSameSignIn() && worldNumber === begunIn && !decoyMode;
+  return () => isSameSignIn() && worldNumber === begunIn;
 }
 
 /** An answer that was asked for by somebody who has signed out since. */
@@ -60,10 +60,10 @@ const guardOf = (isInTime: () => boolean) => () => {
 /** The answer throws as soon as somebody else is signed in: their database may hold the same chats. */
 export const signInGuard = (): (() => void) => guardOf(signInWatch());
 
-/** Throws also while the decoy data is shown: nothing of the real chats may appear among it. */
+/** Throws also when the PIN has opened the other chats: nothing of the ones may appear among the others. */
 export const accountGuard = (): (() => void) => guardOf(accountWatch());
 
-/** Waits for an answer and refuses it when another account, or the decoy data, has taken the stage meanwhile. */
+/** Waits for an answer and refuses it when another account, or the other chats, have taken the stage meanwhile. */
 export async function forThisAccount<T>(answer: Promise<T>): Promise<T> {
   const guard = accountGuard();
   const result = await answer;

@@ -2,7 +2,7 @@ import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { onServerEvent } from '@/session/server-events';
+import { onServerEventAlways } from '@/session/server-events';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
@@ -370,4 +370,4 @@ export async function serviceAccountKeyRequest(): Promise<void> {
   await getAccountKey().catch((error) => log('no key to hand out', { error: String(error) }));
 }
 
-onServerEvent('account.key_needed', serviceAccountKeyRequest);
+onServerEventAlways('account.key_needed', serviceAccountKeyRequest);

@@ -3,7 +3,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { onServerEvent } from '@/session/server-events';
+import { onServerEventAlways } from '@/session/server-events';
 import { listChatsWith } from '@/storage/conversations';
 import { setBackupRenewal } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
@@ -460,6 +460,6 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
   }
 }
 
-onServerEvent('conversation.e2e_key_needed', (event) => serviceKeyRequest(event.conversationId));
-onServerEvent('conversation.e2e_updated', (event) => onE2eUpdated(event.conversationId));
-onServerEvent('presence.online', (event) => askNewcomer(event.userId));
+onServerEventAlways('conversation.e2e_key_needed', (event) => serviceKeyRequest(event.conversationId));
+onServerEventAlways('conversation.e2e_updated', (event) => onE2eUpdated(event.conversationId));
+onServerEventAlways('presence.online', (event) => askNewcomer(event.userId));

@@ -3,7 +3,7 @@ import { hkdf } from '@noble/hashes/hkdf.js';
 import { hmac } from '@noble/hashes/hmac.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { createDevLogger } from '@/core/dev-logger';
-import { getLocalDb } from '@/storage/local-db';
+import { getAccountDb } from '@/storage/local-db';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { aeadOpen } from './aead';
 import { fetchDeviceBundle } from './device-registration';
@@ -204,7 +204,7 @@ async function keepSession(account: AccountWork, session: DirectSessionState, is
 
 async function saveLocalSessionMarker(session: DirectSessionState): Promise<void> {
   const { conversationId, peerUserId, peerDeviceId, createdAt } = session;
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run(
     `INSERT INTO local_session_state (conversationId, peerUserId, peerDeviceId, establishedAt)
      VALUES (?, ?, ?, ?)

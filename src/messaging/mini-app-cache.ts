@@ -106,6 +106,7 @@ export async function refreshMiniAppCache(
   url: string,
   session: MiniAppCachedSession,
 ): Promise<void> {
+  if (isDecoyMode()) return;
   const { parked } = memory;
   let mayStore = true;
   await inTurn(botUserId, async () => {

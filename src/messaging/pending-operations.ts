@@ -55,19 +55,21 @@ export interface NotedChange {
   forget(): Promise<void>;
 }
 
+/** For a change in the made-up chats. */
+export const TOLD_NOBODY: NotedChange = { arrived: async () => {}, forget: async () => {} };
+
 /**
  * Notes a change of a message before it is shown and sent: should the app end before the server has answered, the next
  * start sends it. A device that is full takes no note, and the change leaves all the same.
  */
 export function noteChange(change: Change): NotedChange {
+  if (isDecoyMode()) return TOLD_NOBODY;
   const operationId = randomUuid();
   const tries = firstTries();
   tries.add(operationId);
-  const noted = isDecoyConversationId(change.conversationId)
-    ? Promise.resolve()
-    : enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).catch((error) =>
-        log('a change is not noted', { error: String(error) }),
-      );
+  const noted = enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).catch((error) =>
+    log('a change is not noted', { error: String(error) }),
+  );
   const isReplaced = (other: PendingOperation) =>
     other.targetId === change.targetId &&
     !tries.has(other.operationId) &&
@@ -167,8 +169,7 @@ export const countSavedPrefs = () => savedPrefs;
 
 /** Changes a chat's settings on the server, now or as soon as there is one. Throws when it refuses. */
 export function saveConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
-  // Made-up chats have none, and nothing of them may wait among the real changes.
-  if (isDecoyMode()) return Promise.reject(new Error('Network request failed'));
+  if (isDecoyMode()) return Promise.resolve(); // nobody is told of what is changed in made-up chats
   const checkSignIn = signInGuard();
   return inChangeOrder(conversationId, async () => {
     checkSignIn();

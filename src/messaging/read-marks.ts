@@ -4,6 +4,7 @@ import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
 import { signInGuard } from '@/core/this-account';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
+import { getAccountDb } from '@/storage/local-db';
 import { listUntoldReadMarks, type OwnReadMark, raiseOwnReadMarks } from '@/storage/messages';
 import { createRetry } from './retry';
 
@@ -58,5 +59,5 @@ async function tell(mark: OwnReadMark, checkSignIn: () => void): Promise<void> {
     if (isRetriableRequestFailure(error)) throw error;
     // The chat is gone, or the user has left it: nobody needs to know.
   }
-  await raiseOwnReadMarks([mark], { isTold: true });
+  await raiseOwnReadMarks([mark], { isTold: true }, getAccountDb());
 }

@@ -1,4 +1,3 @@
-import { isDecoyMode } from '@/core/this-account';
 import type { ServerEvents } from '@/model/server-events';
 import type { IncomingCallEvent } from '@/model/types/calls';
 import { getAppState } from '@/platform/app-state';
@@ -40,7 +39,6 @@ export const ignoreCall = (callId: string) => void endedCalls.add(callId);
 
 function receiveIncomingCall(event: IncomingCallEvent) {
   if (endedCalls.has(event.call.id)) return;
-  if (isDecoyMode()) return; // a call would show a real person among the made-up ones
   const isInFront = !isBackgroundConnection() && getAppState() === 'active' && isScreenOn();
   if (!isInFront && presentNatively(event)) nativelyPresentedCalls.add(event.call.id);
   else handlers.onIncoming?.(event);

@@ -7,7 +7,11 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { Contact } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { MessageRow } from '@/model/types/timeline';
-import { EMPTY_CHAT } from '@/storage/fields';
+import { contactSteps } from '@/storage/contacts';
+import { conversationSteps } from '@/storage/conversations';
+import { EMPTY_CHAT, EMPTY_MESSAGE } from '@/storage/fields';
+import { MADE_UP_ID, setMadeUpContent } from '@/storage/made-up-world';
+import { messageSteps, viewSteps, wholeHistorySteps } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { clearDecoyScenarioIds, getDecoyScenarioIds, setDecoyScenarioIds } from './secure-vault';
 
@@ -32,7 +36,7 @@ interface DecoyMessage {
   minutesAgo: number;
 }
 
-const DECOY_PREFIX = 'decoy-';
+const DECOY_PREFIX = MADE_UP_ID;
 const NAMED = new RegExp(`[/="]${DECOY_PREFIX}`);
 const NEWEST_MESSAGE_AGE_MINUTES = 2;
 
@@ -260,6 +264,46 @@ export function getDecoyRows(conversationId: string): MessageRow[] {
   });
   return rows.reverse();
 }
+
+/** As the device keeps a chat that it has read to its beginning. */
+function storedMessages(conversationId: string) {
+  const rows = getDecoyRows(conversationId).reverse();
+  const messages = rows.map(({ messageId, clientMessageId, sequence, senderId, createdAt }, index) => ({
+    ...EMPTY_MESSAGE,
+    messageId: messageId!,
+    conversationId,
+    sequence: sequence!,
+    prevSequence: rows[index - 1]?.sequence ?? null,
+    senderId,
+    clientMessageId: clientMessageId!,
+    contentKind: 'STANDARD' as const,
+    cryptoFormat: 'STUB_V1' as const,
+    deliveryState: 'READ',
+    createdAt,
+  }));
+  const views = rows.map(({ messageId, renderText, decodeStatus }) => ({
+    messageId: messageId!,
+    conversationId,
+    renderText,
+    decodeStatus,
+    decodedAt: null,
+  }));
+  return [
+    ...messageSteps(messages),
+    ...viewSteps(views),
+    ...wholeHistorySteps(conversationId, String(rows.length)),
+  ];
+}
+
+setMadeUpContent(() => {
+  const chats = getDecoyConversationRecords();
+  return [
+    ["INSERT INTO local_inbox_state (id, revision, hasBaseline) VALUES (1, '0', 1)"], // the list is whole
+    ...conversationSteps(chats),
+    ...contactSteps(getDecoyContacts()),
+    ...chats.flatMap(({ conversationId }) => storedMessages(conversationId)),
+  ];
+});
 
 /** What the person types into a decoy chat: it is shown, and never leaves the device. */
 export function buildDecoyOutgoingRow(text: string): MessageRow {

@@ -27,6 +27,7 @@ import {
 } from '@/platform/notifications';
 import { settings } from '@/settings';
 import { listLocalConversationIds } from '@/storage/conversations';
+import { getAccountDb } from '@/storage/local-db';
 import { ALWAYS, AUTH, apiClient } from './api-client';
 import { apiPath } from './api-path';
 import * as nativePush from './native-push';
@@ -258,7 +259,7 @@ export async function clearNotifications(pushedChats: string[] = []): Promise<vo
     const presented = await listPresented();
     await Promise.all(presented.map(({ id }) => dismissNotification(id)));
     if (nativePush.isNativeMessagePushAvailable && getActiveAccountScope()) {
-      (await listLocalConversationIds()).forEach(nativePush.dismissConversation);
+      (await listLocalConversationIds(getAccountDb())).forEach(nativePush.dismissConversation);
     }
   } catch (error) {
     log('removing all notifications failed', { error: String(error) });

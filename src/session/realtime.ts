@@ -8,7 +8,7 @@ import { refreshAccessTokenNow } from './api-client';
 import { isDecoyConversationId } from './decoy-data';
 import { addScreenStateListener, isScreenOn } from './native-push';
 import { getAccessToken } from './secure-vault';
-import { onServerEvent, tellChannelEvent, tellServerEvent } from './server-events';
+import { onServerEventAlways, tellChannelEvent, tellServerEvent } from './server-events';
 
 const log = createDevLogger('presence');
 
@@ -221,7 +221,7 @@ function cancelPause() {
   pauseTimer = undefined;
 }
 
-onServerEvent('connection.background', () => clearTimeout(confirmationTimer));
+onServerEventAlways('connection.background', () => clearTimeout(confirmationTimer));
 
 /** The connection is there for messages and calls only, not for a person in front of the app. */
 export const isBackgroundConnection = () => backgroundMode;

@@ -1,17 +1,26 @@
 import { createEventHub } from '@/core/event-hub';
+import { isDecoyMode } from '@/core/this-account';
 import { readServerEvent } from '@/model/readers/events';
 import type { ServerEvents } from '@/model/server-events';
 import { onNetworkChange } from '@/platform/network';
 
 const events = createEventHub<ServerEvents>('server-events');
+const unseen = createEventHub<ServerEvents>('server-events');
 
-/** Whoever wants an event of the server asks for it here; the answer takes the wish back. */
+/**
+ * Whoever wants an event of the server asks for it here; the answer takes the wish back. All of them are about the real
+ * chats: behind the decoy PIN it is silent.
+ */
 export const onServerEvent = events.on;
+/** For what goes on unseen there, like keys. */
+export const onServerEventAlways = unseen.on;
 
 /** For the channel, which receives them as they come. */
 export function tellServerEvent(name: string, payload: unknown) {
   const event = readServerEvent(name as keyof ServerEvents, payload);
-  if (event) events.tell(name as keyof ServerEvents, event);
+  if (!event) return;
+  unseen.tell(name as keyof ServerEvents, event);
+  if (!isDecoyMode()) events.tell(name as keyof ServerEvents, event);
 }
 
 /** What becomes of the channel itself. */

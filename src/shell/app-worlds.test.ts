@@ -32,7 +32,7 @@ test('nothing that was open with one PIN is there with the other', async () => {
   expect(useReportStore.getState().request).toBeNull();
   expect(router.dismissAll).toHaveBeenCalled();
   expect(router.replace).toHaveBeenCalledWith('/chats');
-  expect(chats().length).toBeGreaterThan(0);
+  await vi.waitFor(() => expect(chats().length).toBeGreaterThan(0));
 
   await openRealWorld();
   expect(chats()).toEqual([]);

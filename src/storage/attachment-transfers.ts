@@ -1,4 +1,4 @@
-import { getLocalDb } from './local-db';
+import { getAccountDb, getLocalDb } from './local-db';
 import { insertRows, takeIncoming } from './rows';
 
 export type TransferStatus = 'in_progress' | 'completed' | 'failed' | 'paused' | 'cancelled';
@@ -66,7 +66,7 @@ const CHANGING = [
 
 export async function upsertAttachmentTransfer(transfer: AttachmentTransfer): Promise<void> {
   await insertRows(
-    await getLocalDb(),
+    await getAccountDb(),
     'local_attachment_transfers',
     COLUMNS,
     [COLUMNS.map((column) => transfer[column])],
@@ -76,7 +76,7 @@ export async function upsertAttachmentTransfer(transfer: AttachmentTransfer): Pr
 
 /** Oldest first. An upload that has ended goes with its message, which may still wait for other files. */
 export async function listActiveAttachmentTransfers(): Promise<AttachmentTransfer[]> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   return db.getAll<AttachmentTransfer>(
     `SELECT * FROM local_attachment_transfers
       WHERE status <> 'completed' OR direction = 'upload' ORDER BY createdAt`,
@@ -93,6 +93,6 @@ export async function listDownloadedAttachmentIds(): Promise<Set<string>> {
 }
 
 export async function deleteAttachmentTransfer(id: string): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run('DELETE FROM local_attachment_transfers WHERE id = ?', [id]);
 }

@@ -1,8 +1,8 @@
 import { createDevLogger } from '@/core/dev-logger';
 import type { Contact } from '@/model/types/people';
-import type { SqlValue } from '@/platform/sql';
+import type { SqlStep, SqlValue } from '@/platform/sql';
 import { getLocalDb } from './local-db';
-import { flag, insertRows, LISTED, takeIncoming } from './rows';
+import { flag, insertRows, insertSteps, LISTED, takeIncoming } from './rows';
 import type { ContactAliasCache, ContactNoteCache, ContactPhotoCache, LocalContactRecord } from './types';
 
 const log = createDevLogger('local-contacts');
@@ -47,7 +47,9 @@ export async function listLocalContacts(): Promise<LocalContactRecord[]> {
 /** A contact that cannot be stored does not keep the others out. */
 export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
   const db = await getLocalDb();
-  const write = (batch: Contact[]) => insertRows(db, 'local_contacts', COLUMNS, batch.map(toRow), MERGE);
+  const write = async (batch: Contact[]) => {
+    for (const step of contactSteps(batch)) await db.run(...step);
+  };
   try {
     await write(contacts);
     return;
@@ -60,6 +62,9 @@ export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
     );
   }
 }
+
+export const contactSteps = (contacts: Contact[]): SqlStep[] =>
+  insertSteps('local_contacts', COLUMNS, contacts.map(toRow), MERGE);
 
 const toRow = (contact: Contact): SqlValue[] => [
   contact.id,

@@ -12,8 +12,8 @@ import { conversationDetailFromRecord } from './conversation-detail';
 import { writeBatch, writeTransaction } from './db-queues';
 import { flagsOf, type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS } from './fields';
-import { getLocalDb } from './local-db';
-import { flag, insertRows, LISTED, takeIncoming, takeKnown } from './rows';
+import { getAccountDb, getLocalDb } from './local-db';
+import { flag, insertRows, insertSteps, LISTED, takeIncoming, takeKnown } from './rows';
 import type { ConversationPreview, ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
 
 /** The chats of the account, their members, and the newest message of each as the chat list shows it. */
@@ -99,17 +99,17 @@ export async function countLocalArchive(): Promise<ArchivedInSpace[]> {
 }
 
 /** Of all chats: listed, archived and hidden ones. */
-export async function listLocalConversationIds(): Promise<Set<string>> {
-  const db = await getLocalDb();
+export async function listLocalConversationIds(opening = getLocalDb()): Promise<Set<string>> {
+  const db = await opening;
   const rows = await db.getAll<{ conversationId: string }>('SELECT conversationId FROM local_conversations');
   return new Set(rows.map(({ conversationId }) => conversationId));
 }
 
-/** Members of groups are known once the group was opened. */
+/** For the keys of the real chats. Members of groups are known once the group was opened. */
 export async function listChatsWith(
   userId: string,
 ): Promise<Pick<LocalConversationRecord, 'conversationId' | 'type'>[]> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   return db.getAll(
     `SELECT conversationId, type FROM local_conversations WHERE participantId = ? OR conversationId IN
        (SELECT conversationId FROM local_conversation_members WHERE userId = ?)`,
@@ -123,8 +123,11 @@ export const selectConversation = (conversationId: string): [sql: string, values
   [conversationId],
 ];
 
-export async function getLocalConversation(conversationId: string): Promise<LocalConversationRecord | null> {
-  const db = await getLocalDb();
+export async function getLocalConversation(
+  conversationId: string,
+  opening = getLocalDb(),
+): Promise<LocalConversationRecord | null> {
+  const db = await opening;
   const row = await db.getFirst<Record<string, unknown>>(...selectConversation(conversationId));
   return row && toConversation(row);
 }
@@ -180,10 +183,18 @@ export async function upsertLocalConversations(
   records: LocalConversationRecord[],
   kept: readonly ServerColumn[] = [],
 ): Promise<void> {
+  const db = await getLocalDb();
+  for (const step of conversationSteps(records, kept)) await db.run(...step);
+}
+
+export function conversationSteps(
+  records: LocalConversationRecord[],
+  kept: readonly ServerColumn[] = [],
+): SqlStep[] {
   const rows = records.map((record) => INSERTED.map((column) => toSql(record[column])));
   const replaced = REPLACED.filter((column) => !kept.some((name) => name === column));
   const ending = `ON CONFLICT(conversationId) DO UPDATE SET ${takeIncoming(replaced)}, ${MERGE}`;
-  await insertRows(await getLocalDb(), 'local_conversations', INSERTED, rows, ending);
+  return insertSteps('local_conversations', INSERTED, rows, ending);
 }
 
 async function update(
@@ -310,8 +321,11 @@ const MEMBER_COLUMNS = [
   'tag',
 ];
 
-export async function listLocalConversationMembers(conversationId: string): Promise<ConversationMember[]> {
-  const db = await getLocalDb();
+export async function listLocalConversationMembers(
+  conversationId: string,
+  opening = getLocalDb(),
+): Promise<ConversationMember[]> {
+  const db = await opening;
   const rows = await db.getAll<StoredMember>(
     'SELECT * FROM local_conversation_members WHERE conversationId = ?',
     [conversationId],

@@ -18,8 +18,8 @@ export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> 
  * Several writes that can be told beforehand: all of them count, or none, and they cost one wait. Answers nothing when
  * another account signed in meanwhile.
  */
-export async function writeBatch(steps: SqlStep[]): Promise<SqlAnswer[] | undefined> {
-  const db = await getLocalDb();
+export async function writeBatch(steps: SqlStep[], opening = getLocalDb()): Promise<SqlAnswer[] | undefined> {
+  const db = await opening;
   return runExclusive(() => db.batch(steps, { transaction: true }));
 }
 
@@ -27,7 +27,10 @@ export async function writeBatch(steps: SqlStep[]): Promise<SqlAnswer[] | undefi
  * The same where a write depends on what was read before it. The body sends them to `raw`; through
  * `getLocalDb` they would wait for their own transaction to end.
  */
-export async function writeTransaction(body: (raw: RawDb) => Promise<void>): Promise<void> {
-  const db = await getLocalDb();
+export async function writeTransaction(
+  body: (raw: RawDb) => Promise<void>,
+  opening = getLocalDb(),
+): Promise<void> {
+  const db = await opening;
   await runExclusive(() => db.transact(body));
 }

@@ -1,5 +1,5 @@
 import { perAccount } from '@/core/account-store';
-import { getLocalDb } from './local-db';
+import { getAccountDb } from './local-db';
 import { insertRows, takeIncoming } from './rows';
 
 /** This device as the server knows it for the signed-in account. */
@@ -38,7 +38,7 @@ export async function getLocalDeviceState(): Promise<LocalDeviceState | null> {
 }
 
 async function readDeviceState(): Promise<LocalDeviceState | null> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   const state = await db.getFirst<LocalDeviceState>(
     `SELECT ${FIELDS.join(', ')} FROM local_device_state WHERE id = 1`,
   );
@@ -49,15 +49,15 @@ export async function saveLocalDeviceState(state: LocalDeviceState): Promise<voi
   const values = [1, ...FIELDS.map((field) => state[field])];
   const ending = `ON CONFLICT(id) DO UPDATE SET ${takeIncoming(FIELDS)}`;
   await change(async () =>
-    insertRows(await getLocalDb(), 'local_device_state', ['id', ...FIELDS], [values], ending),
+    insertRows(await getAccountDb(), 'local_device_state', ['id', ...FIELDS], [values], ending),
   );
 }
 
 export async function clearLocalDeviceState(): Promise<void> {
-  await change(async () => (await getLocalDb()).run('DELETE FROM local_device_state WHERE id = 1'));
+  await change(async () => (await getAccountDb()).run('DELETE FROM local_device_state WHERE id = 1'));
 }
 
 export async function updatePrekeyUploadState(uploadedAt: string, addedCount: number): Promise<void> {
   const statement = 'UPDATE local_device_state SET lastPrekeyUploadAt = ?, lastPrekeyCount = ? WHERE id = 1';
-  await change(async () => (await getLocalDb()).run(statement, [uploadedAt, addedCount]));
+  await change(async () => (await getAccountDb()).run(statement, [uploadedAt, addedCount]));
 }

@@ -1,6 +1,6 @@
 import { signInWatch } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
-import { getLocalDb } from './local-db';
+import { getAccountDb } from './local-db';
 
 /** Direct chats have no versions. */
 export const DIRECT_KEY_VERSION = 0;
@@ -14,14 +14,14 @@ export interface GroupKeyState {
 }
 
 export async function readGroupKeyState(conversationId: string): Promise<GroupKeyState | null> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   return db.getFirst<GroupKeyState>('SELECT * FROM local_group_key_state WHERE conversationId = ?', [
     conversationId,
   ]);
 }
 
 export async function writeGroupKeyState(state: GroupKeyState): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run(
     `INSERT OR REPLACE INTO local_group_key_state (conversationId, activeVersion, status, updatedAt)
       VALUES (?, ?, ?, ?)`,

@@ -24,6 +24,7 @@ import {
   takeOverUnsent,
 } from './fallback-db';
 import { noticeFullDevice } from './full-device';
+import { fillMadeUp } from './made-up-world';
 import { reloadOnce, setMark } from './page-marks';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
@@ -63,8 +64,14 @@ const databases = new Map<string, Promise<LocalDb>>();
 const activeScope = () => getActiveAccountScope() || 'anonymous';
 const fileNameOf = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.db`;
 
-/** The database of whoever is signed in. Ask for it anew for each piece of work. */
-export function getLocalDb(): Promise<LocalDb> {
+/**
+ * The database of the world on show: that of whoever is signed in, or behind the decoy PIN one in memory, which has the
+ * made-up chats and ends with them. Ask for it anew for each piece of work.
+ */
+export const getLocalDb = (): Promise<LocalDb> => (isDecoyMode() ? getMadeUpDb() : getAccountDb());
+
+/** The account's own, whichever chats are on show: for the few that go on unseen. A test lists them. */
+export function getAccountDb(): Promise<LocalDb> {
   const scope = activeScope();
   const known = databases.get(scope);
   if (known) return known;
@@ -77,17 +84,23 @@ export function getLocalDb(): Promise<LocalDb> {
   return opening;
 }
 
-const decoyDatabase = perWorld(
-  () => openEmpty(),
-  (opening) => void opening.then((raw) => raw.close()).catch(() => {}), // one that did not open holds nothing
+const madeUp = perWorld(
+  () => ({ opening: null as Promise<RawDb> | null }),
+  ({ opening }) => void opening?.then((raw) => raw.close()).catch(() => {}), // one that did not open holds nothing
 );
 
-/**
- * For what only screens ask and note, like the emoji used most. Behind the decoy PIN it is an empty database in memory,
- * which ends with the made-up chats: nothing there comes from the real person, nor counts for him.
- */
-export async function getShownDb(): Promise<LocalDb> {
-  return isDecoyMode() ? queued(await decoyDatabase(), () => {}) : getLocalDb();
+async function getMadeUpDb(): Promise<LocalDb> {
+  const world = madeUp();
+  world.opening ??= openEmpty().then(async (raw) => {
+    await fillMadeUp(raw);
+    return raw;
+  });
+  try {
+    return queued(await world.opening, () => {});
+  } catch (error) {
+    world.opening = null; // whoever asks next tries again
+    throw error;
+  }
 }
 
 /**
@@ -96,7 +109,7 @@ export async function getShownDb(): Promise<LocalDb> {
  */
 export async function takeOverClosedTabs(onTabClosed: () => void): Promise<boolean> {
   const scope = activeScope();
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   const name = fileNameOf(scope);
   const besideAnotherTab = db.isBesideAnotherTab;
   const hadMore = besideAnotherTab

@@ -2,7 +2,7 @@ import { parseJson } from '@/core/parse-json';
 import type { ConversationPrefs } from '@/model/types/chats';
 import type { RawDb } from '@/platform/sql';
 import { writeTransaction } from './db-queues';
-import { getLocalDb } from './local-db';
+import { getAccountDb } from './local-db';
 import { LISTED } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
 
@@ -41,12 +41,12 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
         operation.createdAt ?? new Date().toISOString(),
       ],
     );
-  });
+  }, getAccountDb());
 }
 
 /** Oldest first. */
 export async function listPendingOperations(): Promise<PendingOperation[]> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations ORDER BY createdAt, rowid');
   return rows.map((row) => ({ ...row, payload: readPayload(row.payload) }));
 }
@@ -87,12 +87,12 @@ export async function forgetWaitingHides(db: Pick<RawDb, 'run'>, conversationIds
 }
 
 export async function deletePendingOperation(operationId: string): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run('DELETE FROM pending_operations WHERE operationId = ?', [operationId]);
 }
 
 export async function deletePendingOperationsForMessage(targetId: string): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run('DELETE FROM pending_operations WHERE targetId = ?', [targetId]);
 }
 
@@ -100,7 +100,7 @@ export async function recordPendingOperationFailure(
   operationId: string,
   errorMessage: string,
 ): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run(
     'UPDATE pending_operations SET attemptCount = attemptCount + 1, lastErrorMessage = ? WHERE operationId = ?',
     [errorMessage, operationId],

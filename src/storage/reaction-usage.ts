@@ -1,4 +1,4 @@
-import { getShownDb } from './local-db';
+import { getLocalDb } from './local-db';
 
 /** Emoji picked in the panel are counted apart from reactions, behind this prefix. */
 const PICKED = 'text:';
@@ -8,7 +8,7 @@ export const recordEmojiUsage = (emoji: string) => countUse(PICKED + emoji);
 
 async function countUse(key: string): Promise<void> {
   const now = new Date().toISOString();
-  const db = await getShownDb();
+  const db = await getLocalDb();
   await db.run(
     `INSERT INTO local_reaction_usage (emoji, count, lastUsedAt) VALUES (?, 1, ?)
       ON CONFLICT(emoji) DO UPDATE SET count = count + 1, lastUsedAt = excluded.lastUsedAt`,
@@ -17,7 +17,7 @@ async function countUse(key: string): Promise<void> {
 }
 
 export async function getFrequentlyUsedReactions(n: number): Promise<string[]> {
-  const db = await getShownDb();
+  const db = await getLocalDb();
   const rows = await db.getAll<{ emoji: string }>(
     `SELECT emoji FROM local_reaction_usage WHERE emoji NOT LIKE '${PICKED}%'
       ORDER BY count DESC, lastUsedAt DESC LIMIT ?`,
@@ -28,7 +28,7 @@ export async function getFrequentlyUsedReactions(n: number): Promise<string[]> {
 
 /** Those picked in the panel first, then those used as reactions only. */
 export async function getFrequentlyUsedEmojis(n: number): Promise<string[]> {
-  const db = await getShownDb();
+  const db = await getLocalDb();
   const rows = await db.getAll<{ emoji: string }>(
     `SELECT emoji FROM local_reaction_usage
       ORDER BY emoji LIKE '${PICKED}%' DESC, count DESC, lastUsedAt DESC`,

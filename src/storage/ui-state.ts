@@ -1,5 +1,5 @@
 import type { SqlValue } from '@/platform/sql';
-import { getShownDb } from './local-db';
+import { getLocalDb } from './local-db';
 import { flag } from './rows';
 
 /** One row of small things to remember. Each column has one owner, who alone knows what a JSON text holds. */
@@ -20,12 +20,12 @@ interface UiState {
 const REMINDER_PAUSE_MS = 3 * 24 * 60 * 60 * 1000;
 
 async function readUiState(): Promise<UiState | null> {
-  const db = await getShownDb();
+  const db = await getLocalDb();
   return db.getFirst<UiState>('SELECT * FROM local_ui_state WHERE id = 1');
 }
 
 async function save(column: keyof UiState, value: SqlValue): Promise<void> {
-  const db = await getShownDb();
+  const db = await getLocalDb();
   await db.run(
     `INSERT INTO local_ui_state (id, ${column}) VALUES (1, ?)
       ON CONFLICT(id) DO UPDATE SET ${column} = excluded.${column}`,

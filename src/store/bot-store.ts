@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { getBotInfo } from '@/api/bot-platform-api';
 import { createAccountStore } from '@/core/account-store';
-import { accountWatch, isDecoyMode } from '@/core/this-account';
+import { accountWatch } from '@/core/this-account';
 import { asObject } from '@/model/contents/values';
 import { readBotInfo } from '@/model/readers/bots';
 import type { BotInfo } from '@/model/types/bots';
@@ -63,7 +63,6 @@ export const useBotStore = createAccountStore<BotState>(
   },
   {
     async load({ setState }) {
-      if (isDecoyMode()) return; // made-up chats know no bots
       const saved = asObject(JSON.parse((await getSavedBotCards()) ?? '{}')) ?? {};
       const cards = Object.entries(saved).flatMap(([key, value]) => {
         const info = readBotInfo(value);

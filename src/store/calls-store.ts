@@ -135,7 +135,6 @@ export const useCallsStore = createAccountStore<CallsState>(
       missedBadgeCount: 0,
 
       async loadLocalFirst() {
-        if (isDecoyMode()) return set({ isLoaded: true });
         try {
           const calls = await forThisAccount(listLocalCalls({ limit: PAGE_SIZE }));
           // The server may have been faster.
@@ -151,7 +150,7 @@ export const useCallsStore = createAccountStore<CallsState>(
 
       async refresh() {
         if (useAuthStore.getState().status !== 'authenticated') return;
-        if (isDecoyMode()) return set({ isLoaded: true });
+        if (isDecoyMode()) return set({ isLoaded: true }); // it has nobody to wait for
         running ??= showNewest();
         await running;
       },
@@ -191,7 +190,6 @@ export const useCallsStore = createAccountStore<CallsState>(
       },
 
       async clearAll() {
-        if (isDecoyMode()) return;
         const { calls, nextCursor } = get();
         set({ nextCursor: null });
         try {
@@ -208,11 +206,10 @@ export const useCallsStore = createAccountStore<CallsState>(
 
       async markSeen() {
         // Calls carry the server's time, which is known to the second.
-        if (!isDecoyMode()) await forgetMissedUntil(serverNow() + 1000);
+        await forgetMissedUntil(serverNow() + 1000);
       },
 
       async refreshMissedBadge() {
-        if (isDecoyMode()) return;
         badgeTurn += 1;
         const turn = badgeTurn;
         try {

@@ -1,7 +1,7 @@
 import { getSpaceMembers } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
 import { parseJson } from '@/core/parse-json';
-import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { forThisAccount } from '@/core/this-account';
 import { getSavedContactSpaces, saveContactSpaces } from '@/storage/ui-state';
 
 /** User id to the spaces that the person shares with the user, in the order of the user's list. */
@@ -38,7 +38,6 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
         return reading;
       },
       async refresh(spaceIds) {
-        if (isDecoyMode()) return;
         await get().readStored();
         const known = get().byUserId;
         const members = await Promise.all(spaceIds.map((spaceId) => membersOf(spaceId, known)));
@@ -55,7 +54,6 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
   },
   {
     load(store) {
-      if (isDecoyMode()) return store.setState({ byUserId: {} }); // made-up people share none
       return store.getState().readStored();
     },
   },

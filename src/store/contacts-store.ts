@@ -2,7 +2,7 @@ import type { StateCreator } from 'zustand';
 import { addContact, getContacts, removeContact, removeImportedContacts } from '@/api/contacts-api';
 import { createAccountStore, perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
+import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { getAccountKey } from '@/crypto/account-key';
 import {
   aliasSecret,
@@ -15,7 +15,6 @@ import {
   valueInOlderForm,
 } from '@/messaging/contact-secrets';
 import type { Contact } from '@/model/types/people';
-import { getDecoyContacts } from '@/session/decoy-data';
 import { cacheContactPhoto } from '@/session/native-push';
 import { prefetchNotificationAvatar } from '@/session/notifications';
 import { onLineBack } from '@/session/server-events';
@@ -63,11 +62,6 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     set({ contacts: records, contactsById: byId(records), isLoaded: true });
   }
 
-  function showDecoy() {
-    const contacts = getDecoyContacts();
-    set({ contacts, contactsById: byId(contacts), isLoaded: true });
-  }
-
   function change(userId: string, fields: Partial<Contact>) {
     if (!get().contactsById[userId]) return;
     const contacts = get().contacts.map((contact) =>
@@ -96,7 +90,6 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   /** `emptyIsTrue`: the user has just removed contacts, so an empty list is no mishap of the server. */
   async function refresh(emptyIsTrue = false) {
     if (useAuthStore.getState().status !== 'authenticated') return;
-    if (isDecoyMode()) return showDecoy();
     missed().isOutdated = false;
     try {
       const { fetched, opened } = await fetchContacts();
@@ -176,7 +169,6 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     isLoaded: false,
 
     async loadLocalFirst() {
-      if (isDecoyMode()) return showDecoy();
       await useDeviceContactPhotoStore.getState().load();
       try {
         await showLocalContacts();

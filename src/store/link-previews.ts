@@ -1,6 +1,5 @@
 import { fetchLinkPreview, type LinkPreview, readLinkPreview } from '@/api/link-previews-api';
 import { perWorld } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
 import { asObject } from '@/model/contents/values';
 import { getSavedLinkPreviews, saveLinkPreviews } from '@/storage/ui-state';
 
@@ -58,7 +57,7 @@ export function linkPreviewFailed(link: string): boolean {
 
 /** Useful or not. Whoever asks for the same link meanwhile gets the same answer. */
 export async function getLinkPreview(link: string): Promise<LinkPreview> {
-  if (isDecoyMode() || linkPreviewFailed(link)) throw new Error('link preview failed earlier');
+  if (linkPreviewFailed(link)) throw new Error('link preview failed earlier');
   const { underWay } = memory();
   const running = underWay.get(link);
   if (running) return running;
@@ -97,7 +96,7 @@ function storedIn(own: Memory) {
 async function readStored(): Promise<Map<string, StoredLinkPreview>> {
   const stored = new Map<string, StoredLinkPreview>();
   try {
-    const text = isDecoyMode() ? null : await getSavedLinkPreviews();
+    const text = await getSavedLinkPreviews();
     for (const [link, value] of Object.entries(asObject(JSON.parse(text ?? '{}')) ?? {})) {
       const entry = asObject(value);
       const preview = readLinkPreview(entry?.preview);

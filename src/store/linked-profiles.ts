@@ -1,7 +1,6 @@
 import { resolveChannelByUsername } from '@/api/conversations-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
 import { perWorld } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
@@ -19,7 +18,7 @@ export const knownLinkedProfile = (name: string): LinkedProfile | undefined => m
 export async function findLinkedProfile(name: string): Promise<LinkedProfile | null> {
   const own = memory();
   const known = own.get(name);
-  if (isDecoyMode() || (known && 'channel' in known)) return known ?? null;
+  if (known && 'channel' in known) return known ?? null;
   const found = await getPublicProfileByUsername(name).then(
     (profile) => ({ profile }),
     () => known ?? findChannel(name).catch(() => null),

@@ -9,13 +9,18 @@ import { applyStorageLimits, clearStorage, STORAGE_CATEGORIES } from '@/messagin
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { findStored, openStored } from '@/platform/stored-files';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
-import { upsertLocalConversation } from '@/storage/conversations';
-import { getLocalDb } from '@/storage/local-db';
+import {
+  getLocalConversationDetail,
+  listLocalConversations,
+  upsertLocalConversation,
+} from '@/storage/conversations';
+import { saveFeedCache } from '@/storage/feed-cache';
+import { getAccountDb } from '@/storage/local-db';
 import { setLocalReaction, upsertMessages, writeViews } from '@/storage/messages';
 import * as reactionUsage from '@/storage/reaction-usage';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import * as uiState from '@/storage/ui-state';
-import { listArchivedChats, madeUpDetail, useConversationListStore } from './conversation-list-store';
+import { listArchivedChats, useConversationListStore } from './conversation-list-store';
 import type { ConversationListState } from './conversation-list-store/types';
 import { loadStandaloneMessageRow, readWholeHistory, useMessageStore } from './message-store';
 import type { MessageVerbs } from './message-store/verbs';
@@ -51,7 +56,7 @@ beforeEach(async () => {
 afterAll(() => setDecoyMode(false));
 
 async function readDevice() {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   const tables = await db.getAll<{ name: string }>(
     `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite%' ORDER BY name`,
   );
@@ -146,31 +151,47 @@ test('nothing that a screen can do behind the decoy PIN reads or changes what is
   expect(await readDevice()).toEqual(before);
 });
 
-/** Their callers ask by themselves which chats are on show. */
-const ASK_THEMSELVES = ['getLocalConversationDetail', 'listDownloadedAttachmentIds'];
-/** Empty behind the decoy PIN, as the test above finds, or without anything of the account. */
-const HARMLESS = /^(reaction-usage|ui-state|conversation-detail)$/;
+/** All that goes on unseen, or tells nothing of the chats. Everybody else gets the database of the chats on show. */
+const UNSEEN = [
+  'crypto/direct-session.ts',
+  'messaging/read-marks.ts',
+  'session/notifications.ts',
+  'storage/attachment-transfers.ts',
+  'storage/conversations.ts',
+  'storage/device-state.ts',
+  'storage/group-key-state.ts',
+  'storage/local-db.ts',
+  'storage/messages/outbox.ts',
+  'storage/messages/read-marks.ts',
+  'storage/pending-operations.ts',
+  'store/message-store/attachments.ts',
+  'store/message-store/closed-tabs.ts',
+  'store/message-store/late-edits.ts',
+  'store/message-store/outbox.ts',
+  'tasks/quick-reply.ts',
+];
 
-test('whatever screens read of the database by themselves is refused behind the decoy PIN', () => {
-  const folder = path.resolve(import.meta.dirname, '../features');
-  const unguarded: string[] = [];
-  let readings = 0;
-  for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
-    if (!/\.tsx?$/.test(file) || file.includes('.test.')) continue;
-    const text = readFileSync(path.join(folder, file), 'utf8');
-    for (const [, names, from] of text.matchAll(/import \{([^}]*)\} from '@\/storage\/([^']+)'/g)) {
-      if (HARMLESS.test(from!)) continue;
-      for (const [name] of names!.matchAll(/\b(get|list|load|read)\w+/g)) {
-        if (ASK_THEMSELVES.includes(name)) continue;
-        for (const [call] of text.matchAll(new RegExp(`\\S*\\b${name}\\(`, 'g'))) {
-          readings += 1;
-          if (call !== `forThisAccount(${name}(`) unguarded.push(`${file}: ${call}`);
-        }
-      }
-    }
-  }
-  expect(unguarded).toEqual([]);
-  expect(readings).toBeGreaterThan(5);
+test('only what goes on unseen asks for the account’s own database', () => {
+  const folder = path.resolve(import.meta.dirname, '..');
+  const asking = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(
+    (file) =>
+      /\.tsx?$/.test(file) &&
+      !file.includes('.test.') &&
+      readFileSync(path.join(folder, file), 'utf8').includes('getAccountDb('),
+  );
+  expect(asking.sort()).toEqual(UNSEEN);
+});
+
+test('an answer for the real chats that comes late finds no place among the made-up ones', async () => {
+  const before = await listLocalConversations();
+  for (const late of [
+    () => upsertLocalConversation(chat({ conversationId: 'new', title: SECRET })),
+    () => upsertMessages([message(3)]),
+    () => saveFeedCache('feed', SECRET),
+  ])
+    await expect(late()).rejects.toThrow('only made-up chats live here');
+  expect(before.length).toBeGreaterThan(0);
+  expect(await listLocalConversations()).toEqual(before);
 });
 
 test('the storage page deletes no real file there, and its limits end with the made-up chats', async () => {
@@ -239,7 +260,7 @@ test('a made-up chat keeps what was done in it, and the list follows', async () 
     useConversationListStore.getState();
   await setPinned(conversationId, true);
   await setMuted(conversationId, true);
-  expect(madeUpDetail(conversationId)).toMatchObject({ pinned: true, muted: true });
+  expect(await getLocalConversationDetail(conversationId)).toMatchObject({ pinned: true, muted: true });
   await archiveConversation(conversationId);
   expect(listed()).toBeUndefined();
   expect(await listArchivedChats()).toMatchObject([{ conversationId }]);

@@ -34,7 +34,7 @@ export async function loadRecentStickers(
 ): Promise<StickerLink[]> {
   const memory = recentStickers();
   const known = await memory.list.load();
-  if (onServerList && !isDecoyMode()) {
+  if (onServerList) {
     takeServerList(memory, known.length > 0, onServerList).catch(() => {}); // the own list stays on show
   }
   return known;
@@ -78,7 +78,6 @@ function changeList(change: (memory: Memory) => Promise<unknown>) {
 
 /** Several changes in a row travel as one. */
 function uploadSoon(memory: Memory) {
-  if (isDecoyMode()) return;
   clearTimeout(memory.upload);
   memory.upload = setTimeout(() => {
     upload(memory).catch(() => {}); // tried again when the list is next opened or changed

@@ -1,5 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
-import { accountWatch, isDecoyMode } from '@/core/this-account';
+import { accountWatch } from '@/core/this-account';
 import type { ReplyKeyboard } from '@/model/contents/bot-markup';
 import { asObject } from '@/model/contents/values';
 import { getSavedReplyKeyboards, saveReplyKeyboards } from '@/storage/ui-state';
@@ -44,7 +44,6 @@ export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
   },
   {
     async load({ setState }) {
-      if (isDecoyMode()) return; // made-up chats know no bots
       const saved = asObject(JSON.parse((await getSavedReplyKeyboards()) ?? '{}')) ?? {};
       const keyboards = Object.entries(saved).filter(([, value]) => {
         const keyboard = asObject(asObject(value)?.keyboard);

@@ -1,5 +1,6 @@
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode } from '@/core/this-account';
 import { deleteDownloads } from '@/messaging/attachments/delete-downloads';
 import { isFirstPage } from '@/platform/cross-tab-lock';
 import { dismissNotificationsForConversation } from '@/session/notifications';
@@ -45,8 +46,12 @@ export async function deleteTraces({ conversationIds, attachmentIds }: VanishedC
 
 /** Before the first list of a run is drawn. */
 export function removeRevealedSpaces(): Promise<void> {
+  if (isDecoyMode()) return Promise.resolve(); // the real ones go before the real list is drawn again
   const memory = run();
-  memory.removal ??= remove(memory.withheld);
+  memory.removal ??= remove(memory.withheld).catch((error) => {
+    memory.removal = null;
+    throw error;
+  });
   return memory.removal;
 }
 

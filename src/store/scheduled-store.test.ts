@@ -180,7 +180,6 @@ test('after a broken connection lists and numbers are those of the server', asyn
 test('behind the decoy PIN nothing is told of scheduled messages', async () => {
   kept = [record('a')];
   setDecoyMode(true);
-  await store().loadSummary();
   tellCreated();
   await settled();
   expect(store().countByConversation).toEqual({});

@@ -163,7 +163,6 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       ...EMPTY,
 
       async loadSummary() {
-        if (isDecoyMode()) return;
         lastSummary += 1;
         const summary = lastSummary;
         try {
@@ -286,7 +285,6 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         }),
 
       applyServerEvent(event) {
-        if (isDecoyMode()) return;
         if ('scheduled' in event) void take(event.scheduled, event.type === 'created');
         else remove(event.conversationId, event.scheduledMessageId);
       },

@@ -2,7 +2,7 @@ import type { StateCreator } from 'zustand';
 import { createSpace, getSpaces, updateMySpaceDisplayName } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { forThisAccount } from '@/core/this-account';
 import { decryptSpaceName } from '@/crypto/metadata';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { setSpaceEventHandlers } from '@/session/realtime-events';
@@ -85,7 +85,6 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
     isLoaded: false,
 
     async loadLocalFirst() {
-      if (isDecoyMode()) return set({ isLoaded: true });
       try {
         await forThisAccount(removeRevealedSpaces());
         const [stored] = await forThisAccount(Promise.all([listLocalSpaces(), restoreActiveSpace()]));
@@ -100,10 +99,6 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
 
     async refresh() {
       if (useAuthStore.getState().status !== 'authenticated') return false;
-      if (isDecoyMode()) {
-        set({ isLoaded: true });
-        return false;
-      }
       try {
         await restoreActiveSpace();
         const asked = ++lastAsked;

@@ -80,13 +80,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     set({ packs: confirmed, loaded: true });
   }
 
-  /** The made-up chats have no packs, and change none of the real ones. */
-  function refuseInDecoyMode() {
-    if (isDecoyMode()) throw new Error('Network request failed');
-  }
-
   async function askAndRefresh<Answer>(request: () => Promise<Answer>): Promise<Answer> {
-    refuseInDecoyMode();
     const answer = await request();
     confirmedChanges += 1;
     await get().refresh(true);
@@ -94,7 +88,6 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   }
 
   async function showAndAsk(change: Change, request: () => Promise<void>) {
-    refuseInDecoyMode();
     underWay.add(change);
     show();
     try {

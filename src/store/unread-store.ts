@@ -1,6 +1,6 @@
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, isDecoyMode, onDecoyModeChange } from '@/core/this-account';
+import { forThisAccount, onDecoyModeChange } from '@/core/this-account';
 import { isInteger, or, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { onAppStateChange } from '@/platform/app-state';
 import { AUTH, apiClient } from '@/session/api-client';
@@ -49,7 +49,7 @@ export const useUnreadStore = createAccountStore<UnreadState>((set) => {
     summary: NOTHING_UNREAD,
 
     refresh: async (reason = 'inbox_loaded') => {
-      if (useAuthStore.getState().status !== 'authenticated' || isDecoyMode()) return;
+      if (useAuthStore.getState().status !== 'authenticated') return;
       const request = ++lastRequest;
       try {
         const answer = await forThisAccount(apiClient.get('/me/unread-counts', AUTH));

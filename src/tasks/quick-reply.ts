@@ -14,7 +14,7 @@ import {
   refreshBadgeFromServer,
 } from '@/session/notifications';
 import { getLocalConversation, updateConversationUnreadCount } from '@/storage/conversations';
-import { getLocalDb } from '@/storage/local-db';
+import { getAccountDb } from '@/storage/local-db';
 import {
   getMessageByClientId,
   getMessageById,
@@ -49,7 +49,7 @@ export type QuickReplyOutcome = 'sent' | 'queued' | 'failed' | 'dropped';
 
 /** True only for the call that made the claim. */
 export async function claimNotificationReply(replyId: string): Promise<boolean> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   const { changes } = await db.run(
     `INSERT INTO claimed_notification_replies (replyId, claimedAt) VALUES (?, ?)
       ON CONFLICT(replyId) DO NOTHING`,
@@ -59,7 +59,7 @@ export async function claimNotificationReply(replyId: string): Promise<boolean> 
 }
 
 async function isClaimed(replyId: string): Promise<boolean> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   const claim = await db.getFirst('SELECT replyId FROM claimed_notification_replies WHERE replyId = ?', [
     replyId,
   ]);
@@ -67,7 +67,7 @@ async function isClaimed(replyId: string): Promise<boolean> {
 }
 
 export async function pruneNotificationReplyClaims(): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run('DELETE FROM claimed_notification_replies WHERE claimedAt < ?', [
     new Date(Date.now() - CLAIM_LIFETIME_MS).toISOString(),
   ]);

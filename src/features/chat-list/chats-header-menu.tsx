@@ -2,7 +2,6 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSavedConversation } from '@/api/conversations-api';
-import { isDecoyMode } from '@/core/this-account';
 import { useAssistantSwitch } from '@/features/bots/assistants/assistant-switch';
 import { CreateSpaceModal } from '@/features/spaces/joining/create-space-modal';
 import { ownSpaceOf } from '@/model/spaces';
@@ -19,7 +18,6 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
   const assistantSwitch = useAssistantSwitch();
   const openSaved = async () => {
     try {
-      if (isDecoyMode()) throw new Error('The decoy account is offline');
       const { activeSpaceId } = useSpacesStore.getState();
       const saved = await getSavedConversation(ownSpaceOf({ spaceId: activeSpaceId }) ?? undefined);
       router.push(`/chats/${saved.id}`);

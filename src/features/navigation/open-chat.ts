@@ -89,7 +89,7 @@ const unreadCountOf = (conversationId: string) => listedChat(conversationId)?.un
 export async function prepareConversationOpenDetail(
   conversationId: string,
 ): Promise<ConversationDetail | null> {
-  if (!getActiveAccountScope() || isDecoyMode()) return null;
+  if (!getActiveAccountScope()) return null;
   const preparedDetails = worldDetails();
   preparedDetails.delete(conversationId); // until the new one is there, the chat list knows better
   const detail = await getLocalConversationDetail(conversationId);

@@ -1,4 +1,4 @@
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, ownUserId } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import { deletionMessage, deletionTitle, filesDeletionTitle } from '@/model/deletion-texts';
@@ -60,8 +60,7 @@ function wholeText(count: number): string {
 /** By what the messages hold now: the list may be older. Files that cannot be told right now stay. */
 async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
   const ids = [...new Set(entries.map(({ messageId }) => messageId))];
-  // Made-up messages have no files.
-  const texts = isDecoyMode() ? [] : await forThisAccount(readMessageTexts(ids));
+  const texts = await forThisAccount(readMessageTexts(ids));
   return ids.flatMap((messageId) => {
     const picked = entries.filter((entry) => entry.messageId === messageId);
     const { conversationId, senderId } = picked[0]!;

@@ -1,16 +1,17 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
 import { selectConversation, toConversation } from '../conversations';
+import { writeBatch } from '../db-queues';
 import { saveUnsentNow } from '../fallback-db';
 import { namesBy, type RecordOf } from '../field-kinds';
 import { OUTGOING_FIELDS } from '../fields';
-import { getLocalDb } from '../local-db';
-import { insertRows, LISTED, parseList, takeIncoming } from '../rows';
+import { getAccountDb, getLocalDb } from '../local-db';
+import { insertSteps, LISTED, parseList, takeIncoming } from '../rows';
 import type { LocalConversationRecord, PendingOutgoingMessage, PendingSendStatus } from '../types';
 import { copiedUntilKept, OUTGOING_COLUMNS } from '../unkept-messages';
 import { notifyLocalMessagesChanged } from './changes';
 
-/** Messages that the server has not accepted yet. */
+/** Messages that the server has not accepted yet. They leave whichever chats are on show. */
 
 const RENEW = `ON CONFLICT(localPendingId) DO UPDATE SET ${takeIncoming(namesBy(OUTGOING_FIELDS, 'latest'))}`;
 
@@ -18,24 +19,40 @@ export type StoredOutgoing = RecordOf<typeof OUTGOING_FIELDS>;
 
 const listOrNull = (values: unknown[]) => (values.length > 0 ? JSON.stringify(values) : null);
 
+const toStored = (message: PendingOutgoingMessage) => ({
+  ...message,
+  attachmentTransferId: listOrNull(message.attachmentTransferIds),
+  attachmentsJson: listOrNull(message.attachments),
+});
+
+const writing = (row: ReturnType<typeof toStored>) => {
+  const values = OUTGOING_COLUMNS.map((column) => row[column] ?? null);
+  return insertSteps('pending_outgoing_messages', OUTGOING_COLUMNS, [values], RENEW);
+};
+
 /** Of a message that is known, only how its sending stands is written. */
 export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Promise<void> {
-  const row = {
-    ...message,
-    attachmentTransferId: listOrNull(message.attachmentTransferIds),
-    attachmentsJson: listOrNull(message.attachments),
-  };
-  const values = OUTGOING_COLUMNS.map((column) => row[column] ?? null);
+  const row = toStored(message);
   await copiedUntilKept(row, async () => {
-    await insertRows(await getLocalDb(), 'pending_outgoing_messages', OUTGOING_COLUMNS, [values], RENEW);
+    const db = await getAccountDb();
+    for (const step of writing(row)) await db.run(...step);
     // What the chat shows as written must survive the page's sudden end, also where everything lives in memory.
     await saveUnsentNow();
   });
   notifyLocalMessagesChanged({ conversationIds: [message.conversationId] });
 }
 
-async function readOutgoing(rest: string, values: string[] = []): Promise<PendingOutgoingMessage[]> {
-  const db = await getLocalDb();
+/** In a made-up chat it waits for good. */
+export async function keepMadeUpOutgoing(message: PendingOutgoingMessage): Promise<void> {
+  await writeBatch(writing(toStored(message)));
+}
+
+async function readOutgoing(
+  rest: string,
+  values: string[],
+  opening = getAccountDb(),
+): Promise<PendingOutgoingMessage[]> {
+  const db = await opening;
   const rows = await db.getAll<StoredOutgoing>(`SELECT * FROM pending_outgoing_messages ${rest}`, values);
   return rows.map(toPendingOutgoing);
 }
@@ -44,8 +61,9 @@ async function readOutgoing(rest: string, values: string[] = []): Promise<Pendin
 export const listPendingOutgoing = (conversationId: string) =>
   readOutgoing('WHERE conversationId = ? ORDER BY createdAt, rowid', [conversationId]);
 
-export const listAllUnsentPendingOutgoing = () =>
-  readOutgoing("WHERE sendStatus <> 'sent' ORDER BY createdAt, rowid");
+/** Of the chats on show, for who shows them; the sender asks for the account's. */
+export const listAllUnsentPendingOutgoing = (opening = getLocalDb()) =>
+  readOutgoing("WHERE sendStatus <> 'sent' ORDER BY createdAt, rowid", [], opening);
 
 export async function getPendingOutgoingByClientMessageId(
   clientMessageId: string,
@@ -70,7 +88,7 @@ export async function readNextDeparture(
     AND localPendingId NOT IN ${LISTED} AND (sendStatus = 'pending' OR localPendingId IN ${LISTED})
     ORDER BY createdAt, rowid LIMIT 1`;
   const values = [conversationId, JSON.stringify(tried), JSON.stringify(triedAgain)];
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   const [messages, chats, answered] = await db.batch<
     [StoredOutgoing, Record<string, unknown>, { senderId: string | null }]
   >([
@@ -136,7 +154,7 @@ export async function updatePendingOutgoingStatus(
   lastErrorMessage: string | null,
   retryCount: number,
 ): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run(
     `UPDATE pending_outgoing_messages SET sendStatus = ?, lastErrorMessage = ?, retryCount = ?
       WHERE localPendingId = ?`,
@@ -147,7 +165,7 @@ export async function updatePendingOutgoingStatus(
 
 /** The thread was made for the message while that waited. */
 export async function storePendingThread(localPendingId: string, threadId: string): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run('UPDATE pending_outgoing_messages SET threadId = ? WHERE localPendingId = ?', [
     threadId,
     localPendingId,
@@ -157,7 +175,7 @@ export async function storePendingThread(localPendingId: string, threadId: strin
 
 /** The finished text of a message with files; from now on it is sent like any other. */
 export async function storeFinishedContent(localPendingId: string, contentText: string): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run(
     `UPDATE pending_outgoing_messages
       SET contentText = ?, attachmentTransferId = NULL, sendStatus = 'pending', lastErrorMessage = NULL
@@ -169,14 +187,14 @@ export async function storeFinishedContent(localPendingId: string, contentText: 
 
 /** Its uploads have ended; what they gave lies with the message. */
 export async function clearPendingAttachmentTransferId(localPendingId: string): Promise<void> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   await db.run('UPDATE pending_outgoing_messages SET attachmentTransferId = NULL WHERE localPendingId = ?', [
     localPendingId,
   ]);
 }
 
-export async function deletePendingOutgoing(localPendingId: string): Promise<void> {
-  const db = await getLocalDb();
+export async function deletePendingOutgoing(localPendingId: string, opening = getAccountDb()): Promise<void> {
+  const db = await opening;
   await db.run('DELETE FROM pending_outgoing_messages WHERE localPendingId = ?', [localPendingId]);
   tellRow(localPendingId);
 }

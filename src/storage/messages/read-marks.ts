@@ -1,4 +1,4 @@
-import { getLocalDb } from '../local-db';
+import { getAccountDb, getLocalDb } from '../local-db';
 import { insertRows, RAISE_READ_MARK } from '../rows';
 
 /** How far the user has read each chat, as far as the device knows. Comments are chats, too. Marks only move forward. */
@@ -14,13 +14,14 @@ const COLUMNS = ['conversationId', 'sequence', 'toldSequence'];
 export async function raiseOwnReadMarks(
   marks: OwnReadMark[],
   { isTold }: { isTold: boolean },
+  opening = getLocalDb(),
 ): Promise<void> {
   const rows = marks.map(({ conversationId, sequence }) => [conversationId, sequence, isTold ? sequence : 0]);
-  await insertRows(await getLocalDb(), 'own_read_marks', COLUMNS, rows, RAISE_READ_MARK);
+  await insertRows(await opening, 'own_read_marks', COLUMNS, rows, RAISE_READ_MARK);
 }
 
 export async function listUntoldReadMarks(): Promise<OwnReadMark[]> {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   return db.getAll<OwnReadMark>(
     `SELECT conversationId, CAST(sequence AS TEXT) AS sequence FROM own_read_marks
       WHERE sequence > toldSequence`,

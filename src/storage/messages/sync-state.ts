@@ -1,5 +1,6 @@
+import type { SqlStep } from '@/platform/sql';
 import { getLocalDb } from '../local-db';
-import { flag } from '../rows';
+import { flag, insertSteps } from '../rows';
 import type { ConversationSyncState } from '../types';
 
 type StoredState = Omit<ConversationSyncState, 'hasMoreHistory'> & { hasMoreHistory: number };
@@ -46,3 +47,17 @@ export async function setChangeRevision(conversationId: string, revision: string
     [conversationId, revision],
   );
 }
+
+/** The device has a chat from its first message to the last, and the user has read it. */
+export const wholeHistorySteps = (conversationId: string, last: string): SqlStep[] => [
+  ...insertSteps(
+    'conversation_sync_state',
+    ['conversationId', 'newestSequence', 'oldestSequence', 'hasMoreHistory'],
+    [[conversationId, last, '1', 0]],
+  ),
+  ...insertSteps(
+    'own_read_marks',
+    ['conversationId', 'sequence', 'toldSequence'],
+    [[conversationId, last, last]],
+  ),
+];

@@ -2,7 +2,6 @@ import { wireConversationList } from './wiring';
 
 export { setConversationPreviewRefresher } from './full-sync';
 export { listArchivedChats, listNewGroup, useConversationListStore } from './list';
-export { changeMadeUpChat, madeUpDetail } from './made-up';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';
 export { keepLastMessages } from './unkept';
 export { applySpaceVisibilityLocally, dropHiddenSpacesLocally, onChatsVanished } from './vanished';

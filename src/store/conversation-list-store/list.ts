@@ -2,7 +2,7 @@ import type { StateCreator } from 'zustand';
 import { getConversation, getConversations, setConversationAutoDelete } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { accountGuard, accountWatch, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { accountGuard, accountWatch, forThisAccount } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
@@ -35,7 +35,6 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
 import { fetchFullList, writeArchive } from './full-sync';
 import { watchDevice } from './list-age';
-import { listMadeUpArchive, madeUpList } from './made-up';
 import { noteArchivedMutation, noteUnreadMutation } from './mutations';
 import { createReader } from './reader';
 import {
@@ -330,19 +329,15 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   };
 };
 
-export const useConversationListStore = createAccountStore<ConversationListState>(
-  (...store) => (isDecoyMode() ? madeUpList : initialize)(...store),
-  {
-    async load({ getState }) {
-      await getState().loadLocalFirst();
-      await getState().syncFromServer();
-    },
+export const useConversationListStore = createAccountStore<ConversationListState>(initialize, {
+  async load({ getState }) {
+    await getState().loadLocalFirst();
+    await getState().syncFromServer();
   },
-);
+});
 
 /** The newest first. They are in no list that is always there. */
-export const listArchivedChats = async (): Promise<Chat[]> =>
-  isDecoyMode() ? listMadeUpArchive() : forThisAccount(listLocalArchivedConversations());
+export const listArchivedChats = (): Promise<Chat[]> => forThisAccount(listLocalArchivedConversations());
 
 /** Onto the device, as the server tells of it. */
 export async function keepChat(detail: ConversationDetail, guard: () => void) {

@@ -1,4 +1,4 @@
-import { perAccount } from '@/core/account-store';
+import { perWorld } from '@/core/account-store';
 import { relistLocalConversations, touchConversations } from '@/storage/conversations';
 import { isDeviceFull } from '@/storage/db-errors';
 import type { ConversationTouch, LocalConversationRecord } from '@/storage/types';
@@ -10,7 +10,7 @@ import type { ConversationTouch, LocalConversationRecord } from '@/storage/types
 
 type Chat = LocalConversationRecord;
 
-const accountUnkept = perAccount(() => ({
+const worldUnkept = perWorld(() => ({
   chats: new Map<string, Chat>(),
   lastMessages: new Map<string, ConversationTouch>(),
 }));
@@ -26,20 +26,20 @@ const isWritten = (write: Promise<void>) =>
   );
 
 export async function listUnlessKept(chat: Chat, write: Promise<void>): Promise<void> {
-  if (!(await isWritten(write))) accountUnkept().chats.set(chat.conversationId, chat);
+  if (!(await isWritten(write))) worldUnkept().chats.set(chat.conversationId, chat);
 }
 
 /** Moves the chats' last messages forward. */
 export async function keepLastMessages(touches: ConversationTouch[]): Promise<void> {
   const areKept = await isWritten(touchConversations(touches));
-  const { chats, lastMessages } = accountUnkept();
+  const { chats, lastMessages } = worldUnkept();
   for (const touch of touches) {
     if (!areKept || chats.has(touch.conversationId)) lastMessages.set(touch.conversationId, touch);
   }
 }
 
 export function forgetUnkept(conversationIds: string[]): void {
-  const { chats, lastMessages } = accountUnkept();
+  const { chats, lastMessages } = worldUnkept();
   for (const id of conversationIds) {
     chats.delete(id);
     lastMessages.delete(id);
@@ -48,7 +48,7 @@ export function forgetUnkept(conversationIds: string[]): void {
 
 /** What was read of the device, as it would be had there been room. Without `ids` the whole list was read. */
 export function withUnkept(stored: Chat[], ids?: string[]): Chat[] {
-  const { chats, lastMessages } = accountUnkept();
+  const { chats, lastMessages } = worldUnkept();
   if (chats.size === 0 && lastMessages.size === 0) return stored;
   for (const { conversationId, lastMessageSequence } of stored) {
     chats.delete(conversationId);

@@ -1,5 +1,5 @@
 import { createEventHub } from '@/core/event-hub';
-import { accountGuard, isDecoyMode } from '@/core/this-account';
+import { accountGuard } from '@/core/this-account';
 import { deleteVanishedChats, findChatsOutside } from '@/storage/vanished-spaces';
 import { useDraftStore } from '../draft-store';
 import { useGroupMemberNamesStore } from '../group-member-names-store';
@@ -20,14 +20,12 @@ export async function dropHiddenSpacesLocally(): Promise<void> {
 
 /** Follows a change of which spaces this device shows. */
 export async function applySpaceVisibilityLocally() {
-  if (isDecoyMode()) return;
   await dropVanishedChats();
   await useConversationListStore.getState().syncFromServer({ full: true }); // spaces that were shown again
 }
 
 /** Answers whether there were any. Only a list that the server has just sent may say so. */
 async function dropVanishedChats(): Promise<boolean> {
-  if (isDecoyMode()) return false;
   const guard = accountGuard();
   const listSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);
   const before = listSpaceIds();

@@ -1,6 +1,6 @@
 import { getConversation } from '@/api/conversations-api';
 import { createDevLogger } from '@/core/dev-logger';
-import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { accountGuard, forThisAccount } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
 import {
   followInbox,
@@ -81,7 +81,6 @@ async function keepUnknownChats(conversationIds: string[]): Promise<string[]> {
 }
 
 async function removeCleared(conversationId: string): Promise<void> {
-  if (isDecoyMode()) return;
   try {
     await deleteLocalConversation(conversationId); // first: a delta may bring the emptied chat back meanwhile
     await deleteMessagesForConversation(conversationId);

@@ -1,6 +1,6 @@
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { accountGuard, forThisAccount } from '@/core/this-account';
 import { feedKey } from '@/model/feed';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { UserSummary } from '@/model/types/people';
@@ -56,7 +56,6 @@ function cachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: numb
 
 /** Fills a list that is still empty. Answers whether there was anything to show. */
 export async function showCached(key: string): Promise<boolean> {
-  if (isDecoyMode()) return false;
   try {
     const [json, meta, secret] = await forThisAccount(
       Promise.all([
@@ -97,7 +96,6 @@ const pick = <Value>(ids: ReadonlySet<string>, ...records: Readonly<Record<strin
   );
 
 async function writeCache(): Promise<void> {
-  if (isDecoyMode()) return;
   const guard = accountGuard();
   const { lists, conversations, users, titles } = feedState.getState();
   const { secretIds } = useConversationListStore.getState();

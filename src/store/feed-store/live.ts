@@ -2,7 +2,7 @@ import { getFeed } from '@/api/feed-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, ownUserId } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
 import type {
   DiscussionChangedEvent,
@@ -44,7 +44,7 @@ const inOrder = createKeyedQueue();
 /** What happens to one message is followed in its order, after the message itself was opened. */
 function follow(messageId: string, read: () => Promise<FeedChange | null> | FeedChange | null) {
   // Without a list there is nothing to follow: the first one brings everything.
-  if (isDecoyMode() || Object.keys(feedState.getState().lists).length === 0) return;
+  if (Object.keys(feedState.getState().lists).length === 0) return;
   inOrder(messageId, async () => {
     const change = await forThisAccount(Promise.resolve(read()));
     if (change) followChange(change);
@@ -146,7 +146,6 @@ const readDiscussion = ({ messageId, discussionConversationId, commentCount }: D
   }));
 
 async function followFeedMark({ messageId, feedAt }: FeedChangedEvent) {
-  if (isDecoyMode()) return;
   useFeedFlagsStore.getState().setFlag(messageId, Boolean(feedAt));
   if (!feedAt) return follow(messageId, () => changeItem(messageId, () => null));
   const message = await getMessageById(messageId);
@@ -155,7 +154,6 @@ async function followFeedMark({ messageId, feedAt }: FeedChangedEvent) {
 
 /** Texts and names that could not be read may be readable now. */
 function openWithNewKey(conversationId: string) {
-  if (isDecoyMode()) return;
   learnTitle(conversationId).catch((error) => log('title not opened', { error: String(error) }));
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
   const sealed = items.filter(

@@ -1,7 +1,7 @@
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { sameValue } from '@/core/same-value';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, ownUserId } from '@/core/this-account';
 import { listAllUnsentPendingOutgoing, onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
 import { useMessageStore } from '@/store/message-store';
@@ -81,7 +81,6 @@ function concernsPosts({ conversationIds, rowKeys }: LocalMessagesChange): boole
 }
 
 export async function showWaitingPosts(): Promise<void> {
-  if (isDecoyMode()) return;
   await readAgain().catch((error) => log('outbox not read', { error: String(error) })); // the next change reads it again
 }
 

@@ -42,6 +42,7 @@ const choiceOf = (field: Field): string[] => feedState.getState()[SHOWN[field]];
 
 function show(field: Field, value: string[]) {
   feedState.setState({ [SHOWN[field]]: value });
+  if (isDecoyMode()) return; // what is kept is the real person's
   setItem(STORED[field], JSON.stringify(value)).catch((error) => log('not kept', { error: String(error) })); // the server has it
 }
 
@@ -92,7 +93,6 @@ async function tell(field: Field, turnedNow: Record<string, boolean> = {}): Prom
 }
 
 function choose(field: Field, value: string[]): Promise<void> {
-  if (isDecoyMode()) return Promise.resolve();
   worldWrites().choices += 1;
   const turned = turnedFrom(choiceOf(field), value);
   show(field, value);
@@ -126,7 +126,6 @@ export function forgetMuted(ids: ReadonlySet<string>) {
 const hasSame = (a: string[], b: string[]) => a.length === b.length && b.every((value) => a.includes(value));
 
 export async function syncPreferences(): Promise<void> {
-  if (isDecoyMode()) return;
   const writes = worldWrites();
   const { choices } = writes;
   try {

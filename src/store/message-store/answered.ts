@@ -1,5 +1,5 @@
 import { sideBySide } from '@/core/side-by-side';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { readShownMessages } from '@/storage/messages';
 import { ensureDecodedViews } from './decode';
@@ -16,7 +16,6 @@ export async function loadAnsweredRows(
   { conversationId, conversationType }: ConversationContext,
   messageIds: string[],
 ): Promise<MessageRow[]> {
-  if (isDecoyMode()) return []; // all messages are loaded there
   const stored = await forThisAccount(readShownMessages(messageIds));
   // Whoever answers names any id: what belongs to another chat stays there.
   const shown = stored.filter(

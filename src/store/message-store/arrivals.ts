@@ -1,5 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, ownUserId } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { IngestOutcome } from '@/messaging/inbox-sync';
 import type { MessageEnvelope } from '@/model/types/messages';
@@ -108,7 +108,7 @@ export async function ingestPushedMessages(
   conversationId: string,
   envelopes: MessageEnvelope[],
 ): Promise<boolean> {
-  if (envelopes.length === 0 || isDecoyMode()) return false;
+  if (envelopes.length === 0) return false;
   try {
     const conversation = await getLocalConversation(conversationId);
     if (!conversation) return false;
@@ -141,7 +141,6 @@ async function resultOfStored(record: LocalMessageRecord, conversationType: stri
  * of their chain wait for it.
  */
 export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<boolean> {
-  if (isDecoyMode()) return false;
   const last = messagesByChat
     .map((messages) => messages.slice().sort(bySequenceAscending).at(-1)!)
     .filter((envelope) => !envelope.deletedAt && !isChained(envelope));
@@ -168,7 +167,7 @@ export async function ingestInboxMessages(
   envelopes: MessageEnvelope[],
   unreadCount: number,
 ): Promise<IngestOutcome> {
-  if (envelopes.length === 0 || isDecoyMode()) return 'skipped';
+  if (envelopes.length === 0) return 'skipped';
   const { chat: conversation, messages: stored } = await readBeforeArrival(conversationId, envelopes);
   if (!conversation) return 'missing';
   const ordered = envelopes.slice().sort(bySequenceAscending);

@@ -9,6 +9,7 @@ import { encodePollMessage, parsePollMessage } from '@/model/contents/poll';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import { getLocalConversation } from '@/storage/conversations';
+import { getAccountDb } from '@/storage/local-db';
 import {
   getPendingOutgoingByClientMessageId,
   storeFinishedContent,
@@ -111,7 +112,9 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
       await fail(record, UPLOAD_FAILED, record.retryCount);
       return;
     }
-    if (!(await contextOfPending(record, await getLocalConversation(record.conversationId)))) {
+    if (
+      !(await contextOfPending(record, await getLocalConversation(record.conversationId, getAccountDb())))
+    ) {
       await fail(record, CHAT_NOT_FOUND, record.retryCount);
       return;
     }

@@ -1,5 +1,4 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { getAppState } from '@/platform/app-state';
@@ -83,7 +82,6 @@ function markUnseen(conversationId: string, top: string | null, away = getAppSta
 
 /** Shows what was stored behind the back of a chat that is at its end. `away`: nobody has looked at it meanwhile. */
 export async function showLocalNewMessages(conversationId: string, away?: true): Promise<void> {
-  if (isDecoyMode()) return;
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.hasMoreNewer) return;
   if (timeline.isLoadingInitial || timeline.unreadAnchorPending) return;

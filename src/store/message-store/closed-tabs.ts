@@ -1,7 +1,6 @@
-import { isDecoyMode } from '@/core/this-account';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
-import { takeOverClosedTabs } from '@/storage/local-db';
+import { getAccountDb, takeOverClosedTabs } from '@/storage/local-db';
 import { listAllUnsentPendingOutgoing } from '@/storage/messages';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { resumeFileEdits } from './file-edits';
@@ -15,7 +14,7 @@ import { timelineOf } from './timelines';
 export async function sendForClosedTabs(again: () => void): Promise<void> {
   const hasTakenOver = await takeOverClosedTabs(again);
   await useAttachmentTransferStore.getState().hydrate({ again: hasTakenOver });
-  const unsent = await listAllUnsentPendingOutgoing();
+  const unsent = await listAllUnsentPendingOutgoing(getAccountDb());
   startLostUploads(unsent);
   if (!hasTakenOver) return;
   void flushPendingOperations();
@@ -29,6 +28,6 @@ export async function sendForClosedTabs(again: () => void): Promise<void> {
 async function showThem() {
   const { activeConversationId } = messageState.getState();
   const timeline = activeConversationId && timelineOf(activeConversationId);
-  if (!timeline || isDecoyMode() || timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
+  if (!timeline || timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
   await showStoredTail(activeConversationId);
 }

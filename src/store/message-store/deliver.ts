@@ -1,7 +1,7 @@
 import { getConversation } from '@/api/conversations-api';
 import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
-import { LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
+import { isDecoyMode, LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
 import type { DeviceRegistration } from '@/crypto/device-registration';
 import { sealAndPost } from '@/crypto/e2e-state';
 import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
@@ -107,7 +107,9 @@ async function settleDelivered(
   text: string,
   envelope: MessageEnvelope,
 ): Promise<void> {
-  const { conversationId, localPendingId } = record;
+  const { conversationId, localPendingId, retryCount } = record;
+  // While its chat is hidden the message itself waits for the next sync, which finds the text in the outbox.
+  if (isDecoyMode()) return updatePendingOutgoingStatus(localPendingId, 'sent', null, retryCount);
   const { fresh, known } = await takeOver(conversationId, [envelope]);
   const message = fresh[0] ?? known.get(envelope.id)!;
   if (fresh.length > 0) await bumpParentDiscussionCommentCount(conversationId, 1);

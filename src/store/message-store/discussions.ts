@@ -3,7 +3,7 @@ import {
   disableMessageDiscussion as disableOnServer,
   getMessages,
 } from '@/api/messages-api';
-import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { forThisAccount } from '@/core/this-account';
 import type { DiscussionChangedEvent } from '@/model/server-events';
 import {
   clearMessageDiscussion,
@@ -52,7 +52,6 @@ export async function markDiscussionRead(conversationId: string, messageId: stri
 
 export async function applyDiscussionChanged(event: DiscussionChangedEvent): Promise<void> {
   const { conversationId, messageId, discussionConversationId, commentCount } = event;
-  if (isDecoyMode()) return;
   serverCountsComments = true;
   await updateMessageDiscussion(messageId, discussionConversationId, commentCount);
   updateRow(conversationId, messageId, { discussionConversationId, discussionCommentCount: commentCount });

@@ -1,5 +1,5 @@
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, ownUserId } from '@/core/this-account';
 import { contentFields } from '@/model/message-content';
 import { pendingIdOfRow } from '@/model/row-keys';
 import type { DeletedMessageEvent, EditedMessageEvent, ReactionChangedEvent } from '@/model/server-events';
@@ -37,7 +37,6 @@ async function follow<Change extends { conversationId: string; messageId: string
   event: Change,
   apply: (event: Change) => Promise<void>,
 ): Promise<void> {
-  if (isDecoyMode()) return;
   await inEventOrder(event.messageId, async () => {
     await newMessagesRead(event.conversationId);
     await apply(event);

@@ -1,9 +1,9 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
 import { isDecoyMode } from '@/core/this-account';
-import { madeUpVerbs } from './made-up';
+import { madeUpSending } from './made-up';
 import { messageState } from './state';
 import type { MessageStoreState } from './types';
-import { type MessageVerbs, realVerbs } from './verbs';
+import { commonVerbs, type MessageVerbs, realSending, type SendingVerbs } from './verbs';
 import { wireMessageStore } from './wiring';
 
 export { loadAnsweredRows } from './answered';
@@ -26,14 +26,14 @@ export type * from './types';
 export { isChatInView } from './visibility';
 export { readWholeHistory } from './whole-history';
 
-/** The chats on show decide what a verb does. */
-const verbs = Object.fromEntries(
-  Object.keys(realVerbs).map((name) => {
-    const verbOf = (all: MessageVerbs) =>
-      all[name as keyof MessageVerbs] as (...values: unknown[]) => unknown;
-    return [name, (...values: unknown[]) => verbOf(isDecoyMode() ? madeUpVerbs : realVerbs)(...values)];
+/** The chats on show decide where a text goes. */
+const sending = Object.fromEntries(
+  Object.keys(realSending).map((name) => {
+    const verbOf = (all: SendingVerbs) =>
+      all[name as keyof SendingVerbs] as (...values: unknown[]) => unknown;
+    return [name, (...values: unknown[]) => verbOf(isDecoyMode() ? madeUpSending : realSending)(...values)];
   }),
-) as MessageVerbs;
+) as SendingVerbs;
 
 export type MessageStore = MessageStoreState & MessageVerbs;
 
@@ -42,5 +42,5 @@ export type MessageStore = MessageStoreState & MessageVerbs;
  * the modules of this folder.
  */
 export const useMessageStore = messageState as UseBoundStore<StoreApi<MessageStore>>;
-useMessageStore.setState(verbs);
+useMessageStore.setState({ ...commonVerbs, ...sending });
 wireMessageStore();

@@ -3,6 +3,7 @@ import { contextOfRecord } from '@/messaging/chat-context';
 import { editedContent } from '@/model/contents/edited-content';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { getLocalConversation } from '@/storage/conversations';
+import { getAccountDb } from '@/storage/local-db';
 import { messageRecordFromEnvelope } from '@/storage/messages';
 import type { PendingOperation } from '@/storage/types';
 import { openEnvelope } from './decode';
@@ -15,7 +16,7 @@ import { seal } from './edits';
 export async function renewEdit({ conversationId, targetId, payload }: PendingOperation): Promise<string> {
   const ciphertext = String(payload?.ciphertext);
   const known = payload?.files;
-  const conversation = await getLocalConversation(conversationId);
+  const conversation = await getLocalConversation(conversationId, getAccountDb());
   if (!targetId || !conversation || !Array.isArray(known) || known.length === 0) return ciphertext;
   const record = messageRecordFromEnvelope(await getMessage(conversationId, targetId));
   const [present, own] = await Promise.all([

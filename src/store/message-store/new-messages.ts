@@ -1,6 +1,6 @@
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import type { NewMessageEvent } from '@/model/server-events';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { getAppState } from '@/platform/app-state';
@@ -141,7 +141,6 @@ export const newMessagesRead = (conversationId: string): Promise<void> | undefin
 
 /** What comes while the messages before are being read waits and is then read in one go. */
 export async function handleIncomingNew({ conversationId, message }: NewMessageEvent): Promise<void> {
-  if (isDecoyMode()) return;
   const inboxes = worldInboxes();
   const busy = inboxes.get(conversationId);
   if (busy) {

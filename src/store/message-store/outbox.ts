@@ -4,6 +4,7 @@ import { lookUpSendKey } from '@/crypto/chat-keys';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { createRetry } from '@/messaging/retry';
 import { pendingRowKey } from '@/model/row-keys';
+import { getAccountDb } from '@/storage/local-db';
 import {
   type Departure,
   listAllUnsentPendingOutgoing,
@@ -169,7 +170,7 @@ export async function flushPendingOutgoing(): Promise<void> {
   if (work.isFlushing) return;
   work.isFlushing = true;
   try {
-    const unsent = (await listAllUnsentPendingOutgoing()).filter(
+    const unsent = (await listAllUnsentPendingOutgoing(getAccountDb())).filter(
       (record) => record.attachmentTransferIds.length === 0,
     );
     for (const record of unsent) {

@@ -1,5 +1,5 @@
 import { signInGuard } from '@/core/this-account';
-import { inChangeOrder, type NotedChange } from '@/messaging/pending-operations';
+import { inChangeOrder, type NotedChange, TOLD_NOBODY } from '@/messaging/pending-operations';
 import type { MessageRow } from '@/model/types/timeline';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import {
@@ -55,6 +55,7 @@ export async function sendInOrder<T>(
   messageId: string,
   { noted, request, queue }: OwnChange<T>,
 ): Promise<T | null> {
+  if (noted === TOLD_NOBODY) return null;
   const checkSignIn = signInGuard();
   return inChangeOrder(messageId, async () => {
     checkSignIn();

@@ -1,6 +1,6 @@
 import { getMessages, type MessagesQuery } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, isDecoyMode, LateAnswerError } from '@/core/this-account';
+import { forThisAccount } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
@@ -29,7 +29,6 @@ export async function fetchPage(
   query: MessagesQuery,
   { mayBeUnstored = false } = {},
 ): Promise<MessagePage> {
-  if (isDecoyMode()) throw new LateAnswerError(); // the server knows none of the chats shown now
   const isFromEnd = !query.beforeSequence && !query.aroundMessageId;
   const [newest] = isFromEnd ? await readChainDesc(conversationId, null, 1) : [];
   const page = await forThisAccount(getMessages(conversationId, query));

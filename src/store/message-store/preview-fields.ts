@@ -1,6 +1,5 @@
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode } from '@/core/this-account';
 import { toldCallOutcome } from '@/model/calls';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
@@ -70,7 +69,6 @@ const worldRepaint = perWorld(
 
 /** The chat list reads the chats anew once for a whole burst of arrivals. */
 export function scheduleListRepaint(conversationId: string): void {
-  if (isDecoyMode()) return;
   const repaint = worldRepaint();
   repaint.chats.add(conversationId);
   clearTimeout(repaint.timer);

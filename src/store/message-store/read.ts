@@ -2,7 +2,7 @@ import { getReadCursors } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, ownUserId } from '@/core/this-account';
 import { keepReadMark } from '@/messaging/read-marks';
 import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
@@ -106,7 +106,6 @@ export function learnOwnRead(conversationId: string, sequence: string): void {
 
 /** The own account has read a chat, here or on another device. */
 export function handleConversationReadUpdated(event: ConversationReadUpdatedEvent): void {
-  if (isDecoyMode()) return;
   refreshTotals();
   const position = event.sequence ?? event.lastReadSeq;
   if (position) learnOwnRead(event.conversationId, position);
@@ -120,7 +119,6 @@ export function markConversationReadProgressive(
 ): void {
   const ignore = (error: unknown) => log('unread state not stored', { conversationId, error });
   showUnreadCount(conversationId, remainingUnread).catch(ignore);
-  if (isDecoyMode()) return; // the server knows nothing of these chats
   noteOwnRead(conversationId, sequence);
   keepReadMark({ conversationId, sequence }).catch(ignore);
 }
@@ -138,7 +136,6 @@ function keepPeerReads(cursors: PeerReadCursor[]): void {
 
 /** Asks the server how far each member has read. True when it says that the user has read nothing yet. */
 export async function loadReadCursors(conversationId: string): Promise<boolean> {
-  if (isDecoyMode()) return false;
   const cursorsHere = () => messageState.getState().readCursorsByConversation;
   try {
     const before = cursorsHere()[conversationId];
@@ -178,6 +175,6 @@ export function applyPeerReadCursors(updates: PeerReadCursor[]): void {
 
 export function handleIncomingAck(event: MessageAckEvent): void {
   const { conversationId, userId, sequence, state, readAt = new Date().toISOString() } = event;
-  if (state !== 'READ' || isDecoyMode()) return;
+  if (state !== 'READ') return;
   applyPeerReadCursors([{ conversationId, userId, sequence, readAt }]);
 }

@@ -1,6 +1,6 @@
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import {
   beginChatOpenSnapshot,
   getChatOpenSnapshotKey,
@@ -96,7 +96,7 @@ function arm(): void {
 /** Keeps the first paints of the recent chats ready while the app runs. */
 export function keepSnapshotsFresh(): void {
   useConversationListStore.subscribe((state, previous) => {
-    if (state.conversations === previous.conversations || isDecoyMode()) return;
+    if (state.conversations === previous.conversations) return;
     if (state.conversations.length === 0) return; // the list itself is wanted first
     void hydrateChatOpenSnapshots();
     enqueue(
@@ -114,7 +114,7 @@ export async function persistChatOpenSnapshotFromLocal(conversationId: string): 
   const conversation = await getLocalConversation(conversationId);
   const userId = ownUserId();
   const key = snapshotKeyOf(conversation);
-  if (!key || !userId || isDecoyMode()) return;
+  if (!key || !userId) return;
   const paint = await readLocalOpenState(conversationId, userId);
   await putChatOpenSnapshot(conversationId, key, paint, token);
 }

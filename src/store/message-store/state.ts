@@ -1,5 +1,4 @@
 import { createAccountStore } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
 import { listPeerReadMarks } from '@/storage/messages';
 import { advanceReadCursors } from './read-cursors';
 import type { MessageStoreState } from './types';
@@ -17,7 +16,6 @@ export const messageState = createAccountStore<MessageStoreState>(
   }),
   {
     async load({ setState }) {
-      if (isDecoyMode()) return;
       const kept = await listPeerReadMarks();
       setState(({ readCursorsByConversation: cursors }) => ({
         readCursorsByConversation: advanceReadCursors(cursors, kept),

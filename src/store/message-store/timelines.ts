@@ -1,5 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import { contentFields } from '@/model/message-content';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
@@ -74,7 +74,6 @@ const idsAwaitingKey = (rows: MessageRow[]) =>
 
 /** Opens what a chat shows, or the chat list says of it, without its text: a key may have come since. */
 export async function redecodeAwaitingKey(conversationId: string): Promise<void> {
-  if (isDecoyMode()) return; // there every message is open
   const conversation = await getLocalConversation(conversationId);
   const timeline = timelineOf(conversationId);
   const waiting = timeline

@@ -1,6 +1,5 @@
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
-import { isDecoyMode } from '@/core/this-account';
 import type { UnreadCountChangedEvent } from '@/model/server-events';
 import { dismissNotificationsForConversation } from '@/session/notifications';
 import { getMessageByDiscussionConversationId, updateDiscussionUnreadCount } from '@/storage/messages';
@@ -16,7 +15,6 @@ const accountCounts = perAccount(() => new Map<string, { next: number | null }>(
 
 export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void> {
   const { conversationId, unreadCount } = event;
-  if (isDecoyMode()) return;
   const counts = accountCounts();
   const underWay = counts.get(conversationId);
   if (underWay) {

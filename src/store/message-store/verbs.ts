@@ -15,8 +15,8 @@ import { searchConversationHistory } from './search';
 import { discardPendingMessage, retrySend, sendMessage } from './send';
 import { returnToLiveTail } from './stored-tail';
 
-/** Everything that can be done with messages. */
-export const realVerbs = {
+/** They are the same whichever chats are on show. */
+export const commonVerbs = {
   setActiveConversation,
   setActiveConversationAtBottom,
 
@@ -30,13 +30,8 @@ export const realVerbs = {
   searchConversationHistory,
   resyncActiveConversation,
 
-  prepareToSend,
-  sendMessage,
-  retrySend,
   flushPendingOutgoing,
-  discardPendingMessage,
   editMessage,
-  editWithFiles,
   deleteMessageAction,
   deleteMessagesAction,
   handleIncomingDeleted,
@@ -51,4 +46,14 @@ export const realVerbs = {
   refreshConversationPreview,
 };
 
-export type MessageVerbs = typeof realVerbs;
+/** By way of the outbox. `made-up.ts` has the others. */
+export const realSending = {
+  prepareToSend,
+  sendMessage,
+  retrySend,
+  discardPendingMessage,
+  editWithFiles,
+};
+
+export type SendingVerbs = typeof realSending;
+export type MessageVerbs = typeof commonVerbs & SendingVerbs;

@@ -1,5 +1,5 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import {
@@ -12,7 +12,6 @@ import {
 import { areNeighbours, compareSequences, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { ensureDecodedViews } from './decode';
-import { madeUpRowsOf } from './made-up-rows';
 import { advanceSyncState, fetchPage } from './pages';
 import { readHistoryEnd } from './sync-state';
 
@@ -37,14 +36,6 @@ export async function readWholeHistory(
   take: TakeHistory,
 ): Promise<boolean> {
   const { conversationId } = context;
-  if (isDecoyMode()) {
-    const delivered = madeUpRowsOf(conversationId).flatMap(({ messageId, sequence, isDeleted, ...row }) =>
-      messageId && sequence && !isDeleted ? { ...row, messageId, sequence } : [],
-    );
-    await take(delivered, false);
-    return true;
-  }
-
   const known = new Set<string>();
   const closed: string[] = [];
   let before: string | null = null;

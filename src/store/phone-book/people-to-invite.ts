@@ -1,6 +1,6 @@
 import { getPhoneBook } from '@/api/contacts-api';
 import { matchPhones } from '@/api/users-api';
-import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { forThisAccount } from '@/core/this-account';
 import { formatBirthdayFromParts } from '@/model/people';
 import { distinct, readDeviceContactGroups } from './groups';
 import { openPhoneBookName } from './sealed-phone-book';
@@ -37,7 +37,6 @@ export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntr
 
 /** From the copy that another device has left with the server. */
 export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContactEntry[]> {
-  if (isDecoyMode()) return [];
   const entries = await forThisAccount(getPhoneBook());
   const inUse = await phonesInUse(entries.map(({ phone }) => phone));
   const named: { phone: string; name: string }[] = [];

@@ -118,7 +118,7 @@ test('an import before the contacts were loaded leaves the user his own names', 
   await app.contacts().setAlias(ids.boris!, 'Борис Петрович');
   app.lock().enterDecoyMode();
   await expect(app.importDeviceContacts()).rejects.toThrow('no address book');
-  expect(await app.getUnregisteredFromServerPhoneBook()).toEqual([]);
+  await expect(app.getUnregisteredFromServerPhoneBook()).rejects.toThrow('Network request failed');
   app.lock().unlock();
   expect(await app.importDeviceContacts()).toMatchObject({ matched: 0, alreadyContacts: 1 });
   expect(app.contacts().contactsById[ids.boris!]?.displayAlias).toBe('Борис Петрович');

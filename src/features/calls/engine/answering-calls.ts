@@ -1,4 +1,3 @@
-import { isDecoyMode } from '@/core/this-account';
 import type { CallAcceptAck, IncomingCallEvent } from '@/model/types/calls';
 import { getAppState } from '@/platform/app-state';
 import { dismissIncomingCall } from '@/session/native-push';
@@ -23,8 +22,7 @@ import { ringDeadlineMs } from './ring-deadline';
 const SLACK_MS = 2000;
 
 export function handleIncoming(event: IncomingCallEvent) {
-  // The call screen would show a real person among the made-up ones.
-  if (liveCall() || isDecoyMode()) return;
+  if (liveCall()) return;
   const { call, caller } = event;
   const session = openSession(
     {

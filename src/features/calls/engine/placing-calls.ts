@@ -68,7 +68,7 @@ const isServerThere = () =>
 
 async function invite(session: CallSession) {
   const { callId, conversationId, media } = session;
-  const isThere = isDecoyMode() ? false : isServerThere(); // it answers while the microphone begins
+  const isThere = isServerThere(); // it answers while the microphone begins
   if (!(await beginTalking(session))) return finish(session, 'FAILED');
   if (isDecoyMode()) return finish(session, 'UNREACHABLE');
   const isConnected = (await ensureSocketConnected()) && (await isThere);

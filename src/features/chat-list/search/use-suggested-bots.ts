@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import { getSuggestedBotsPage } from '@/api/users-api';
-import { isDecoyMode } from '@/core/this-account';
 import type { UserSummary } from '@/model/types/people';
 import { useBotStore } from '@/store/bot-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -24,7 +23,7 @@ export function useSuggestedBots(tab: BotTab | null) {
 
   const loadMore = async () => {
     const state = list.current;
-    if (state.isLoading || isDecoyMode()) return;
+    if (state.isLoading) return;
     state.isLoading = true;
     try {
       // A page of bots may hold none for the tab, and a list that has not grown asks no second time.

@@ -1,12 +1,10 @@
 import { useEffect, useState } from 'react';
-import { isDecoyMode } from '@/core/this-account';
 import { previewOf } from '@/model/letters';
 import type { PinnedMessage } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { onPinChanged } from '@/session/realtime-events';
 import { setLocalConversationPins } from '@/storage/conversations';
 import { useAuthStore } from '@/store/auth-store';
-import { changeMadeUpChat } from '@/store/conversation-list-store';
 import { loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
 import { setPins } from '../actions/pin';
 import { useChatState, useChatView } from '../contract';
@@ -73,7 +71,6 @@ export function usePins(): Pin[] {
   const hasDetail = useChatState(({ detail }) => detail !== null);
   useEffect(() => {
     if (!hasDetail) return;
-    if (isDecoyMode()) return changeMadeUpChat(chatId, { pinnedMessagesJson: kept });
     setLocalConversationPins(chatId, JSON.parse(kept)).catch(() => {}); // they come again with the detail
   }, [chatId, kept, hasDetail]);
 

@@ -1,5 +1,4 @@
 import { fetchCatalog, fetchPack, stickerToLink } from '@/api/stickers-api';
-import { isDecoyMode } from '@/core/this-account';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { StickerPack } from '@/model/types/stickers';
 
@@ -9,7 +8,6 @@ const GREETINGS = ['\u{1F44B}', '\u{1F91A}', '\u{1F590}', '\u{1F64B}'];
 
 /** One of the public stickers, if possible one that greets; null when there is none. */
 export async function chooseGreeting(): Promise<StickerLink | null> {
-  if (isDecoyMode()) return null;
   const catalog = await fetchCatalog();
   const packs = catalog.filter(({ stickers, stickerCount }) => stickers.length > 0 || stickerCount > 0);
   const chosen = Array.from({ length: PACKS }, () => takeRandom(packs)).flat();

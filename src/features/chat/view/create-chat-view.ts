@@ -1,10 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { perWorld } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
 import { getPreparedConversationOpenDetail } from '@/features/navigation/open-chat';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { conversationDetailFromRecord } from '@/storage/conversation-detail';
-import { madeUpDetail, useConversationListStore } from '@/store/conversation-list-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { lastComposerHeight } from '../composer/composer-height';
 import { keepUnfinished, unfinishedIn } from '../composer/unfinished';
 import type { ChatView, ChatViewState } from '../contract';
@@ -87,7 +86,6 @@ const listedChat = (chatId: string) =>
     .conversations.find((conversation) => conversation.conversationId === chatId);
 
 function localDetail(chatId: string) {
-  if (isDecoyMode()) return madeUpDetail(chatId);
   const prepared = getPreparedConversationOpenDetail(chatId);
   if (prepared) return prepared;
   const record = listedChat(chatId);

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { getConversation, upgradeGroupMetadataIfNeeded } from '@/api/conversations-api';
-import { accountGuard, isDecoyMode } from '@/core/this-account';
+import { accountGuard } from '@/core/this-account';
 import { openWithChatKeys } from '@/crypto/chat-keys';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
@@ -9,7 +9,7 @@ import { ApiError } from '@/session/api-client';
 import { whenChanged } from '@/session/server-events';
 import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
-import { madeUpDetail, useConversationListStore } from '@/store/conversation-list-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { LISTED_SETTINGS, useListedSettings } from './use-listed-settings';
@@ -29,12 +29,6 @@ const isRefusal = (error: unknown) =>
 /** Brings the chat's detail up to date: from the device, then from the server. */
 export async function loadDetail(view: ChatView): Promise<void> {
   const { chatId, store } = view;
-  if (isDecoyMode()) {
-    // An address may still name a real chat: here there is none.
-    const detail = madeUpDetail(chatId);
-    store.setState({ detail, loadError: detail ? null : LOAD_FAILED });
-    return;
-  }
   const guard = accountGuard();
   const prepared = await prepareConversationOpenDetail(chatId).catch(() => null);
   if (prepared) {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { listOpenGroups } from '@/api/conversations-api';
-import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { forThisAccount } from '@/core/this-account';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { type CountedChat, countSpaceGroups } from './space-rules';
 
@@ -10,7 +10,6 @@ export function useSpaceGroupCounts(spaceId: string) {
   const secretIds = useConversationListStore((state) => state.secretIds);
   const [others, setOthers] = useState<CountedChat[]>([]);
   useEffect(() => {
-    if (isDecoyMode()) return;
     let isCurrent = true;
     const none = () => [];
     const load = async () => {

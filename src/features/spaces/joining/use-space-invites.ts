@@ -2,7 +2,6 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceMembers, getSpaces, inviteSpaceMember } from '@/api/spaces-api';
-import { isDecoyMode } from '@/core/this-account';
 import {
   isSpaceLimitReachedForInviteeError,
   SPACE_LIMIT_FOR_INVITEE_MESSAGE,
@@ -21,9 +20,10 @@ function useManagedSpace(spaceId: string | undefined) {
     let isCurrent = true;
     const open = async () => {
       const known = useSpacesStore.getState().spaces;
-      const [spaces, members] = isDecoyMode()
-        ? [known, []]
-        : await Promise.all([getSpaces().catch(() => known), getSpaceMembers(spaceId).catch(() => [])]);
+      const [spaces, members] = await Promise.all([
+        getSpaces().catch(() => known),
+        getSpaceMembers(spaceId).catch(() => []),
+      ]);
       if (!isCurrent) return;
       const space = spaces.find(({ id }) => id === spaceId);
       if (!space) return router.replace('/profile/spaces');

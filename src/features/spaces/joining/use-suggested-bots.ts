@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import { getSuggestedBotsPage } from '@/api/users-api';
-import { isDecoyMode } from '@/core/this-account';
 import type { UserSummary } from '@/model/types/people';
 
 const PAGE_SIZE = 30;
@@ -17,7 +16,6 @@ export function useSuggestedBots(isWanted: boolean) {
     isAsking.current = true;
     setLoading(true);
     try {
-      if (isDecoyMode()) return;
       const page = await getSuggestedBotsPage(PAGE_SIZE, bots.length);
       hasMore.current = page.hasMore;
       setBots((held) => [...held, ...page.users.filter(({ id }) => !held.some((bot) => bot.id === id))]);
