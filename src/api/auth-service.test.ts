@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { LateAnswerError } from '@/core/this-account';
 import { forgetPasswordKey, hasSessionPasswordKey, newKdf, sessionPasswordKey } from '@/crypto/password-keys';
 import { authService, revokeOtherDeviceSessions, revokeThisDeviceSession } from './auth-service';
 
@@ -89,7 +90,7 @@ test('a password that is accepted after the sign-out is not remembered for the n
     if (String(request[0]).endsWith('/auth/change-password')) setActiveAccountScope(null);
     return fetch(...request);
   });
-  await change();
+  await expect(change()).rejects.toThrow(LateAnswerError);
   expect(hasSessionPasswordKey()).toBe(false);
 });
 

@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { setDecoyMode, setOwnUserId } from '@/core/this-account';
+import { LateAnswerError, setDecoyMode, setOwnUserId } from '@/core/this-account';
 import { settings } from '@/settings';
 import {
   ALWAYS,
@@ -101,7 +101,7 @@ test.each([
     return true;
   });
   answer = () => ({ status: 401 });
-  await expect(apiClient.post('/x', { text: 'hi' }, { auth: true })).rejects.toMatchObject({ status: 401 });
+  await expect(apiClient.post('/x', { text: 'hi' }, { auth: true })).rejects.toThrow(LateAnswerError);
   expect(seen.map(({ token }) => token)).toEqual([`Bearer ${first}`]);
 });
 

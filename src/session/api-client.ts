@@ -1,5 +1,5 @@
 import { getActiveAccountScope, onAccountScopeChange, signInWatch } from '@/core/account-scope';
-import { ownUserId, refuseDecoy } from '@/core/this-account';
+import { accountGuard, ownUserId, refuseDecoy } from '@/core/this-account';
 import { ifTold, isText, orNull, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { appVersion } from '@/platform/device-info';
 import { settings } from '@/settings';
@@ -220,7 +220,14 @@ function guardAccount(path: string, { auth, behindDecoy, body }: RequestOptions)
   if (auth || ownUserId() !== null) refuseDecoy();
 }
 
-async function request<T>(path: string, options: RequestOptions): Promise<T> {
+/** An answer for chats that are not on show any more is none for whoever waits for it now. */
+function request<T>(path: string, options: RequestOptions): Promise<T> {
+  const isForShown = options.auth && !options.behindDecoy && getActiveAccountScope() !== null;
+  const answer = ask<T>(path, options);
+  return isForShown ? answer.finally(accountGuard()) : answer;
+}
+
+async function ask<T>(path: string, options: RequestOptions): Promise<T> {
   guardAccount(path, options);
   const isSamePerson = personWatch();
   const token = options.auth ? await getFreshAccessToken() : null;

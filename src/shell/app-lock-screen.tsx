@@ -16,7 +16,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { ModalWindow } from '@/ui/modal-window';
 import { type Question, useQuestion } from '@/ui/question';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { openDecoyWorld, openRealWorld } from './app-worlds';
+import { openDecoyWorld, openRealWorld, prepareDecoyWorld } from './app-worlds';
 
 const WRONG_PIN_MS = 250;
 
@@ -37,7 +37,10 @@ export function AppLockScreen() {
   const tryBiometricsAtOnce = useEffectEvent(() => {
     if (biometrics) void unlockByBiometrics();
   });
-  useEffect(() => tryBiometricsAtOnce(), []);
+  useEffect(() => {
+    tryBiometricsAtOnce();
+    prepareDecoyWorld().catch(() => {}); // then it is opened when it is needed
+  }, []);
 
   const check = async (pin: string) => {
     setChecking(true);

@@ -3,7 +3,8 @@ import { createDevLogger } from '@/core/dev-logger';
 import { onAppStateChange } from '@/platform/app-state';
 import { secureItemsChanged } from '@/platform/secure-store';
 import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/decoy-data';
-import { SecureVaultKeys } from '@/session/secure-vault';
+import { getAppLockDecoyPinHash, SecureVaultKeys } from '@/session/secure-vault';
+import { expectDecoyPin } from '@/storage/local-db';
 import { useAppLockStore } from '@/store/app-lock-store';
 
 /** The PIN opens the real chats, the decoy PIN a made-up set. The stores follow by themselves, the screens here. */
@@ -11,6 +12,11 @@ import { useAppLockStore } from '@/store/app-lock-store';
 const log = createDevLogger('app-worlds');
 
 export const openRealWorld = () => showRealWorld(useAppLockStore.getState().unlock);
+
+/** While the lock is on the screen: the made-up chats must open as fast as the real ones. */
+export async function prepareDecoyWorld() {
+  if (!useAppLockStore.getState().decoyMode && (await getAppLockDecoyPinHash())) expectDecoyPin();
+}
 
 export async function openDecoyWorld() {
   await ensureDecoyScenariosSelected();

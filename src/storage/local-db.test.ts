@@ -7,7 +7,7 @@ import { databaseFolder } from '@/platform/sql.node';
 import { listLocalConversations, upsertLocalConversation } from './conversations';
 import { isDatabaseCorruptError } from './db-errors';
 import { runExclusive, runWebDbOperation, writeTransaction } from './db-queues';
-import { getLocalDb } from './local-db';
+import { getAccountDb, getLocalDb } from './local-db';
 import {
   getMessageById,
   listAllUnsentPendingOutgoing,
@@ -300,7 +300,7 @@ test('each account sees its own database', async () => {
   expect(await countChats()).toBe(0);
   setActiveAccountScope(first);
   expect(await countChats()).toBe(1);
-  const [one, other] = await Promise.all([getLocalDb(), getLocalDb()]);
+  const [one, other] = await Promise.all([getAccountDb(), getAccountDb()]);
   expect(one).toBe(other);
 });
 

@@ -1,7 +1,7 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode } from '@/core/this-account';
+import { accountGuard, isDecoyMode } from '@/core/this-account';
 import {
   type BatchOptions,
   deleteDatabase,
@@ -66,9 +66,23 @@ const fileNameOf = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.d
 
 /**
  * The database of the world on show: that of whoever is signed in, or behind the decoy PIN one in memory, which has the
- * made-up chats and ends with them. Ask for it anew for each piece of work.
+ * made-up chats and ends with them. Ask for it anew for each piece of work: an answer for chats that are not on show any
+ * more is refused, so that nobody goes on with it among others.
  */
-export const getLocalDb = (): Promise<LocalDb> => (isDecoyMode() ? getMadeUpDb() : getAccountDb());
+export async function getLocalDb(): Promise<LocalDb> {
+  const checkInTime = accountGuard();
+  const db = await (isDecoyMode() ? getMadeUpDb() : getAccountDb());
+  return {
+    isBesideAnotherTab: db.isBesideAnotherTab,
+    exec: (sql) => db.exec(sql).finally(checkInTime),
+    run: (sql, params) => db.run(sql, params).finally(checkInTime),
+    getFirst: <T>(sql: string, params?: SqlValue[]) => db.getFirst<T>(sql, params).finally(checkInTime),
+    getAll: <T>(sql: string, params?: SqlValue[]) => db.getAll<T>(sql, params).finally(checkInTime),
+    batch: <Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) =>
+      db.batch<Rows>(steps, options).finally(checkInTime),
+    transact: (body) => db.transact(body).finally(checkInTime),
+  };
+}
 
 /** The account's own, whichever chats are on show: for the few that go on unseen. A test lists them. */
 export function getAccountDb(): Promise<LocalDb> {
@@ -89,12 +103,27 @@ const madeUp = perWorld(
   ({ opening }) => void opening?.then((raw) => raw.close()).catch(() => {}), // one that did not open holds nothing
 );
 
+/** Opened while the PIN is typed: the made-up chats must be there as soon as the real ones. */
+let ahead: Promise<RawDb> | null = null;
+
+export function expectDecoyPin() {
+  ahead ??= openEmpty();
+  ahead.catch(() => {
+    ahead = null;
+  });
+}
+
+async function openMadeUp(): Promise<RawDb> {
+  const opening = ahead ?? openEmpty();
+  ahead = null;
+  const raw = await opening;
+  await fillMadeUp(raw);
+  return raw;
+}
+
 async function getMadeUpDb(): Promise<LocalDb> {
   const world = madeUp();
-  world.opening ??= openEmpty().then(async (raw) => {
-    await fillMadeUp(raw);
-    return raw;
-  });
+  world.opening ??= openMadeUp();
   try {
     return queued(await world.opening, () => {});
   } catch (error) {

@@ -368,7 +368,7 @@ test.each([
     if (String(request[0]).endsWith(path)) await app.session().logout();
     return answer;
   });
-  await ask(app);
+  await ask(app).catch(() => {}); // nobody waits for the answer any more
   vi.unstubAllGlobals();
   await expectSignedOut(app);
 });

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { blockUser, getBlockedUsers, unblockUser } from '@/api/blocks-api';
 import { createAccountStore } from '@/core/account-store';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { UserSummary } from '@/model/types/people';
 import { onAppStateChange } from '@/platform/app-state';
 
@@ -29,7 +29,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
     let changesBefore: number;
     do {
       changesBefore = changes;
-      users = isDecoyMode() ? [] : await forThisAccount(getBlockedUsers());
+      users = isDecoyMode() ? [] : await getBlockedUsers();
     } while (changesBefore !== changes);
     set({ users, ids: new Set(users.map(({ id }) => id)), loadedFor: ownUserId() });
   }
@@ -56,7 +56,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
     },
 
     async block(user) {
-      await forThisAccount(blockUser(user.id));
+      await blockUser(user.id);
       changes += 1;
       const isFullRecord = 'username' in user;
       set((state) => ({
@@ -71,7 +71,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
     },
 
     async unblock(userId) {
-      await forThisAccount(unblockUser(userId));
+      await unblockUser(userId);
       changes += 1;
       set((state) => ({
         ids: new Set([...state.ids].filter((id) => id !== userId)),

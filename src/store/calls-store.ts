@@ -83,7 +83,7 @@ export const useCallsStore = createAccountStore<CallsState>(
         const page = await forThisAccount(fetchNewest());
         const calls = recordsOf(page);
         set((state) => ({ ...withOlder(calls, page.nextCursor, state), isLoaded: true }));
-        await forThisAccount(upsertLocalCalls(calls));
+        await upsertLocalCalls(calls);
         await get().refreshMissedBadge();
       } catch (error) {
         log('refresh failed', { error });
@@ -118,7 +118,7 @@ export const useCallsStore = createAccountStore<CallsState>(
 
     async function forgetMissedUntil(time: number) {
       try {
-        await forThisAccount(setCallsSeenAt(new Date(time).toISOString()));
+        await setCallsSeenAt(new Date(time).toISOString());
         badgeTurn += 1;
         set({ missedBadgeCount: 0 });
       } catch (error) {
@@ -136,7 +136,7 @@ export const useCallsStore = createAccountStore<CallsState>(
 
       async loadLocalFirst() {
         try {
-          const calls = await forThisAccount(listLocalCalls({ limit: PAGE_SIZE }));
+          const calls = await listLocalCalls({ limit: PAGE_SIZE });
           // The server may have been faster.
           if (calls.length > 0 && !get().isLoaded) {
             const nextCursor = calls.length === PAGE_SIZE ? calls.at(-1)!.createdAt : null;
@@ -160,7 +160,7 @@ export const useCallsStore = createAccountStore<CallsState>(
         if (!before || isLoadingMore) return;
         set({ isLoadingMore: true });
         const failed = (error: unknown) => log('loadMore failed', { error });
-        const page = await forThisAccount(getCallHistory({ before, limit: PAGE_SIZE })).catch(failed);
+        const page = await getCallHistory({ before, limit: PAGE_SIZE }).catch(failed);
         if (!page || get().nextCursor !== before) return set({ isLoadingMore: false });
         const known = new Set(get().calls.map(({ callId }) => callId));
         const older = recordsOf(page);
@@ -169,7 +169,7 @@ export const useCallsStore = createAccountStore<CallsState>(
           nextCursor: page.nextCursor,
           isLoadingMore: false, // who sees the new cursor may go on at once
         }));
-        await forThisAccount(upsertLocalCalls(older)).catch(failed);
+        await upsertLocalCalls(older).catch(failed);
       },
 
       async recordFinishedCall(record) {
@@ -183,8 +183,8 @@ export const useCallsStore = createAccountStore<CallsState>(
       async remove(callId) {
         const taken = get().calls.filter((call) => call.callId === callId);
         await withdraw(taken, async () => {
-          await forThisAccount(deleteCallFromHistory(callId));
-          await forThisAccount(removeLocalCall(callId));
+          await deleteCallFromHistory(callId);
+          await removeLocalCall(callId);
         });
         await hideNotices(callId);
       },
@@ -194,8 +194,8 @@ export const useCallsStore = createAccountStore<CallsState>(
         set({ nextCursor: null });
         try {
           await withdraw(calls, async () => {
-            await forThisAccount(clearCallHistory());
-            await forThisAccount(clearLocalCalls());
+            await clearCallHistory();
+            await clearLocalCalls();
           });
         } catch (error) {
           set({ nextCursor });
@@ -213,10 +213,10 @@ export const useCallsStore = createAccountStore<CallsState>(
         badgeTurn += 1;
         const turn = badgeTurn;
         try {
-          const seenAt = await forThisAccount(getCallsSeenAt());
+          const seenAt = await getCallsSeenAt();
           // Calls of the time before this installation are no news.
           if (!seenAt) return await forgetMissedUntil(serverNow());
-          const missedBadgeCount = await forThisAccount(countMissedCallsSince(seenAt));
+          const missedBadgeCount = await countMissedCallsSince(seenAt);
           if (turn === badgeTurn) set({ missedBadgeCount });
         } catch (error) {
           log('missed calls not counted', { error });

@@ -1,7 +1,6 @@
 import { getSpaceMembers } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
 import { parseJson } from '@/core/parse-json';
-import { forThisAccount } from '@/core/this-account';
 import { getSavedContactSpaces, saveContactSpaces } from '@/storage/ui-state';
 
 /** User id to the spaces that the person shares with the user, in the order of the user's list. */
@@ -17,7 +16,7 @@ interface ContactSpacesState {
 
 async function membersOf(spaceId: string, known: ContactSpaces | null): Promise<string[]> {
   try {
-    return (await forThisAccount(getSpaceMembers(spaceId))).map(({ userId }) => userId);
+    return (await getSpaceMembers(spaceId)).map(({ userId }) => userId);
   } catch {
     // Who was there before is not lost to a broken line.
     return Object.keys(known ?? {}).filter((userId) => known?.[userId]?.includes(spaceId));

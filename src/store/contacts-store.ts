@@ -71,7 +71,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   }
 
   async function showLocalContacts() {
-    const stored = await forThisAccount(listLocalContacts());
+    const stored = await listLocalContacts();
     if (stored.length > 0) show(await forThisAccount(openContacts(stored)));
   }
 
@@ -81,7 +81,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   async function fetchContacts(): Promise<{ fetched: Contact[]; opened: Contact[] }> {
     for (;;) {
       const changesBefore = changes;
-      const fetched = await forThisAccount(getContacts());
+      const fetched = await getContacts();
       const opened = await forThisAccount(openContacts(fetched));
       if (changes === changesBefore) return { fetched, opened };
     }
@@ -105,7 +105,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
         if (contact.customPhotoUri) cacheContactPhoto(contact.id, contact.customPhotoUri).catch(() => {});
       }
       void upgradeSecrets();
-      await forThisAccount(upsertLocalContacts(fetched));
+      await upsertLocalContacts(fetched);
       await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
     } catch (error) {
       log('refresh failed', { error });
@@ -121,7 +121,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     try {
       await secret.writeCache(userId, { value, version: sealed.version });
       const contact = get().contactsById[userId];
-      if (contact) await forThisAccount(upsertLocalContacts([contact]));
+      if (contact) await upsertLocalContacts([contact]);
     } catch (error) {
       // The server has the value; the next refresh brings it to the device.
       log('changed contact not stored locally', { userId, error });
@@ -189,7 +189,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     },
 
     async remove(userId) {
-      await forThisAccount(removeContact(userId));
+      await removeContact(userId);
       changes += 1;
       const contacts = get().contacts.filter(({ id }) => id !== userId);
       set({ contacts, contactsById: byId(contacts) });

@@ -1,6 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount } from '@/core/this-account';
 import { setDevicePhotoLookup } from '@/model/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import {
@@ -37,7 +36,7 @@ export const useDeviceContactPhotoStore = createAccountStore<DeviceContactPhotoS
 
   async load() {
     try {
-      const stored = await forThisAccount(listContactDevicePhotos());
+      const stored = await listContactDevicePhotos();
       set((state) => ({ byUserId: { ...stored, ...state.byUserId } }));
       for (const [userId, photo] of Object.entries(get().byUserId)) tellNotifications(userId, photo);
     } catch (error) {

@@ -2,7 +2,6 @@ import { getConversationMembers } from '@/api/conversations-api';
 import { createAccountStore, perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { forThisAccount } from '@/core/this-account';
 import { getDisplayName } from '@/model/people';
 import type { ConversationMember } from '@/model/types/chats';
 import { listAllConversationMemberProfiles, upsertLocalConversationMembers } from '@/storage/conversations';
@@ -26,7 +25,7 @@ interface GroupMemberNamesState {
 export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState>((set, get) => ({
   namesByConversation: {},
   refresh: async () => {
-    const profiles = await forThisAccount(listAllConversationMemberProfiles());
+    const profiles = await listAllConversationMemberProfiles();
     set({
       namesByConversation: mapValues(profiles, (members) =>
         mapValues(members, (profile, id) => getDisplayName({ id, ...profile })),
@@ -47,7 +46,7 @@ export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState
     asked.add(name);
     inTurn('members', async () => {
       if (get().namesByConversation[conversationId]?.[userId] !== undefined) return;
-      const members = await forThisAccount(getConversationMembers(conversationId));
+      const members = await getConversationMembers(conversationId);
       await get().storeMembers(conversationId, members);
     }).catch((error) => {
       asked.delete(name); // the next look asks again

@@ -10,7 +10,7 @@ import {
 } from '@/api/scheduled-api';
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { accountGuard, isDecoyMode } from '@/core/this-account';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { sealAndPost } from '@/crypto/e2e-state';
 import { editedContent } from '@/model/contents/edited-content';
@@ -260,9 +260,9 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         }),
 
       async cancelAll(conversationId) {
-        for (const { id } of await forThisAccount(listScheduledMessages(conversationId))) {
+        for (const { id } of await listScheduledMessages(conversationId)) {
           try {
-            await forThisAccount(cancelScheduledMessage(conversationId, id));
+            await cancelScheduledMessage(conversationId, id);
           } catch (error) {
             if (!(error instanceof ApiError && error.status === 404)) throw error; // it has just left
           }

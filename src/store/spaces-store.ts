@@ -73,7 +73,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
   async function restoreActiveSpace() {
     const before = get();
     if (before.isLoaded) return;
-    const activeSpaceId = await forThisAccount(getSavedActiveSpaceId());
+    const activeSpaceId = await getSavedActiveSpaceId();
     // The user may have chosen another one meanwhile.
     if (activeSpaceId && get().activeSpaceId === before.activeSpaceId) set({ activeSpaceId });
   }
@@ -102,7 +102,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
       try {
         await restoreActiveSpace();
         const asked = ++lastAsked;
-        const answer = await forThisAccount(getSpaces());
+        const answer = await getSpaces();
         const spaces = answer.filter(({ id }) => !isWithheldSpace(id));
         const names = await forThisAccount(
           Promise.all(spaces.map(async (space) => [space.id, await resolveSpaceDisplayName(space)])),
@@ -111,7 +111,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
         lastShown = asked;
         const spaceNames: Record<string, string> = Object.fromEntries(names);
         show(spaces, spaceNames);
-        await forThisAccount(upsertLocalSpaces(spaces, spaceNames));
+        await upsertLocalSpaces(spaces, spaceNames);
         await deleteLocalSpacesNotIn(spaces.map(({ id }) => id));
         return true;
       } catch (error) {

@@ -25,7 +25,7 @@ export async function startDirectCall(
   { conversationId, spaceId }: DirectCallOptions = {},
 ) {
   // That of an old call may have gone, with its space.
-  const known = conversationId ? await forThisAccount(getLocalConversation(conversationId)) : null;
+  const known = conversationId ? await getLocalConversation(conversationId) : null;
   const chat =
     known?.conversationId ??
     listedChatWith(id, spaceId) ??

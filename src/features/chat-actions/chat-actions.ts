@@ -77,7 +77,7 @@ export function toggleBlock({
 }
 
 export async function clearHistory({ conversationId }: Pick<Chat, 'conversationId'>): Promise<void> {
-  await forThisAccount(clearConversationHistory(conversationId)); // the next person keeps his copy
+  await clearConversationHistory(conversationId); // the next person keeps his copy
   await deleteMessagesForConversation(conversationId);
 }
 

@@ -1,6 +1,6 @@
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
-import { forThisAccount, LateAnswerError, ownUserId } from '@/core/this-account';
+import { LateAnswerError, ownUserId } from '@/core/this-account';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useWidePaneStore } from '@/store/layout-store';
 
@@ -14,13 +14,13 @@ export interface GroupRef {
 export async function leaveGroup({ id }: GroupRef): Promise<void> {
   const userId = ownUserId();
   if (!userId) throw new LateAnswerError(); // signed out since the question
-  await forThisAccount(removeConversationMember(id, userId));
+  await removeConversationMember(id, userId);
   takeAway(id);
 }
 
 /** For everybody. */
 export async function deleteGroup({ id }: GroupRef): Promise<void> {
-  await forThisAccount(deleteGroupConversation(id));
+  await deleteGroupConversation(id);
   takeAway(id);
 }
 

@@ -2,7 +2,6 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { FlatList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { forThisAccount } from '@/core/this-account';
 import { ChatRowMenuLayer } from '@/features/chat-actions/chat-row-menu';
 import { listLocalSecretConversations } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -17,7 +16,7 @@ import { useFolder } from './use-folder';
 const HINT = 'Без уведомлений. Папка снова скроется при закрытии приложения или через 10 минут без действий.';
 const EMPTY = 'Здесь пусто. Чтобы скрыть чат, зажмите его в списке и выберите «В скрытые чаты».';
 
-const listSecretChats = () => forThisAccount(listLocalSecretConversations());
+const listSecretChats = () => listLocalSecretConversations();
 
 /** Only there while the folder is revealed. */
 export function SecretChatsScreen({ embedded = false }: { embedded?: boolean }) {

@@ -1,4 +1,4 @@
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import { deletionMessage, deletionTitle, filesDeletionTitle } from '@/model/deletion-texts';
@@ -42,7 +42,7 @@ export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<vo
     files.length === entries.length
       ? filesDeletionTitle(files.length, files.every(isImageAttachment))
       : deletionTitle(deletions.length);
-  const chat = await forThisAccount(getLocalConversation(deletions[0]!.conversationId));
+  const chat = await getLocalConversation(deletions[0]!.conversationId);
   const consequence = deletionMessage({
     own: deletions.some(({ isOwn }) => isOwn),
     others: deletions.some(({ isOwn }) => !isOwn),
@@ -60,7 +60,7 @@ function wholeText(count: number): string {
 /** By what the messages hold now: the list may be older. Files that cannot be told right now stay. */
 async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
   const ids = [...new Set(entries.map(({ messageId }) => messageId))];
-  const texts = await forThisAccount(readMessageTexts(ids));
+  const texts = await readMessageTexts(ids);
   return ids.flatMap((messageId) => {
     const picked = entries.filter((entry) => entry.messageId === messageId);
     const { conversationId, senderId } = picked[0]!;
@@ -111,7 +111,7 @@ async function remove(entries: SharedMediaEntry[]): Promise<void> {
 }
 
 async function takeFilesOut({ conversationId, messageId, caption }: Deletion, rest: MessageAttachment[]) {
-  const chat = await forThisAccount(getLocalConversation(conversationId));
+  const chat = await getLocalConversation(conversationId);
   if (!chat) return { ok: false };
   return useMessageStore.getState().editMessage(contextOfRecord(chat), messageId, caption, rest);
 }

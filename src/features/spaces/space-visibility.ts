@@ -1,7 +1,7 @@
 import { getSpaces } from '@/api/spaces-api';
 import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, refuseDecoy } from '@/core/this-account';
+import { refuseDecoy } from '@/core/this-account';
 import { isFirstPage } from '@/platform/cross-tab-lock';
 import { AUTH, apiClient } from '@/session/api-client';
 import { onChannelEvent } from '@/session/server-events';
@@ -24,7 +24,7 @@ export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
   memory.isRevealed = true;
   try {
     // Before any of them is on the device: the app may end at any time.
-    const spaces = await forThisAccount(getSpaces());
+    const spaces = await getSpaces();
     await rememberRevealedSpaces(spaces.map(({ id }) => id).filter((id) => !before.has(id)));
   } catch (error) {
     if (memory === run()) await hideQuietly(); // what nobody remembers could not be taken off the device

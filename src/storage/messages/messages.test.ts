@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { writeTransaction } from '../db-queues';
-import { getLocalDb } from '../local-db';
+import { getAccountDb, getLocalDb } from '../local-db';
 import { insertRows } from '../rows';
 import { message, signInSomebodyNew, unsent } from '../test-records';
 import type { LocalMessageRecord, LocalMessagesChange } from '../types';
@@ -219,7 +219,7 @@ test.each([
     () => listMessagesFromSequenceAsc('chat', '9', { limit: 50, inclusive: true }),
   ],
 ])('%s is read through its index, without sorting', async (_, index, read) => {
-  const db = await getLocalDb();
+  const db = await getAccountDb();
   const asked: [string, unknown[] | undefined][] = [];
   const { getAll } = db;
   db.getAll = (sql, params) => {

@@ -100,14 +100,14 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   const refreshFromLocal = createReader(async (conversationIds) => {
     if (conversationIds && isWhole) return readChanged(conversationIds);
-    show(withUnkept(await forThisAccount(listLocalConversations())));
+    show(withUnkept(await listLocalConversations()));
     isWhole = true;
     if (get().secretIds.size > 0) await get().refreshSecretFromLocal();
   });
 
   async function readChanged(conversationIds: string[]) {
     if (conversationIds.length === 0) return;
-    const stored = await forThisAccount(getLocalConversations(conversationIds));
+    const stored = await getLocalConversations(conversationIds);
     const changed = withUnkept(stored, conversationIds);
     const areListed = () => conversationIds.every((id) => find(id) !== undefined);
     const wereListed = areListed();
@@ -124,7 +124,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   async function endMute(conversationId: string) {
     await showMute(conversationId, false, null);
     // Another device may have muted the chat anew since this one was last in use.
-    const detail = await forThisAccount(getConversation(conversationId));
+    const detail = await getConversation(conversationId);
     if (isMuteOver(detail)) await saveConversationPrefs(conversationId, { muted: false });
     else if (detail.muted) await showMute(conversationId, true, detail.mutedUntil ?? null);
   }
@@ -244,7 +244,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async refreshSecretFromLocal() {
       try {
-        set(secretFigures(await forThisAccount(listLocalSecretConversations())));
+        set(secretFigures(await listLocalSecretConversations()));
       } catch (error) {
         log('hidden chats not read', { error });
       }
@@ -321,7 +321,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async setAutoDelete(conversationId, seconds, applyToHistory = false) {
-      const detail = await forThisAccount(setConversationAutoDelete(conversationId, seconds, applyToHistory));
+      const detail = await setConversationAutoDelete(conversationId, seconds, applyToHistory);
       const autoDeleteSeconds = detail.autoDeleteSeconds ?? null;
       await setLocalConversationAutoDelete(conversationId, autoDeleteSeconds);
       change(conversationId, { autoDeleteSeconds });
@@ -337,7 +337,7 @@ export const useConversationListStore = createAccountStore<ConversationListState
 });
 
 /** The newest first. They are in no list that is always there. */
-export const listArchivedChats = (): Promise<Chat[]> => forThisAccount(listLocalArchivedConversations());
+export const listArchivedChats = (): Promise<Chat[]> => listLocalArchivedConversations();
 
 /** Onto the device, as the server tells of it. */
 export async function keepChat(detail: ConversationDetail, guard: () => void) {
@@ -359,5 +359,5 @@ export async function listNewGroup(group: ConversationDetail): Promise<void> {
 }
 
 export async function countArchive() {
-  useConversationListStore.setState(archiveFigures(await forThisAccount(countLocalArchive())));
+  useConversationListStore.setState(archiveFigures(await countLocalArchive()));
 }

@@ -56,7 +56,7 @@ const worldAsking = perWorld(() => ({ answer: null as Promise<void> | null }));
 /** The newest page names the authors of new posts, whose chats are in no list. */
 async function learnNewest(): Promise<void> {
   const asking = worldAsking();
-  asking.answer ??= forThisAccount(getFeed({ limit: FEED_PAGE_SIZE }))
+  asking.answer ??= getFeed({ limit: FEED_PAGE_SIZE })
     .then(({ conversations, users }) => learn(conversations, users))
     .finally(() => {
       asking.answer = null;

@@ -37,7 +37,7 @@ const worldLoads = perWorld(() => ({
 }));
 
 async function fetchPage(spaceId: string | null, before: string | null): Promise<LoadedPage> {
-  const answer = await forThisAccount(getFeed({ spaceId, beforeSequence: before, limit: FEED_PAGE_SIZE }));
+  const answer = await getFeed({ spaceId, beforeSequence: before, limit: FEED_PAGE_SIZE });
   const { messages, nextCursor, hasMore } = answer;
   await learn(answer.conversations, answer.users);
   const { conversations } = feedState.getState();

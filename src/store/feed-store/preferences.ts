@@ -49,7 +49,7 @@ function show(field: Field, value: string[]) {
 const allHidden = (values: string[]) => Object.fromEntries(values.map((value) => [value, true]));
 
 async function readUntold(): Promise<Untold | null> {
-  const json = await forThisAccount(loadFeedCache(UNTOLD_KEY));
+  const json = await loadFeedCache(UNTOLD_KEY);
   const untold: Untold | Field[] | null = json === null ? null : JSON.parse(json);
   if (!Array.isArray(untold)) return untold;
   // An older version has kept the names of the lists only.
@@ -78,9 +78,9 @@ async function tell(field: Field, turnedNow: Record<string, boolean> = {}): Prom
       const untold = await readUntold();
       const turned = { ...(untold ? untold[field] : allHidden(choice)), ...turnedNow };
       if (untold) await keepUntold({ ...untold, [field]: turned });
-      const server = await forThisAccount(getFeedPreferences());
+      const server = await getFeedPreferences();
       const value = withTurned(server[field], turned);
-      await forThisAccount(updateFeedPreferences({ [field]: value }));
+      await updateFeedPreferences({ [field]: value });
       const { [field]: _told, ...others } = untold ?? {};
       if (untold) await keepUntold(others);
       if (choiceOf(field) === choice && !hasSame(choice, value)) show(field, value);
@@ -131,7 +131,7 @@ export async function syncPreferences(): Promise<void> {
   try {
     const untold = await readUntold();
     for (const field of FIELDS) if (untold?.[field]) await tell(field);
-    const server = await forThisAccount(getFeedPreferences());
+    const server = await getFeedPreferences();
     const stillUntold = await readUntold();
     if (writes.underWay > 0 || writes.choices !== choices || Object.keys(stillUntold ?? {}).length > 0)
       return;
@@ -153,7 +153,7 @@ export async function syncPreferences(): Promise<void> {
 /** So that the list of muted sources can name them. */
 export async function loadMuted(): Promise<void> {
   try {
-    const { conversations, users } = await forThisAccount(getMutedFeedSources());
+    const { conversations, users } = await getMutedFeedSources();
     await learn(conversations, users);
   } catch (error) {
     log('muted sources not loaded', { error: String(error) }); // they have no names until then

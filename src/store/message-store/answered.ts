@@ -1,5 +1,5 @@
 import { sideBySide } from '@/core/side-by-side';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { readShownMessages } from '@/storage/messages';
 import { ensureDecodedViews } from './decode';
@@ -16,7 +16,7 @@ export async function loadAnsweredRows(
   { conversationId, conversationType }: ConversationContext,
   messageIds: string[],
 ): Promise<MessageRow[]> {
-  const stored = await forThisAccount(readShownMessages(messageIds));
+  const stored = await readShownMessages(messageIds);
   // Whoever answers names any id: what belongs to another chat stays there.
   const shown = stored.filter(
     (message) => message.conversationId === conversationId && !message.hiddenLocally,

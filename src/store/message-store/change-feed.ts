@@ -1,7 +1,7 @@
 import { getMessageChanges, getMessages } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import type { MessageChangesPage, MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
@@ -70,7 +70,7 @@ async function renewOlderMessages(conversationId: string): Promise<void> {
   for (let page = 0; page < GAP_FILL_MAX_PAGES; page++) {
     if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
     const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
-    const { messages } = await forThisAccount(getMessages(conversationId, query));
+    const { messages } = await getMessages(conversationId, query);
     await applyMessageChanges(conversationId, messages);
     edge = lowestSequence(messages.map((message) => message.sequence)) ?? undefined;
   }
@@ -83,7 +83,7 @@ export async function syncMessageChanges(conversationId: string): Promise<void> 
   try {
     const baseline = await getChangeRevision(conversationId);
     if (baseline === null) {
-      const { revision } = await forThisAccount(getMessageChanges(conversationId, {}));
+      const { revision } = await getMessageChanges(conversationId, {});
       await renewOlderMessages(conversationId);
       await setChangeRevision(conversationId, revision);
       return;
@@ -92,9 +92,11 @@ export async function syncMessageChanges(conversationId: string): Promise<void> 
     const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
     let since = baseline;
     for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
-      const changes: MessageChangesPage = await forThisAccount(
-        getMessageChanges(conversationId, { since, upToSequence, limit: CHANGES_PAGE_SIZE }),
-      );
+      const changes: MessageChangesPage = await getMessageChanges(conversationId, {
+        since,
+        upToSequence,
+        limit: CHANGES_PAGE_SIZE,
+      });
       if (!changes.reset) await applyMessageChanges(conversationId, changes.messages);
       await setChangeRevision(conversationId, changes.revision);
       since = changes.revision;

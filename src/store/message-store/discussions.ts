@@ -3,7 +3,6 @@ import {
   disableMessageDiscussion as disableOnServer,
   getMessages,
 } from '@/api/messages-api';
-import { forThisAccount } from '@/core/this-account';
 import type { DiscussionChangedEvent } from '@/model/server-events';
 import {
   clearMessageDiscussion,
@@ -21,8 +20,9 @@ let serverCountsComments = false;
 
 /** Answers the id of the comments chat. */
 export async function openMessageDiscussion(conversationId: string, messageId: string): Promise<string> {
-  const { conversationId: discussionConversationId } = await forThisAccount(
-    createMessageDiscussion(conversationId, messageId),
+  const { conversationId: discussionConversationId } = await createMessageDiscussion(
+    conversationId,
+    messageId,
   );
   const discussionCommentCount = (await getMessageById(messageId))?.discussionCommentCount ?? 0;
   await updateMessageDiscussion(messageId, discussionConversationId, discussionCommentCount);
@@ -31,7 +31,7 @@ export async function openMessageDiscussion(conversationId: string, messageId: s
 }
 
 export async function disableMessageDiscussion(conversationId: string, messageId: string): Promise<void> {
-  await forThisAccount(disableOnServer(conversationId, messageId));
+  await disableOnServer(conversationId, messageId);
   await clearMessageDiscussion(messageId);
   updateRow(conversationId, messageId, {
     discussionConversationId: null,
@@ -46,7 +46,7 @@ export async function markDiscussionRead(conversationId: string, messageId: stri
   if (!discussion) return;
   await updateDiscussionUnreadCount(messageId, 0);
   updateRow(conversationId, messageId, { discussionUnreadCount: 0 });
-  const { messages } = await forThisAccount(getMessages(discussion, { limit: 1 }));
+  const { messages } = await getMessages(discussion, { limit: 1 });
   if (messages[0]) markConversationReadLocalFirst(discussion, messages[0].sequence);
 }
 

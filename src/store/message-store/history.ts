@@ -1,7 +1,7 @@
 import { getMessage } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { isDeviceFull } from '@/storage/db-errors';
 import { ensureActiveKeyState, getActiveKeyVersion } from '@/storage/group-key-state';
@@ -255,7 +255,7 @@ export async function loadStandaloneMessageRow(
   messageId: string,
   userId: string | null,
 ): Promise<MessageRow | null> {
-  const envelope = await forThisAccount(getMessage(conversationId, messageId)).catch(() => null);
+  const envelope = await getMessage(conversationId, messageId).catch(() => null);
   let record = envelope ? recordsFromEnvelopes([envelope])[0]! : null;
   // The row can be shown without being stored.
   if (record) await mergeMessages([record]).catch((error) => log('message not stored', { error }));

@@ -1,6 +1,5 @@
 import { getMessages, type MessagesQuery } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
@@ -31,7 +30,7 @@ export async function fetchPage(
 ): Promise<MessagePage> {
   const isFromEnd = !query.beforeSequence && !query.aroundMessageId;
   const [newest] = isFromEnd ? await readChainDesc(conversationId, null, 1) : [];
-  const page = await forThisAccount(getMessages(conversationId, query));
+  const page = await getMessages(conversationId, query);
   try {
     await storeEnvelopes(page.messages, conversationType);
     if (page.hasMore === false) await dropGone(conversationId, page, newest?.sequence);

@@ -1,7 +1,6 @@
 import { getMessages } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getLocalConversation, setConversationPreview } from '@/storage/conversations';
@@ -76,9 +75,7 @@ export async function refreshConversationPreview(context: ConversationContext): 
   try {
     await updateKeyState(context);
     if (conversationType !== 'system') void loadReadCursors(conversationId);
-    const { messages } = await forThisAccount(
-      getMessages(conversationId, { limit: HISTORY_PAGE_SIZE, screenSized: true }),
-    );
+    const { messages } = await getMessages(conversationId, { limit: HISTORY_PAGE_SIZE, screenSized: true });
     if (messages.length === 0) return;
     const { records, results } = await storeEnvelopes(messages, conversationType);
     const shown = records.filter((record) => !record.deletedAt).sort(bySequenceDescending);

@@ -2,7 +2,7 @@ import { getReadCursors } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import { keepReadMark } from '@/messaging/read-marks';
 import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
@@ -139,7 +139,7 @@ export async function loadReadCursors(conversationId: string): Promise<boolean> 
   const cursorsHere = () => messageState.getState().readCursorsByConversation;
   try {
     const before = cursorsHere()[conversationId];
-    const entries = await forThisAccount(getReadCursors(conversationId));
+    const entries = await getReadCursors(conversationId);
     const told: Record<string, ReadCursor> = {};
     for (const { userId, lastReadSeq, readAt } of entries) {
       if (lastReadSeq === null) continue;

@@ -17,7 +17,7 @@ export interface DeviceContactEntry {
 }
 
 async function phonesInUse(phones: string[]): Promise<ReadonlySet<string>> {
-  const matches = phones.length > 0 ? await forThisAccount(matchPhones(distinct(phones))) : [];
+  const matches = phones.length > 0 ? await matchPhones(distinct(phones)) : [];
   return new Set(matches.map(({ phoneNormalized }) => phoneNormalized));
 }
 
@@ -37,7 +37,7 @@ export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntr
 
 /** From the copy that another device has left with the server. */
 export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContactEntry[]> {
-  const entries = await forThisAccount(getPhoneBook());
+  const entries = await getPhoneBook();
   const inUse = await phonesInUse(entries.map(({ phone }) => phone));
   const named: { phone: string; name: string }[] = [];
   for (const entry of entries) {

@@ -1,5 +1,4 @@
 import { perWorld } from '@/core/account-store';
-import { forThisAccount } from '@/core/this-account';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
 import { SPACE_DATA_PREFIX } from '@/storage/vanished-spaces';
 import { onChatsVanished } from '@/store/conversation-list-store';
@@ -24,7 +23,7 @@ export async function readSpaceData<Value>(key: string): Promise<Value | null> {
   const known = entries.get(key);
   if (known) return known.value as Value;
   try {
-    const text = await forThisAccount(loadFeedCache(storageKey(key)));
+    const text = await loadFeedCache(storageKey(key));
     if (!text) return null;
     const entry = JSON.parse(text) as SpaceDataEntry;
     if (!entries.has(key)) entries.set(key, entry);

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { getSpaceMembers } from '@/api/spaces-api';
-import { forThisAccount } from '@/core/this-account';
 import { type UserSearchState, useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { listOr } from '@/model/readers/reader';
 import { readSpaceMember } from '@/model/readers/spaces';
@@ -46,7 +45,7 @@ export function useMessageTexts(isSearching: boolean): DecodedMessageText[] {
   useEffect(() => {
     if (!isSearching) return;
     let isCurrent = true;
-    forThisAccount(listDecodedMessageTexts()).then(
+    listDecodedMessageTexts().then(
       (found) => isCurrent && setTexts(found),
       () => {}, // chats and people are found without them
     );

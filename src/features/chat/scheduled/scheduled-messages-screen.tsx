@@ -1,7 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { type SetStateAction, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
-import { forThisAccount } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { stripQuoteRange } from '@/model/quote-range';
 import type { ConversationContext } from '@/model/types/timeline';
@@ -161,7 +160,7 @@ function useChat(chatId: string): ConversationContext {
   );
   const [stored, setStored] = useState<LocalConversationRecord | null>(null);
   useEffect(() => {
-    forThisAccount(getLocalConversation(chatId)).then(setStored, () => {}); // the server judges what is missing here
+    getLocalConversation(chatId).then(setStored, () => {}); // the server judges what is missing here
   }, [chatId]);
   const record = listed ?? stored;
   return record

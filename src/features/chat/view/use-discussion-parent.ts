@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent } from 'react';
-import { forThisAccount } from '@/core/this-account';
 import { getMessageByDiscussionConversationId } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { loadStandaloneMessageRow } from '@/store/message-store';
@@ -13,7 +12,7 @@ export function useDiscussionParent() {
     const { detail } = view.store.getState();
     if (!detail?.isDiscussionThread) return;
     // Without it on the device the server's ids lead to the post.
-    const stored = await forThisAccount(getMessageByDiscussionConversationId(view.chatId)).catch(() => null);
+    const stored = await getMessageByDiscussionConversationId(view.chatId).catch(() => null);
     const chatId = stored?.conversationId ?? detail.discussionParentConversationId;
     const messageId = stored?.messageId ?? detail.discussionParentMessageId;
     if (!chatId || !messageId) return;

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent } from 'react';
-import { forThisAccount } from '@/core/this-account';
 import { onInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail } from '@/model/types/chats';
 import { getLocalConversation } from '@/storage/conversations';
@@ -51,7 +50,7 @@ export function useListedSettings(onNewRole: () => void) {
     const stopInbox = onInboxApplied(async (chatIds) => {
       if (!chatIds.includes(view.chatId) || listedIn(useConversationListStore.getState().conversations))
         return;
-      const chat = await forThisAccount(getLocalConversation(view.chatId)).catch(() => null);
+      const chat = await getLocalConversation(view.chatId).catch(() => null);
       const { detail } = view.store.getState();
       if (chat && detail) showChanges(detail, chat);
     });

@@ -1,4 +1,3 @@
-import { forThisAccount } from '@/core/this-account';
 import { openChatScreen, resolveDirectConversationId } from '@/features/navigation/open-chat';
 import { openForward } from '@/features/navigation/open-forward';
 import { isImageAttachment } from '@/model/contents/attachments';
@@ -41,7 +40,7 @@ export function forwardFeedItem(item: FeedItem) {
         ...(attachments.length > 0 && { attachments }),
       },
     ]);
-  forThisAccount(getMessageViews([messageId])).then(
+  getMessageViews([messageId]).then(
     (views) => forward(views.get(messageId)?.renderText),
     () => forward(), // its words are here
   );

@@ -2,7 +2,6 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { getConversation, getConversationMembers } from '@/api/conversations-api';
 import { oncePerBurst } from '@/core/burst';
-import { forThisAccount } from '@/core/this-account';
 import { openWithChatKeys } from '@/crypto/chat-keys';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import {
@@ -62,7 +61,7 @@ export function useGroup(chatId: string | undefined) {
       const stopLine = onLineBack(read);
       const stop = onInboxApplied(async (changedIds) => {
         if (!changedIds.includes(chatId)) return;
-        const chat = await forThisAccount(getLocalConversation(chatId)).catch(ignore);
+        const chat = await getLocalConversation(chatId).catch(ignore);
         if (isCurrent && (chat?.groupStateVersion ?? 0) > version) readAgain();
       });
       return () => {
@@ -144,7 +143,7 @@ function useDescription(detail: ConversationDetail | null): string | null {
     if (!id) return;
     let isCurrent = true;
     const show = async () => {
-      if (descriptionCiphertext === undefined) return forThisAccount(getLocalConversationDescription(id));
+      if (descriptionCiphertext === undefined) return getLocalConversationDescription(id);
       if (!descriptionCiphertext) {
         await setLocalConversationDescription(id, null);
         return null;

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { getSpaceMembers } from '@/api/spaces-api';
-import { forThisAccount } from '@/core/this-account';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { listLocalSpaceMemberTags, replaceLocalSpaceMemberTags } from '@/storage/space-member-tags';
 
@@ -27,7 +26,7 @@ export function useSpaceTags(spaceId: string | null | undefined): SpaceTags {
       await replaceLocalSpaceMemberTags(spaceId, fresh);
     };
     const ignore = () => {}; // names stand without them
-    forThisAccount(listLocalSpaceMemberTags(spaceId)).then((known) => !isFresh && show(known), ignore);
+    listLocalSpaceMemberTags(spaceId).then((known) => !isFresh && show(known), ignore);
     load().catch(ignore);
     return () => {
       isCurrent = false;

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { joinOpenGroup, listOpenGroups } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
-import { forThisAccount } from '@/core/this-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
 import type { JoinStatus } from '@/model/types/groups';
@@ -80,7 +79,7 @@ export const useJoiningStore = createAccountStore<JoiningState>(() => ({
 
 /** Joins, or asks for it where the administrators decide. The group is offered no more. */
 export async function enterOpenGroup(id: string): Promise<JoinStatus> {
-  const answer = await forThisAccount(joinOpenGroup(id));
+  const answer = await joinOpenGroup(id);
   useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));
   return answer;
 }

@@ -1,5 +1,5 @@
 import { deleteSpace, removeSpaceMember } from '@/api/spaces-api';
-import { forThisAccount, LateAnswerError, ownUserId } from '@/core/this-account';
+import { LateAnswerError, ownUserId } from '@/core/this-account';
 import { useExits } from '@/features/chat-actions/use-exits';
 import type { Space } from '@/model/types/spaces';
 import { askBefore } from '@/store/alert-store';
@@ -18,12 +18,12 @@ const takeOffDevice = () => void applySpaceVisibilityLocally().catch(() => {}); 
 async function leaveSpace({ id }: Space) {
   const userId = ownUserId();
   if (!userId) throw new LateAnswerError(); // signed out since the question
-  await forThisAccount(removeSpaceMember(id, userId));
+  await removeSpaceMember(id, userId);
   takeOffDevice();
 }
 
 async function deleteWholeSpace({ id }: Space) {
-  await forThisAccount(deleteSpace(id));
+  await deleteSpace(id);
   takeOffDevice();
 }
 

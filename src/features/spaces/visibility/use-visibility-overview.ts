@@ -2,7 +2,6 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { getSpaceVisibility, type SpaceVisibilityOverview } from '@/api/space-visibility-api';
 import { createDevLogger } from '@/core/dev-logger';
-import { forThisAccount } from '@/core/this-account';
 import type { SpaceVisibilityChange } from '@/model/types/spaces';
 import { onSpaceVisibilityChanged } from '@/session/realtime-events';
 import { onChannelEvent } from '@/session/server-events';
@@ -21,7 +20,7 @@ export function useVisibilityOverview() {
     requests.current.asked += 1;
     const asked = requests.current.asked;
     try {
-      const loaded = await forThisAccount(getSpaceVisibility());
+      const loaded = await getSpaceVisibility();
       if (asked < requests.current.shown) return; // a later request was answered first
       requests.current.shown = asked;
       setOverview(loaded);
