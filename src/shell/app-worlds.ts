@@ -4,7 +4,7 @@ import { onAppStateChange } from '@/platform/app-state';
 import { secureItemsChanged } from '@/platform/secure-store';
 import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/decoy-data';
 import { getAppLockDecoyPinHash, SecureVaultKeys } from '@/session/secure-vault';
-import { expectDecoyPin } from '@/storage/local-db';
+import { prepareMadeUpDb } from '@/storage/local-db';
 import { useAppLockStore } from '@/store/app-lock-store';
 
 /** The PIN opens the real chats, the decoy PIN a made-up set. The stores follow by themselves, the screens here. */
@@ -15,7 +15,7 @@ export const openRealWorld = () => showRealWorld(useAppLockStore.getState().unlo
 
 /** While the lock is on the screen: the made-up chats must open as fast as the real ones. */
 export async function prepareDecoyWorld() {
-  if (!useAppLockStore.getState().decoyMode && (await getAppLockDecoyPinHash())) expectDecoyPin();
+  if (!useAppLockStore.getState().decoyMode && (await getAppLockDecoyPinHash())) prepareMadeUpDb();
 }
 
 export async function openDecoyWorld() {

@@ -106,7 +106,7 @@ const madeUp = perWorld(
 /** Opened while the PIN is typed: the made-up chats must be there as soon as the real ones. */
 let ahead: Promise<RawDb> | null = null;
 
-export function expectDecoyPin() {
+export function prepareMadeUpDb() {
   ahead ??= openEmpty();
   ahead.catch(() => {
     ahead = null;

@@ -1,9 +1,8 @@
 import { createAccountStore, perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode } from '@/core/this-account';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
-import { deleteFile, readText, writeText } from '@/platform/files';
-import { accountFilePath } from './account-file';
+import { deleteFile } from '@/platform/files';
+import { accountFilePath, smallFile } from './account-file';
 import {
   type DeviceContactEntry,
   getUnregisteredDeviceContacts,
@@ -44,21 +43,19 @@ export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
     isLoaded: false,
 
     async loadCached() {
-      if (isDecoyMode()) return;
-      const stored: unknown = JSON.parse((await readText(cacheFile().path)) ?? 'null');
+      const stored: unknown = JSON.parse((await smallFile(cacheFile().path).read()) ?? 'null');
       if (Array.isArray(stored) && !get().isLoaded) set({ entries: stored as DeviceContactEntry[] });
     },
 
     async refresh() {
-      if (isDecoyMode()) return set({ isLoaded: true });
-      const { path } = cacheFile();
+      const file = smallFile(cacheFile().path);
       try {
         const entries = await findPeople();
         set({ entries, isLoaded: true });
         if (get().entries !== entries) return; // somebody else is here now
-        await writeText(path, JSON.stringify(entries)).catch((error) =>
-          log('cache write failed (non-fatal)', { error }),
-        );
+        await file
+          .write(JSON.stringify(entries))
+          .catch((error) => log('cache write failed (non-fatal)', { error }));
       } catch (error) {
         log('refresh failed', { error });
         set({ isLoaded: true });

@@ -1,11 +1,9 @@
 import type { StateCreator, StoreApi } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
-import { deleteFile, readText, writeText } from '@/platform/files';
 import { AUTH, apiClient } from '@/session/api-client';
-import { accountFilePath } from './account-file';
+import { accountFile, type SmallFile } from './account-file';
 
 /** The fewest characters of a phrase, as typed. */
 export const HIDDEN_CHATS_PHRASE_MIN = 8;
@@ -47,7 +45,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
     wantsPhrase: false,
 
     load: async () => {
-      const cache = cachePath();
+      const cache = cacheFile();
       const version = verifierVersion;
       try {
         const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(
@@ -86,7 +84,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
     },
 
     setPhraseWithCode: async (requestId, code, phrase) => {
-      const cache = cachePath();
+      const cache = cacheFile();
       const verifier = phrase === null ? null : await makeVerifier(phrase);
       await apiClient.post(
         '/spaces/visibility/hidden-chats/confirm',
@@ -116,17 +114,14 @@ async function hashPhrase(phrase: string, kdf: PasswordKdf): Promise<string> {
   return (await derivePasswordKeys(phrase, kdf)).loginKey;
 }
 
-const cachePath = () => accountFilePath('hidden-chats-verifier');
+const cacheFile = () => accountFile('hidden-chats-verifier');
 
-async function writeCache(cache: string, verifier: HiddenChatsVerifier | null) {
-  if (verifier) await writeText(cache, JSON.stringify(verifier));
-  else await deleteFile(cache);
-}
+const writeCache = (cache: SmallFile, verifier: HiddenChatsVerifier | null) =>
+  verifier ? cache.write(JSON.stringify(verifier)) : cache.remove();
 
 async function showCached({ setState }: StoreApi<HiddenChatsState>) {
-  if (isDecoyMode()) return; // there nothing is hidden
   try {
-    const text = await readText(cachePath());
+    const text = await cacheFile().read();
     if (text) setState({ verifier: JSON.parse(text) });
   } catch {
     // An unreadable file counts as none; the server has the verifier.

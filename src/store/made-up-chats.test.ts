@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { isDecoyMode, setDecoyMode, setOwnUserId } from '@/core/this-account';
+import { isDecoyMode, LateAnswerError, setDecoyMode, setOwnUserId } from '@/core/this-account';
 import { saveStorageSettings } from '@/messaging/attachments/storage-settings';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { queueMessageEdit } from '@/messaging/pending-operations';
@@ -192,6 +192,14 @@ test('an answer for the real chats that comes late finds no place among the made
     await expect(late()).rejects.toThrow('only made-up chats live here');
   expect(before.length).toBeGreaterThan(0);
   expect(await listLocalConversations()).toEqual(before);
+});
+
+test('what was asked for chats that are not on show any more is refused', async () => {
+  const readings = [listLocalConversations(), useConversationListStore.getState().loadLocalFirst()];
+  setDecoyMode(false);
+  await expect(readings[0]).rejects.toThrow(LateAnswerError);
+  await readings[1];
+  expect(JSON.stringify(useConversationListStore.getState().conversations)).not.toContain('decoy-');
 });
 
 test('the storage page deletes no real file there, and its limits end with the made-up chats', async () => {

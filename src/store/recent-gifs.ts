@@ -1,15 +1,15 @@
 import { perWorld } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
 import { readGif } from '@/model/readers/stickers';
 import type { GifResult } from '@/model/types/stickers';
 import { documentPath } from '@/platform/files';
+import { smallFile } from './account-file';
 import { createRecentList } from './recent-list';
 
 const MOST_GIFS = 40;
 
 /** All accounts of a device share them; the made-up chats know none of them. */
 const recentGifs = perWorld(() =>
-  createRecentList<GifResult>(isDecoyMode() ? null : documentPath('gifs-recent.json'), readGif, MOST_GIFS),
+  createRecentList<GifResult>(smallFile(documentPath('gifs-recent.json')), readGif, MOST_GIFS),
 );
 
 /** The newest first. */

@@ -1,10 +1,10 @@
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { type Read, readAll } from '@/model/readers/reader';
-import { readText, writeText } from '@/platform/files';
+import type { SmallFile } from './account-file';
 
-/** What was used last, the newest first, kept in a file. Without a path it lives in memory only. */
+/** What was used last, the newest first, kept in a file. */
 export function createRecentList<Item extends { id: string }>(
-  path: string | null,
+  file: SmallFile,
   read: Read<Item | null>,
   atMost: number,
 ) {
@@ -14,7 +14,7 @@ export function createRecentList<Item extends { id: string }>(
   /** Another window may have written the file. */
   async function load(): Promise<Item[]> {
     try {
-      const text = path && (await readText(path));
+      const text = await file.read();
       if (text) items = readAll(JSON.parse(text), read);
     } catch {
       // A damaged file is written anew with the next change.
@@ -25,7 +25,7 @@ export function createRecentList<Item extends { id: string }>(
   const change = (edit: (items: Item[]) => Item[]) =>
     inTurn('list', async () => {
       items = edit(await load()).slice(0, atMost);
-      if (path) await writeText(path, JSON.stringify(items)).catch(() => {}); // then only until the app ends
+      await file.write(JSON.stringify(items)).catch(() => {}); // then only until the app ends
       return items;
     });
 

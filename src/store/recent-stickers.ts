@@ -1,9 +1,8 @@
 import { fetchRecentStickers, putRecentStickers } from '@/api/stickers-api';
 import { perWorld } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
 import type { StickerLink } from '@/model/contents/sticker';
 import { readStickerLink } from '@/model/readers/stickers';
-import { accountFilePath } from './account-file';
+import { accountFile } from './account-file';
 import { createRecentList } from './recent-list';
 
 const RECENT_STICKERS_MAX = 30;
@@ -11,11 +10,7 @@ const RECENT_SYNC_DELAY_MS = 800;
 
 const recentStickers = perWorld(
   () => ({
-    list: createRecentList<StickerLink>(
-      isDecoyMode() ? null : accountFilePath('stickers-recent'),
-      readStickerLink,
-      RECENT_STICKERS_MAX,
-    ),
+    list: createRecentList<StickerLink>(accountFile('stickers-recent'), readStickerLink, RECENT_STICKERS_MAX),
     upload: undefined as ReturnType<typeof setTimeout> | undefined,
     /** Changes so far, and how many of them the server has. */
     changes: 0,

@@ -16,10 +16,9 @@ import { asNumber, asObject } from '@/model/contents/values';
 import { readAll } from '@/model/readers/reader';
 import { readStickerPack } from '@/model/readers/stickers';
 import type { Sticker, StickerPack } from '@/model/types/stickers';
-import { readText, writeText } from '@/platform/files';
 import { prefetchPictures } from '@/platform/picture-cache';
 import { ApiError } from '@/session/api-client';
-import { accountFilePath } from './account-file';
+import { accountFile } from './account-file';
 
 const PACKS_CACHE_TTL_MS = 21_600_000;
 
@@ -47,7 +46,7 @@ interface StickersState {
 type Change = (packs: StickerPack[]) => StickerPack[];
 
 export const useStickersStore = createAccountStore<StickersState>((set, get) => {
-  const path = accountFilePath('stickers-packs');
+  const file = accountFile('stickers-packs');
   let cacheReading: Promise<void> | null = null;
   /** 0 when the server has to be asked, whatever is known. */
   let savedAt = 0;
@@ -63,7 +62,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
 
   function save(packs: StickerPack[]) {
     // Without the file the packs are fetched at the next start.
-    writeText(path, JSON.stringify({ savedAt: savedAt && Date.now(), packs })).catch(() => {});
+    file.write(JSON.stringify({ savedAt: savedAt && Date.now(), packs })).catch(() => {});
   }
 
   function show() {
@@ -73,7 +72,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   }
 
   async function readCache() {
-    const cache = asObject(JSON.parse((await readText(path)) ?? 'null'));
+    const cache = asObject(JSON.parse((await file.read()) ?? 'null'));
     if (!cache || get().loaded) return;
     confirmed = readAll(cache.packs, readStickerPack);
     savedAt = asNumber(cache.savedAt) ?? 0;
