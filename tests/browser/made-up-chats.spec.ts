@@ -1,0 +1,97 @@
+import { expect, type Page } from '@playwright/test';
+import { act, newPerson, say } from './control.ts';
+import { chatRow, composer, setPins, signIn, typePin } from './people.ts';
+import { test } from './test.ts';
+
+const REAL = /Борис|4711/;
+
+/** The way back, a bookmark or a link may lead to whatever the real person has left. */
+const ADDRESSES = [
+  ...['chats', 'feed', 'calls', 'contacts', 'profile', 'chats/archived', 'chats/secret', 'chats/new-group'],
+  ...['profile/spaces', 'profile/blocked', 'profile/devices', 'profile/storage', 'profile/secretaries'],
+  ...['profile/privacy', 'profile/parental', 'feed-muted', 'calls/new', 'share', 'chats/CHAT'],
+  ...['chats/scheduled?chatId=CHAT', 'group/details?chatId=CHAT', 'group/saved?chatId=CHAT'],
+  ...['group/topics?chatId=CHAT', 'profile/PERSON', 'profile/edit-contact?userId=PERSON'],
+];
+
+async function goTo(page: Page, address: string) {
+  await page.evaluate((to) => {
+    history.pushState({ id: to }, '', to);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, address);
+  await page.waitForTimeout(500); // nothing may come late
+}
+
+const inChat = (page: Page, text: string | RegExp) => page.getByRole('log').getByText(text);
+
+async function openMessageMenu(page: Page, text: string | RegExp) {
+  await inChat(page, text).last().click({ button: 'right' });
+}
+
+async function silence(page: Page) {
+  await page.getByRole('button', { name: 'Меню чата' }).click();
+  await page.getByRole('menuitem', { name: 'Уведомления' }).click();
+  await page.getByRole('menuitem', { name: 'Выключить на время…' }).click();
+  await page.getByRole('button', { name: 'Подтвердить' }).click();
+  await expect(page.getByText('Уведомления выключены')).toBeVisible();
+}
+
+test('behind the decoy PIN chats live as others do, and nothing real is seen or changed', async ({
+  page,
+  baseURL,
+}) => {
+  const [anna, boris] = await Promise.all([
+    newPerson(baseURL, { displayName: 'Анна Белова' }),
+    newPerson(baseURL, { displayName: 'Борис Ким' }),
+  ]);
+  await say(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
+  await signIn(page, anna.email, anna.password);
+  await chatRow(page, 'Борис Ким').click();
+  await expect(inChat(page, 'Код от сейфа 4711')).toBeVisible();
+  const chatId = new URL(page.url()).pathname.split('/').at(-1)!;
+  const onServer = async () =>
+    JSON.stringify([
+      await act(baseURL, anna.username, 'GET', `/conversations/${chatId}`),
+      await act(baseURL, anna.username, 'GET', `/conversations/${chatId}/messages`),
+      await act(baseURL, anna.username, 'GET', '/contacts'),
+    ]).replace(/"(lastSeenAt|isOnline|updatedAt)":[^,}]*/g, '');
+  await page.goto('/profile/security');
+  await setPins(page, anna.password, '1234', '9876');
+  const before = await onServer();
+
+  await page.goto('/chats');
+  await typePin(page, '9876');
+  const madeUp = chatRow(page, '').filter({ hasText: /Игорь|Ольга|Марина/ });
+  await expect(madeUp.first()).toBeVisible();
+  for (const address of ADDRESSES) {
+    await goTo(page, `/${address.replace('CHAT', chatId).replace('PERSON', boris.userId)}`);
+    expect(await page.locator('body').innerText(), address).not.toMatch(REAL);
+  }
+
+  await goTo(page, '/chats');
+  const chats = await madeUp.count();
+  await madeUp.first().click();
+  await composer(page).fill('Всё в силе?');
+  await page.keyboard.press('Enter');
+  await expect(inChat(page, 'Всё в силе?')).toBeVisible();
+  const [word] = /посылку|субботу|театр/.exec(await page.getByRole('log').innerText())!;
+  const last = /^(Договорились|Принято|С удовольствием)/;
+  await openMessageMenu(page, last);
+  await page.getByText('Удалить', { exact: true }).first().click();
+  await page.getByRole('button', { name: 'Удалить', exact: true }).last().click();
+  await expect(inChat(page, last)).toHaveCount(0);
+  await silence(page);
+  await page.goBack();
+
+  // The list follows, and its search finds what the chat says.
+  await expect(madeUp.filter({ hasText: /Договорились|Принято|С удовольствием/ })).toHaveCount(chats - 1);
+  await page.getByPlaceholder('Поиск чатов').fill(word);
+  await expect(page.getByRole('button', { name: new RegExp(word) })).toBeVisible();
+  expect(await onServer()).toBe(before);
+
+  await page.reload();
+  await typePin(page, '1234');
+  await chatRow(page, 'Борис Ким').click();
+  await expect(inChat(page, 'Код от сейфа 4711')).toBeVisible();
+  await expect(madeUp).toHaveCount(0);
+});
