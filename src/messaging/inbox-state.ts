@@ -1,9 +1,9 @@
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import type { PushCount, PushPreview } from '@/model/types/session';
-import type { RawDb, SqlStep, SqlValue } from '@/platform/sql';
-import { writeBatch, writeTransaction } from '@/storage/db-queues';
-import { getLocalDb } from '@/storage/local-db';
+import type { SqlStep, SqlValue } from '@/platform/sql';
+import { type Transaction, writeBatch, writeTransaction } from '@/storage/db-queues';
+import { getLocalDb, type LocalDb } from '@/storage/local-db';
 import { forgetWaitingHides, readWaitingPrefs } from '@/storage/pending-operations';
 import { flag, LISTED } from '@/storage/rows';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -31,10 +31,10 @@ interface StateRow {
 const PREVIEW_TOLERANCE_MS = 5000;
 const REVISION = /^\d{1,19}$/;
 
-const readState = (db: Pick<RawDb, 'getFirst'>) =>
+const readState = (db: Pick<LocalDb, 'getFirst'>) =>
   db.getFirst<StateRow>('SELECT * FROM local_inbox_state WHERE id = 1');
 
-const writeState = (raw: RawDb, revision: string, needsFullSync: boolean) =>
+const writeState = (raw: Transaction, revision: string, needsFullSync: boolean) =>
   raw.run(
     `INSERT INTO local_inbox_state (id, revision, hasBaseline, needsFullSync, lastSyncAt) VALUES (1, ?, 1, ?, ?)
       ON CONFLICT(id) DO UPDATE SET revision = excluded.revision, hasBaseline = 1,
@@ -70,13 +70,15 @@ export interface AppliedDelta {
 }
 
 export async function applyInboxDelta({ revision, conversations }: InboxDelta): Promise<AppliedDelta> {
-  const outcome: AppliedDelta = {
+  const nothing = (): AppliedDelta => ({
     applied: false,
     changed: 0,
     unknownConversationIds: [],
     outdatedConversationIds: [],
-  };
+  });
+  let outcome = nothing();
   await writeTransaction(async (raw) => {
+    outcome = nothing();
     const row = await readState(raw);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
     const waiting = await readWaitingPrefs(raw);
@@ -90,8 +92,9 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
       returned.map(({ conversationId }) => conversationId),
     );
     const entries = conversations.map((told) => ({ ...told, ...waiting.get(told.conversationId) }));
-    const [known] = await raw.batch<[KnownChat]>([selectKnown(entries), ...entries.flatMap(entrySteps)]);
-    const versions = new Map(known.rows.map((chat) => [chat.conversationId, chat.metadataVersion ?? 0]));
+    const known = await raw.getAll<KnownChat>(...selectKnown(entries));
+    for (const step of entries.flatMap(entrySteps)) await raw.run(...step);
+    const versions = new Map(known.map((chat) => [chat.conversationId, chat.metadataVersion ?? 0]));
     for (const entry of entries) {
       const version = versions.get(entry.conversationId);
       if (version !== undefined) outcome.changed += 1;
@@ -182,19 +185,25 @@ export async function applyPushCounts(
   let changed = 0;
   let revision: string | null = null;
   await writeTransaction(async (raw) => {
+    changed = 0;
     const row = await readState(raw);
     if (!row?.hasBaseline) return;
+    const known = await raw.getAll<{ conversationId: string }>(
+      `SELECT conversationId FROM local_conversations WHERE conversationId IN ${LISTED}`,
+      [JSON.stringify(inOrder.map(({ conversationId }) => conversationId))],
+    );
     let reached = BigInt(row.revision);
     let isUnbroken = true;
     for (const { at, conversationId, unreadCount } of inOrder) {
       if (at <= reached) continue;
-      const { changes } = await raw.run(
+      const isKnown = known.some((chat) => chat.conversationId === conversationId);
+      await raw.run(
         `UPDATE local_conversations SET unreadCount = ?,
           hasUnreadMention = CASE WHEN ? = 0 THEN 0 ELSE hasUnreadMention END WHERE conversationId = ?`,
         [unreadCount, unreadCount, conversationId],
       );
-      changed += changes;
-      isUnbroken &&= changes > 0 && at === reached + BigInt(1);
+      if (isKnown) changed += 1;
+      isUnbroken &&= isKnown && at === reached + BigInt(1);
       if (isUnbroken) reached = at;
     }
     revision = String(reached);
@@ -207,29 +216,22 @@ export async function applyPushCounts(
 export async function applyPushPreviews(previews: PushPreview[]): Promise<number> {
   const usable = previews.filter(({ text, sentAt }) => text && !Number.isNaN(Date.parse(sentAt)));
   if (usable.length === 0) return 0;
-  let changed = 0;
-  await writeTransaction(async (raw) => {
-    for (const { conversationId, text, senderId, sentAt } of usable) {
+  const answers = await writeBatch(
+    usable.map(({ conversationId, text, senderId, sentAt }) => {
       const time = Date.parse(sentAt);
       // The server may have timed a message a little later than its push.
       const latest = new Date(time + PREVIEW_TOLERANCE_MS).toISOString();
-      const { changes } = await raw.run(
+      const preview = previewOf(stripMarkup(text));
+      return [
         `UPDATE local_conversations SET lastPreviewText = ?, lastMessageSenderId = ?, lastPreviewStatus = 'decoded',
           lastPreviewKind = NULL, lastPreviewCallerId = NULL, lastPreviewCallOutcome = NULL,
           lastMessageAt = MAX(COALESCE(lastMessageAt, ''), ?)
           WHERE conversationId = ? AND (lastMessageAt IS NULL OR lastMessageAt <= ?)`,
-        [
-          previewOf(stripMarkup(text)),
-          senderId ?? null,
-          new Date(time).toISOString(),
-          conversationId,
-          latest,
-        ],
-      );
-      changed += changes;
-    }
-  });
-  return changed;
+        [preview, senderId ?? null, new Date(time).toISOString(), conversationId, latest],
+      ];
+    }),
+  );
+  return (answers ?? []).reduce((changed, { changes }) => changed + changes, 0);
 }
 
 /** The chats whose newest message is not on the device. */

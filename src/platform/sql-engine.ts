@@ -2,7 +2,7 @@ import * as SQLite from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-api
 import loadModule from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
 import engineFile from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
 import { IdleStatements } from './sql-statements';
-import type { BatchOptions, SqlStep, SqlValue } from './sql-types';
+import { type BatchOptions, checkSeen, type SqlStep, type SqlValue } from './sql-types';
 import type { Found, UnitEngine } from './sql-units';
 
 /** The SQL package's engine for browsers. It runs in the thread that loads it. */
@@ -76,12 +76,19 @@ export class EngineDb implements UnitEngine {
     await this.sqlite.exec(this.pointer, sql);
   }
 
-  async ask(steps: SqlStep[], { transaction }: BatchOptions = {}) {
-    if (!transaction || steps.length === 1) return this.askEach(steps); // one statement is whole by itself
+  /** `note`: what is written together with the steps, once it is known what they have found. */
+  async ask(
+    steps: SqlStep[],
+    { transaction, seen = [] }: BatchOptions = {},
+    note?: (found: Found[]) => SqlStep[],
+  ): Promise<Found[]> {
+    const isWhole = steps.length + seen.length === 1 && !note; // one statement is whole by itself
+    if (!transaction || isWhole) return this.askEach(steps);
     await this.ask([['BEGIN']]);
     try {
+      for (const [question, values] of seen) checkSeen((await this.run(...question)).rows, values);
       const found = await this.askEach(steps);
-      await this.ask([['COMMIT']]);
+      await this.ask([...(note?.(found) ?? []), ['COMMIT']]);
       return found;
     } catch (error) {
       await this.ask([['ROLLBACK']]).catch(() => {}); // after some errors the engine has done it already
@@ -102,11 +109,11 @@ export class EngineDb implements UnitEngine {
 
   private async askEach(steps: SqlStep[]): Promise<Found[]> {
     const found: Found[] = [];
-    for (const [sql, params = []] of steps) found.push(await this.run(sql, params));
+    for (const step of steps) found.push(await this.run(...step));
     return found;
   }
 
-  private async run(sql: string, params: SqlValue[]): Promise<Found> {
+  private async run(sql: string, params: SqlValue[] = []): Promise<Found> {
     const { sqlite } = this;
     const statement = this.idle.take(sql) ?? (await this.prepare(sql));
     try {

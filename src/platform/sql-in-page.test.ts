@@ -58,11 +58,16 @@ test('a question that was asked before also finds columns that came since', asyn
 test('a transaction that the engine has ended by itself fails with what was wrong', async () => {
   const db = await openInPage();
   await db.exec('CREATE TABLE things (id PRIMARY KEY)');
-  const twice = db.withTransaction(async () => {
-    for (const id of ['a', 'a']) await db.run('INSERT OR ROLLBACK INTO things VALUES (?)', [id]);
-  });
+  const insert = 'INSERT OR ROLLBACK INTO things VALUES (?)';
+  const twice = db.batch(
+    [
+      [insert, ['a']],
+      [insert, ['a']],
+    ],
+    { transaction: true },
+  );
   await expect(twice).rejects.toThrow('UNIQUE constraint failed');
-  await db.withTransaction(() => db.exec("INSERT INTO things VALUES ('b')"));
+  await db.batch([['DELETE FROM things'], [insert, ['b']]], { transaction: true });
   expect(await db.getAll('SELECT id FROM things')).toEqual([{ id: 'b' }]);
 });
 

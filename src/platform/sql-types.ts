@@ -13,8 +13,23 @@ export interface SqlAnswer<Row = unknown> {
 export type SqlAnswers<Rows extends unknown[]> = { [Place in keyof Rows]: SqlAnswer<Rows[Place]> };
 
 export interface BatchOptions {
-  /** All steps count, or none. Steps that write need it, unless a transaction is open. */
+  /** All steps count, or none. Steps that write need it. */
   transaction?: boolean;
+  /** What the steps of a transaction follow from. Should it be otherwise by then, the batch fails with `CHANGED`. */
+  seen?: SqlSeen[];
+}
+
+/** A question, and the values that it found as `valuesOf` writes them. */
+export type SqlSeen = [question: SqlStep, values: string];
+
+export const valuesOf = (rows: unknown[]) => JSON.stringify(rows.map((row) => Object.values(row as object)));
+
+/** The name of an error. */
+export const CHANGED = 'ChangedMeanwhileError';
+
+export function checkSeen(rows: unknown[], values: string): void {
+  if (valuesOf(rows) === values) return;
+  throw Object.assign(new Error('what the transaction follows from has changed'), { name: CHANGED });
 }
 
 /** One open connection. */
@@ -28,8 +43,6 @@ export interface RawDb {
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
   /** What belongs together: one wait for all of it, and no other statement between. */
   batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlAnswers<Rows>>;
-  /** BEGIN, the body, COMMIT; ROLLBACK and the body's failure when it fails. */
-  withTransaction(body: () => Promise<void>): Promise<void>;
   /** The whole database as a byte image. */
   serialize(): Promise<Uint8Array>;
   close(): Promise<void>;

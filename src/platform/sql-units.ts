@@ -35,16 +35,6 @@ export function openUnits(engine: UnitEngine): RawDb {
       const found = await engine.ask(steps, options);
       return found.map((part) => ({ rows: toRecords(part), changes: part.changes })) as SqlAnswers<Rows>;
     },
-    async withTransaction(body) {
-      await engine.exec('BEGIN');
-      try {
-        await body();
-        await engine.exec('COMMIT');
-      } catch (error) {
-        await engine.exec('ROLLBACK').catch(() => {}); // after some errors the engine has done it already
-        throw error;
-      }
-    },
     serialize: () => engine.serialize(),
     close: () => engine.close(),
   };

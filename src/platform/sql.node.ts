@@ -6,7 +6,7 @@ import { withSettings } from './sql-settings';
 import { runSteps } from './sql-steps';
 import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
 
-export type * from './sql-types';
+export * from './sql-types';
 
 /** A folder a process, so that test runs never meet. */
 export const databaseFolder =
@@ -54,10 +54,11 @@ class NodeDb implements RawDb {
       if (statement.columns().length > 0) return { rows: statement.all(...params), changes: 0 };
       return { rows: [], changes: Number(statement.run(...params).changes) };
     };
-    return runSteps<SqlAnswers<Rows>>(this, ask, steps, options);
+    const withTransaction = (body: () => Promise<void>) => this.withTransaction(body);
+    return runSteps<SqlAnswers<Rows>>({ ask, withTransaction }, steps, options);
   }
 
-  async withTransaction(body: () => Promise<void>) {
+  private async withTransaction(body: () => Promise<void>) {
     this.handle.exec('BEGIN');
     try {
       await body();

@@ -12,7 +12,7 @@ import { IdleStatements } from './sql-statements';
 import { runSteps } from './sql-steps';
 import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
 
-export type * from './sql-types';
+export * from './sql-types';
 
 /** Only browsers have tabs that can hold each other's files. */
 export async function isDatabaseHeldElsewhere(): Promise<boolean> {
@@ -56,7 +56,8 @@ class ExpoDb implements RawDb {
         rows: await result.getAllAsync(),
         changes: result.changes,
       }));
-    return runSteps<SqlAnswers<Rows>>(this, ask, steps, options);
+    const withTransaction = (body: () => Promise<void>) => this.handle.withTransactionAsync(body);
+    return runSteps<SqlAnswers<Rows>>({ ask, withTransaction }, steps, options);
   }
 
   /** Preparing and dropping a statement each cost as much as running it. */
@@ -74,10 +75,6 @@ class ExpoDb implements RawDb {
       await statement.finalizeAsync().catch(() => {}); // it repeats the error of the run
       throw error;
     }
-  }
-
-  withTransaction(body: () => Promise<void>) {
-    return this.handle.withTransactionAsync(body);
   }
 
   serialize() {

@@ -3,7 +3,7 @@ import { holdFiles, lastOpening, openFile, openForOnce, restoreFile } from './sq
 import type { RawDb } from './sql-types';
 
 export { deleteFile as deleteDatabase } from './sql-in-worker';
-export type * from './sql-types';
+export * from './sql-types';
 
 /** A page that is closing, or was just loaded again, lets go of them within a moment. */
 const HOLD_ATTEMPTS = 5;

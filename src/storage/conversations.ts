@@ -9,11 +9,11 @@ import type {
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { conversationDetailFromRecord } from './conversation-detail';
-import { writeBatch, writeTransaction } from './db-queues';
+import { writeBatch } from './db-queues';
 import { flagsOf, type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
-import { flag, insertRows, insertSteps, LISTED, takeIncoming, takeKnown } from './rows';
+import { flag, insertSteps, LISTED, takeIncoming, takeKnown } from './rows';
 import type { ConversationPreview, ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
 
 /** The chats of the account, their members, and the newest message of each as the chat list shows it. */
@@ -387,8 +387,8 @@ export async function upsertLocalConversationMembers(
     user.lastSeenAt ?? null,
     tag ?? null,
   ]);
-  await writeTransaction(async (raw) => {
-    await raw.run('DELETE FROM local_conversation_members WHERE conversationId = ?', [conversationId]);
-    await insertRows(raw, 'local_conversation_members', MEMBER_COLUMNS, rows);
-  });
+  await writeBatch([
+    ['DELETE FROM local_conversation_members WHERE conversationId = ?', [conversationId]],
+    ...insertSteps('local_conversation_members', MEMBER_COLUMNS, rows),
+  ]);
 }

@@ -1,6 +1,7 @@
 import { signInWatch } from '@/core/account-scope';
-import type { RawDb, SqlAnswer, SqlStep } from '@/platform/sql';
-import { getLocalDb } from './local-db';
+import { CHANGED, type SqlAnswer, type SqlSeen, type SqlStep, type SqlValue, valuesOf } from '@/platform/sql';
+import { getLocalDb, type LocalDb } from './local-db';
+import { DB_QUEUE_RELEASE_MS, withTimeout } from './serial-queue';
 
 export { runWebDbOperation } from './serial-queue';
 
@@ -23,14 +24,49 @@ export async function writeBatch(steps: SqlStep[], opening = getLocalDb()): Prom
   return runExclusive(() => db.batch(steps, { transaction: true }));
 }
 
+/** Readings go to the device at once, writes wait for the end of the body. */
+export interface Transaction {
+  getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
+  getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
+  run(sql: string, params?: SqlValue[]): Promise<void>;
+}
+
 /**
- * The same where a write depends on what was read before it. The body sends them to `raw`; through
- * `getLocalDb` they would wait for their own transaction to end.
+ * The same where writes depend on what was read before. Nobody waits for the body: should something that it has read
+ * change meanwhile, here or in another tab, it runs anew, so it begins with what it notes outside.
  */
 export async function writeTransaction(
-  body: (raw: RawDb) => Promise<void>,
+  body: (raw: Transaction) => Promise<void>,
   opening = getLocalDb(),
 ): Promise<void> {
   const db = await opening;
-  await runExclusive(() => db.transact(body));
+  await runExclusive(async () => {
+    while (!(await tryToWrite(db, body)));
+  });
+}
+
+async function tryToWrite(db: LocalDb, body: (raw: Transaction) => Promise<void>): Promise<boolean> {
+  const seen: SqlSeen[] = [];
+  const steps: SqlStep[] = [];
+  const getAll = async <T>(sql: string, params?: SqlValue[]) => {
+    const rows = await db.getAll<T>(sql, params);
+    seen.push([[sql, params], valuesOf(rows)]);
+    return rows;
+  };
+  const raw: Transaction = {
+    getAll,
+    getFirst: async <T>(sql: string, params?: SqlValue[]) => (await getAll<T>(sql, params))[0] ?? null,
+    async run(sql, params) {
+      steps.push([sql, params]);
+    },
+  };
+  await withTimeout(body(raw), DB_QUEUE_RELEASE_MS, 'transaction');
+  if (steps.length === 0) return true;
+  try {
+    await db.batch([...steps], { transaction: true, seen });
+    return true;
+  } catch (error) {
+    if ((error as Error).name === CHANGED) return false;
+    throw error;
+  }
 }

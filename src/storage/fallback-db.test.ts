@@ -185,10 +185,13 @@ test('a further tab saves at once only what the server lacks, and the rest a min
     const db = await openFallback('hurry.db', { besideAnotherTab: true });
     await db.run(CHAT, ['of the server']);
     await vi.advanceTimersByTimeAsync(1000);
-    await db.withTransaction(async () => {
-      await db.run(UNSENT, ['local-1', '1']);
-      await db.run(UNSENT, ['local-2', '2']);
-    });
+    await db.batch(
+      [
+        [UNSENT, ['local-1', '1']],
+        [UNSENT, ['local-2', '2']],
+      ],
+      { transaction: true },
+    );
     await vi.advanceTimersByTimeAsync(1000);
     await imagesAre(['-unsent']);
     expect((await readDatabaseImage('hurry.db-tab-3-unsent'))!.length).toBeLessThan(50_000);

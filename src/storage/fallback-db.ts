@@ -358,7 +358,6 @@ function savedAfterWrites(db: RawDb, noteWrite: (statements: string[]) => void):
     getAll: (sql, params) => db.getAll(sql, params),
     batch: (steps, options) =>
       options?.transaction ? noting(db.batch(steps, options), textsOf(steps)) : db.batch(steps, options),
-    withTransaction: (body) => noting(db.withTransaction(body)), // the body's statements pass here, too
     serialize: () => db.serialize(),
     close: () => db.close(),
   };

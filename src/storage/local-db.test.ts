@@ -15,7 +15,6 @@ import {
   upsertPendingOutgoing,
 } from './messages';
 import { initializeSchema } from './schema';
-import { runInOrder, runUninterrupted } from './serial-queue';
 import { chat, message, signInSomebodyNew, unsent } from './test-records';
 
 const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
@@ -160,12 +159,12 @@ test('what is unsent, and what is written right after a corruption was noticed, 
   const scope = signInSomebodyNew();
   await upsertLocalConversation(chat());
   await upsertPendingOutgoing(unsent('1'));
-  await expect(
-    writeTransaction(async () => {
-      void runWebDbOperation(() => pause(50)); // others are in the queue: the file goes later
-      throw new Error('database disk image is malformed');
-    }),
-  ).rejects.toThrow('malformed');
+  const engine = Object.getPrototypeOf(await openMemoryDatabase()) as RawDb;
+  vi.spyOn(engine, 'getAll').mockImplementationOnce(async () => {
+    void runWebDbOperation(() => pause(50)); // others are in the queue: the file goes later
+    throw new Error('database disk image is malformed');
+  });
+  await expect(listLocalConversations()).rejects.toThrow('malformed');
   await upsertLocalConversation(chat({ conversationId: 'new' }));
   expect(await countChats()).toBe(1);
   expect(await listAllUnsentPendingOutgoing()).toEqual([
@@ -192,36 +191,20 @@ test('a failed transaction leaves nothing, and the next one runs', async () => {
   expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual(['whole']);
 });
 
-test('a statement that is under way when its transaction fails is taken back with it', async () => {
+test('a write that follows from what has changed meanwhile is thought over', async () => {
   signInSomebodyNew();
-  await getLocalDb();
-  const failing = writeTransaction(async (raw) => {
-    const engine = Object.getPrototypeOf(await openMemoryDatabase()) as RawDb;
-    const { run } = engine;
-    vi.spyOn(engine, 'run').mockImplementationOnce(async function (this: RawDb, ...statement) {
-      await pause(20);
-      return run.apply(this, statement);
-    });
-    await Promise.all([raw.run(CHAT, ['slow']), raw.exec('not a statement')]);
+  const seen: number[] = [];
+  await writeTransaction(async (raw) => {
+    const chats = await raw.getAll('SELECT conversationId FROM local_conversations');
+    seen.push(chats.length);
+    await raw.run(CHAT, [`after ${chats.length}`]);
+    if (seen.length === 1) await upsertLocalConversation(chat({ conversationId: 'theirs' })); // nobody waits
   });
-  await expect(failing).rejects.toThrow('syntax error');
-  await pause(30);
-  expect(await countChats()).toBe(0);
-});
-
-test('no statement of others slips into an open transaction', async () => {
-  signInSomebodyNew();
-  let foreign: Promise<unknown> = Promise.resolve();
-  await expect(
-    writeTransaction(async (raw) => {
-      await raw.run(CHAT, ['mine']);
-      foreign = upsertLocalConversation(chat({ conversationId: 'theirs' }));
-      await pause(20);
-      throw new Error('rolled back');
-    }),
-  ).rejects.toThrow('rolled back');
-  await foreign;
-  expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual(['theirs']);
+  expect(seen).toEqual([0, 1]);
+  expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual([
+    'theirs',
+    'after 1',
+  ]);
 });
 
 test('an operation that hangs gives way 45 s after its own start, however long it has waited', async () => {
@@ -242,41 +225,19 @@ test('an operation that hangs gives way 45 s after its own start, however long i
   await vi.runAllTimersAsync();
 });
 
-test('calls that keep their order by themselves wait for transactions only, and those for them', async () => {
-  const steps: string[] = [];
-  const step = (name: string) => async () => {
-    steps.push(name);
-    await pause(20);
-    steps.push(`${name} done`);
-  };
-  await Promise.all([
-    runInOrder(step('one')),
-    runInOrder(step('two')),
-    runUninterrupted(step('transaction')),
-    runInOrder(step('three')),
-  ]);
-  expect(steps).toEqual([
-    ...['one', 'two', 'one done', 'two done'],
-    ...['transaction', 'transaction done'],
-    ...['three', 'three done'],
-  ]);
-});
-
-test('a transaction that hangs is taken back before anybody else writes', async () => {
+test('a transaction that hangs gives way to the next one, and writes nothing', async () => {
   signInSomebodyNew();
   await getLocalDb();
   vi.useFakeTimers();
-  const late: unknown[] = [];
   const hanging = writeTransaction(async (raw) => {
     await raw.run(CHAT, ['half']);
     await pause(60_000);
-    await raw.run(CHAT, ['late']).catch((error) => late.push(error));
+    await raw.run(CHAT, ['late']);
   });
   const failure = expect(hanging).rejects.toThrow('timed out');
-  const next = upsertLocalConversation(chat({ conversationId: 'next' }));
+  const next = writeTransaction((raw) => raw.run(CHAT, ['next']));
   await vi.advanceTimersByTimeAsync(60_000);
   await Promise.all([failure, next]);
-  expect(late).toHaveLength(1);
   expect((await listLocalConversations()).map(({ conversationId }) => conversationId)).toEqual(['next']);
 });
 

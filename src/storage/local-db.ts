@@ -28,13 +28,7 @@ import { fillMadeUp } from './made-up-world';
 import { reloadOnce, setMark } from './page-marks';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
-import {
-  DB_QUEUE_RELEASE_MS,
-  runInOrder,
-  runUninterrupted,
-  runWebDbOperation,
-  withTimeout,
-} from './serial-queue';
+import { runUninterrupted, runWebDbOperation, withTimeout } from './serial-queue';
 import { takeOverCopies } from './unkept-messages';
 
 const log = createDevLogger('local-db');
@@ -54,8 +48,6 @@ export interface LocalDb {
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
   /** Of steps that write, use `writeBatch`. */
   batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlAnswers<Rows>>;
-  /** For `writeTransaction`: nobody else's statement runs before it has ended. */
-  transact(body: (raw: RawDb) => Promise<void>): Promise<void>;
 }
 
 /** Databases stay open for the life of the process; an account that comes back finds its own. */
@@ -80,7 +72,6 @@ export async function getLocalDb(): Promise<LocalDb> {
     getAll: <T>(sql: string, params?: SqlValue[]) => db.getAll<T>(sql, params).finally(checkInTime),
     batch: <Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) =>
       db.batch<Rows>(steps, options).finally(checkInTime),
-    transact: (body) => db.transact(body).finally(checkInTime),
   };
 }
 
@@ -253,8 +244,9 @@ function queued(raw: RawDb, onCorrupt: () => unknown, isBesideAnotherTab = false
       throw error;
     }
   };
-  const inTurn = raw.keepsOrder ? runInOrder : runWebDbOperation;
-  const asOne = raw.keepsOrder ? runInOrder : runUninterrupted;
+  const atOnce = <T>(call: () => Promise<T>) => call();
+  const inTurn = raw.keepsOrder ? atOnce : runWebDbOperation;
+  const asOne = raw.keepsOrder ? atOnce : runUninterrupted;
   return {
     isBesideAnotherTab,
     exec: (sql) => watched(inTurn(() => raw.exec(sql))),
@@ -263,39 +255,5 @@ function queued(raw: RawDb, onCorrupt: () => unknown, isBesideAnotherTab = false
     getAll: (sql, params) => watched(inTurn(() => raw.getAll(sql, params))),
     batch: (steps, options) =>
       watched((options?.transaction ? asOne : inTurn)(() => raw.batch(steps, options))),
-    transact: (body) => watched(runUninterrupted(() => transact(raw, body))),
   };
-}
-
-const refuseNesting = () => Promise.reject(new Error('transactions do not nest'));
-
-/** Ends in time: a body that hangs is rolled back, and what it still sends afterwards is refused. */
-async function transact(raw: RawDb, body: (raw: RawDb) => Promise<void>): Promise<void> {
-  let isOpen = true;
-  let underWay: Promise<unknown> = Promise.resolve();
-  const within = <T>(call: () => Promise<T>): Promise<T> => {
-    if (!isOpen) return Promise.reject(new Error('the transaction is over'));
-    const answer = call();
-    underWay = Promise.allSettled([underWay, answer]);
-    return answer;
-  };
-  const statements: RawDb = {
-    exec: (sql) => within(() => raw.exec(sql)),
-    run: (sql, params) => within(() => raw.run(sql, params)),
-    getFirst: (sql, params) => within(() => raw.getFirst(sql, params)),
-    getAll: (sql, params) => within(() => raw.getAll(sql, params)),
-    batch: (steps, options) =>
-      options?.transaction ? refuseNesting() : within(() => raw.batch(steps, options)),
-    withTransaction: refuseNesting,
-    serialize: () => within(() => raw.serialize()),
-    close: () => Promise.reject(new Error('the transaction is open')),
-  };
-  await raw.withTransaction(async () => {
-    try {
-      await withTimeout(body(statements), DB_QUEUE_RELEASE_MS, 'transaction');
-    } finally {
-      isOpen = false;
-      await underWay; // a statement takes several calls of the engine: the last ones must not come after the end
-    }
-  });
 }

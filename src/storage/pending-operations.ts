@@ -1,8 +1,7 @@
 import { parseJson } from '@/core/parse-json';
 import type { ConversationPrefs } from '@/model/types/chats';
-import type { RawDb } from '@/platform/sql';
-import { writeTransaction } from './db-queues';
-import { getAccountDb } from './local-db';
+import { type Transaction, writeTransaction } from './db-queues';
+import { getAccountDb, type LocalDb } from './local-db';
 import { LISTED } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
 
@@ -63,7 +62,7 @@ type WaitingPrefs = Omit<ChatWishes, 'mutedUntil'> & { mutedUntil?: string | nul
  * By chat, the settings that the server has yet to hear of: until then they hold over what it answers. `db` is the
  * open transaction of who writes that answer.
  */
-export async function readWaitingPrefs(db: Pick<RawDb, 'getAll'>): Promise<Map<string, WaitingPrefs>> {
+export async function readWaitingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map<string, WaitingPrefs>> {
   const rows = await db.getAll<Pick<StoredOperation, 'conversationId' | 'payload'>>(
     "SELECT conversationId, payload FROM pending_operations WHERE kind = 'conversation_prefs'",
   );
@@ -77,7 +76,7 @@ export async function readWaitingPrefs(db: Pick<RawDb, 'getAll'>): Promise<Map<s
 }
 
 /** The chats stay in the lists after all. `db` as above. */
-export async function forgetWaitingHides(db: Pick<RawDb, 'run'>, conversationIds: string[]): Promise<void> {
+export async function forgetWaitingHides(db: Transaction, conversationIds: string[]): Promise<void> {
   if (conversationIds.length === 0) return;
   await db.run(
     `UPDATE pending_operations SET payload = json_remove(payload, '$.hidden', '$.hiddenAfter')

@@ -1,5 +1,5 @@
 import { parseJson } from '@/core/parse-json';
-import type { RawDb, SqlStep, SqlValue } from '@/platform/sql';
+import type { SqlStep, SqlValue } from '@/platform/sql';
 
 /** Below the engine's limit on bound values; a full chunk repeats its SQL text, which engines cache. */
 const ROWS_PER_STATEMENT = 100;
@@ -23,7 +23,7 @@ export function insertSteps(
 
 /** The same one after the other, for rows that need not come together, or whose transaction is open. */
 export async function insertRows(
-  db: Pick<RawDb, 'run'>,
+  db: { run(sql: string, params?: SqlValue[]): Promise<unknown> },
   ...rows: Parameters<typeof insertSteps>
 ): Promise<void> {
   for (const step of insertSteps(...rows)) await db.run(...step);

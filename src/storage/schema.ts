@@ -393,7 +393,10 @@ export async function initializeSchema(db: RawDb): Promise<void> {
   const missing = missingStatements(existing);
   if (missing.length > 0) {
     try {
-      await db.withTransaction(() => db.exec(`${missing.join(';\n')};`));
+      await db.batch(
+        missing.map((statement) => [statement]),
+        { transaction: true },
+      );
     } catch (error) {
       // Another connection has brought it up to date since the look.
       if (String(error).includes('duplicate column name')) return initializeSchema(db);

@@ -1,14 +1,9 @@
-/**
- * Every database call of the process passes here: most engines take one at a time, and a statement must never slip into
- * somebody's transaction.
- */
+/** Most engines take one call at a time, and no statement may slip into somebody's transaction. */
 
 /** An operation that hangs gives way to the next one after this time. */
 export const DB_QUEUE_RELEASE_MS = 45_000;
 
 let tail: Promise<unknown> = Promise.resolve();
-/** Ends when the last transaction that was asked for has ended. */
-let transactions: Promise<unknown> = Promise.resolve();
 
 /** Runs the operation when those before it have settled. */
 export function runWebDbOperation<T>(operation: () => Promise<T>): Promise<T> {
@@ -17,21 +12,10 @@ export function runWebDbOperation<T>(operation: () => Promise<T>): Promise<T> {
   return result;
 }
 
-/** For databases that keep the order of their calls by themselves. Only transactions, which send theirs bit by bit, hold it up. */
-export function runInOrder<T>(operation: () => Promise<T>): Promise<T> {
-  const result = transactions.then(operation);
-  tail = Promise.all([tail, settledOrReleased(result)]);
-  return result;
-}
-
-/**
- * Like `runWebDbOperation`, but nothing else starts before it has settled. For transactions, which
- * limit their own time: they end by COMMIT or ROLLBACK and by nothing else.
- */
+/** Like `runWebDbOperation`, but nothing else starts before it has settled. For transactions. */
 export function runUninterrupted<T>(operation: () => Promise<T>): Promise<T> {
   const result = tail.then(operation);
   tail = result.catch(() => {});
-  transactions = tail;
   return result;
 }
 
