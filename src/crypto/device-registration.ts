@@ -47,13 +47,15 @@ export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
 
 async function registerIfNeeded(flight: { keysAreThere: boolean }): Promise<DeviceRegistration> {
   const account = beginAccountWork();
-  const known = await getLocalDeviceState();
-  if (known && (flight.keysAreThere || (await hasDeviceKeys()))) {
+  const find = async () => {
+    const known = await getLocalDeviceState();
+    if (!known || !(flight.keysAreThere || (await hasDeviceKeys()))) return null;
     flight.keysAreThere = true;
     return { deviceId: known.deviceId, isNewRegistration: false };
-  }
-  // Tabs that start together share the keys and are one device.
-  return withCrossTabLock('device_registration', () => register(account));
+  };
+  // Tabs are one device, also those that start together.
+  const registerOnce = async () => (await find()) ?? register(account);
+  return (await find()) ?? withCrossTabLock('device_registration', registerOnce);
 }
 
 async function register(account: AccountWork): Promise<DeviceRegistration> {

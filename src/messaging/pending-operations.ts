@@ -4,6 +4,7 @@ import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { isDecoyMode, signInGuard } from '@/core/this-account';
+import { type Turn, takeTurn, withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
@@ -37,8 +38,16 @@ export type Change = Omit<NewPendingOperation, 'operationId' | 'dedupeKey'>;
 const partOf = ({ payload }: Pick<Change, 'payload'>) =>
   typeof payload?.attachmentId === 'string' ? payload.attachmentId : undefined;
 
+/** Held by the tab that sends the change: the others wait, and find that it is done. */
+const lockOf = (operationId: string) => `change-${operationId}`;
+
 /** Noted changes whose first request this run of the app makes itself: the queue leaves them alone meanwhile. */
-const firstTries = perAccount(() => new Set<string>());
+const firstTries = perAccount(
+  () => new Map<string, Turn>(),
+  (tries) => {
+    for (const turn of tries.values()) turn.end();
+  },
+);
 
 /** What need not follow a newer change of the same message. */
 const REPLACED: Partial<Record<PendingOperation['kind'], PendingOperation['kind'][]>> = {
@@ -66,7 +75,8 @@ export function noteChange(change: Change): NotedChange {
   if (isDecoyMode()) return TOLD_NOBODY;
   const operationId = randomUuid();
   const tries = firstTries();
-  tries.add(operationId);
+  const turn = takeTurn(lockOf(operationId));
+  tries.set(operationId, turn);
   const noted = enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).catch((error) =>
     log('a change is not noted', { error: String(error) }),
   );
@@ -78,7 +88,10 @@ export function noteChange(change: Change): NotedChange {
 
   async function forget() {
     await noted;
-    await deletePendingOperation(operationId).finally(() => tries.delete(operationId));
+    await deletePendingOperation(operationId).finally(() => {
+      tries.delete(operationId);
+      turn.end();
+    });
   }
   return {
     forget,
@@ -245,10 +258,13 @@ async function settle({
   payload,
 }: PendingOperation): Promise<Outcome> {
   if (payload?.hiddenAfter) await runInboxSync('push'); // somebody may have written there meanwhile
-  return inChangeOrder(targetId ?? conversationId, async () => {
+  const sendIfWaiting = async () => {
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
     return operation ? send(operation) : 'done';
-  });
+  };
+  return inChangeOrder(targetId ?? conversationId, () =>
+    withCrossTabLock(lockOf(operationId), sendIfWaiting),
+  );
 }
 
 async function send(operation: PendingOperation): Promise<Outcome> {

@@ -3,6 +3,16 @@ export function withCrossTabLock<T>(_name: string, task: () => Promise<T>): Prom
   return task();
 }
 
+/** For work that may begin before its turn has come. */
+export function takeTurn(_name: string): Turn {
+  return { hasCome: Promise.resolve(), end() {} };
+}
+
+export interface Turn {
+  hasCome: Promise<void>;
+  end(): void;
+}
+
 export async function holdForThisPage(_name: string): Promise<boolean> {
   return true;
 }

@@ -1,7 +1,21 @@
+import type { Turn } from './cross-tab-lock';
+
 /** One tab at a time runs a task of this name; the others wait for their turn. */
 export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promise<T> {
   if (!navigator.locks) return task();
   return navigator.locks.request(`kestrup-${name}`, task) as Promise<T>;
+}
+
+/** For work that may begin before its turn has come. */
+export function takeTurn(name: string): Turn {
+  const { promise: hasCome, resolve: begin } = Promise.withResolvers<void>();
+  const { promise: hasEnded, resolve: end } = Promise.withResolvers<void>();
+  const task = () => {
+    begin();
+    return hasEnded;
+  };
+  withCrossTabLock(name, task).catch(begin);
+  return { hasCome, end };
 }
 
 const held = new Map<string, Promise<boolean>>();

@@ -37,6 +37,7 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
       else caller?.resolve(data);
     };
     started.onerror = () => {
+      started.terminate(); // what it holds is free for the next one
       worker = null;
       for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));
       waiting.clear();

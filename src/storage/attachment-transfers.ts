@@ -74,6 +74,11 @@ export async function upsertAttachmentTransfer(transfer: AttachmentTransfer): Pr
   );
 }
 
+export async function readAttachmentTransfer(id: string): Promise<AttachmentTransfer | null> {
+  const db = await getAccountDb();
+  return db.getFirst<AttachmentTransfer>('SELECT * FROM local_attachment_transfers WHERE id = ?', [id]);
+}
+
 /** Oldest first. An upload that has ended goes with its message, which may still wait for other files. */
 export async function listActiveAttachmentTransfers(): Promise<AttachmentTransfer[]> {
   const db = await getAccountDb();

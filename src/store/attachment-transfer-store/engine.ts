@@ -7,7 +7,7 @@ import { ApiError, TimeoutError } from '@/session/api-client';
 import { isDeviceFull } from '@/storage/db-errors';
 import { useConnectionStore } from '../connection-store';
 import { toast } from '../toast';
-import { transferOf, updateTransfer } from './state';
+import { renewTransfer, transferOf, updateTransfer } from './state';
 
 const log = createDevLogger('transfers');
 
@@ -91,8 +91,9 @@ export async function startRun(id: string, work: Work, failure: string): Promise
   };
   try {
     await withCrossTabLock(`transfer-${id}`, async () => {
+      await renewTransfer(id);
       check();
-      await work({ id, signal: stop.signal, check });
+      if (transferOf(id)?.status === 'in_progress') await work({ id, signal: stop.signal, check });
     });
     engine.attempts = 0;
   } catch (error) {

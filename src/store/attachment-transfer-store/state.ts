@@ -3,6 +3,7 @@ import { isDecoyMode } from '@/core/this-account';
 import {
   type AttachmentTransfer,
   listActiveAttachmentTransfers,
+  readAttachmentTransfer,
   upsertAttachmentTransfer,
 } from '@/storage/attachment-transfers';
 
@@ -23,6 +24,8 @@ export interface TransferState {
 const accountState = perAccount(() => ({
   shown: { transfers: {}, prepare: {} } as TransferState,
   reading: null as Promise<void> | null,
+  /** Those that were not begun here: other tabs may have them, too. */
+  found: new Set<string>(),
 }));
 
 /** What screens see of uploads and downloads. */
@@ -55,6 +58,18 @@ export function putTransfer(transfer: AttachmentTransfer) {
 export function updateTransfer(id: string, changes: Partial<AttachmentTransfer>) {
   const transfer = transferOf(id);
   if (transfer) putTransfer({ ...transfer, ...changes, updatedAt: new Date().toISOString() });
+}
+
+/** Another tab may have gone on with it, or have done with it. */
+export async function renewTransfer(id: string): Promise<void> {
+  const state = accountState();
+  const known = transferOf(id);
+  if (!known || !state.found.has(id)) return;
+  const stored = await readAttachmentTransfer(id);
+  if (accountState() !== state) return;
+  if (!stored) removeTransfer(id);
+  else if (stored.updatedAt > known.updatedAt)
+    show({ transfers: { ...state.shown.transfers, [id]: stored } });
 }
 
 export function removeTransfer(id: string) {
@@ -111,6 +126,7 @@ export async function hydrate({ again = false } = {}): Promise<void> {
     // What has begun meanwhile is newer.
     const transfers = Object.fromEntries(found.map((transfer) => [transfer.id, transfer]));
     const begun = state.shown.transfers;
+    for (const { id } of stored) if (!begun[id]) state.found.add(id);
     show({ transfers: { ...transfers, ...begun } });
     resume(
       found.filter(

@@ -5,6 +5,7 @@ import { accountWatch, isDecoyMode } from '@/core/this-account';
 import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
+import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
 import {
   deletePendingOperation,
@@ -86,24 +87,35 @@ async function follow(editId: string, edit: FileEdit, { isPartEnough = false } =
   const edits = accountEdits();
   edits.add(editId);
   try {
-    const uploadIds = edit.files.map((_, index) => uploadIdOf(editId, index));
-    startUploads(edit.context.conversationId, edit.files, uploadIds);
-    const uploads = await Promise.all(uploadIds.map(waitForTransfer));
-    if (!isOnShow()) return { ok: true }; // it goes on when the chats are there again
-    const arrived = uploads.flatMap((upload, index) => {
-      if (upload?.status !== 'completed' || !hasUploadResult(upload)) return [];
-      const { waveform, durationSeconds } = edit.files[index]!;
-      return toMessageAttachment(upload, { waveform, durationSeconds });
+    return await withCrossTabLock(editId, async () => {
+      const isWaiting = (await listPendingOperations()).some(({ operationId }) => operationId === editId);
+      return isWaiting ? finish(editId, edit, { isPartEnough, isOnShow }) : { ok: true }; // another tab has done it
     });
-    const isWhole = arrived.length === uploads.length;
-    const result = isWhole || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
-    await deletePendingOperation(editId);
-    const { dismissTransfer } = useAttachmentTransferStore.getState();
-    await Promise.all(uploadIds.map(dismissTransfer));
-    return result.ok && !isWhole ? NOT_UPLOADED : result;
   } finally {
     edits.delete(editId);
   }
+}
+
+async function finish(
+  editId: string,
+  edit: FileEdit,
+  { isPartEnough, isOnShow }: { isPartEnough: boolean; isOnShow(): boolean },
+): Promise<ChangeResult> {
+  const uploadIds = edit.files.map((_, index) => uploadIdOf(editId, index));
+  startUploads(edit.context.conversationId, edit.files, uploadIds);
+  const uploads = await Promise.all(uploadIds.map(waitForTransfer));
+  if (!isOnShow()) return { ok: true }; // it goes on when the chats are there again
+  const arrived = uploads.flatMap((upload, index) => {
+    if (upload?.status !== 'completed' || !hasUploadResult(upload)) return [];
+    const { waveform, durationSeconds } = edit.files[index]!;
+    return toMessageAttachment(upload, { waveform, durationSeconds });
+  });
+  const isWhole = arrived.length === uploads.length;
+  const result = isWhole || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
+  await deletePendingOperation(editId);
+  const { dismissTransfer } = useAttachmentTransferStore.getState();
+  await Promise.all(uploadIds.map(dismissTransfer));
+  return result.ok && !isWhole ? NOT_UPLOADED : result;
 }
 
 const lastChange = async (conversationId: string, messageId: string) =>

@@ -4,6 +4,7 @@ import { lookUpSendKey } from '@/crypto/chat-keys';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { createRetry } from '@/messaging/retry';
 import { pendingRowKey } from '@/model/row-keys';
+import { takeTurn } from '@/platform/cross-tab-lock';
 import { getAccountDb } from '@/storage/local-db';
 import {
   type Departure,
@@ -52,16 +53,21 @@ const PREPARATION_MS = 10_000;
 
 /**
  * Sends what waits in a chat, the oldest text first; a temporary failure holds all that were written later. `first` need
- * not be read from the device.
+ * not be read from the device. Nothing leaves before `turn`, for other tabs have the same outbox.
  */
-async function sendWaiting(conversationId: string, first: Departure | null): Promise<void> {
+async function sendWaiting(
+  conversationId: string,
+  first: Departure | null,
+  turn: Promise<void>,
+): Promise<void> {
   const { retryRefused, untried, threadsInMaking, emptied } = accountWork();
   emptied.delete(conversationId);
   const tried: string[] = [];
   for (let atHand = first; ; atHand = null) {
     // Asked together with what leaves: each wait counts until it has left.
-    const device = ensureDeviceRegistered();
+    const device = Promise.all([ensureDeviceRegistered(), turn]).then(([registration]) => registration);
     device.catch(() => {}); // the message fails for it
+    if (!atHand) await turn;
     const departure =
       atHand ?? (await readNextDeparture(conversationId, { tried, triedAgain: [...retryRefused] }));
     if (!departure) {
@@ -85,7 +91,7 @@ async function sendWaiting(conversationId: string, first: Departure | null): Pro
   }
 }
 
-/** One sender for each chat: what comes while it works is sent behind. */
+/** One sender for each chat, also among tabs: what comes while it works is sent behind. */
 export function sendPending(conversationId: string, first: Departure | null = null): Promise<void> {
   const { senders } = accountWork();
   const running = senders.get(conversationId);
@@ -96,15 +102,17 @@ export function sendPending(conversationId: string, first: Departure | null = nu
   const sender: Sender = { again: false, done: Promise.resolve() };
   senders.set(conversationId, sender);
   const work = async () => {
+    const turn = takeTurn(`outbox-${conversationId}`);
     try {
-      await sendWaiting(conversationId, first);
+      await sendWaiting(conversationId, first, turn.hasCome);
       while (sender.again) {
         sender.again = false;
-        await sendWaiting(conversationId, null);
+        await sendWaiting(conversationId, null, turn.hasCome);
       }
     } catch (error) {
       log('outbox not read', { conversationId, error });
     } finally {
+      turn.end();
       senders.delete(conversationId);
     }
   };
