@@ -13,17 +13,5 @@ export interface Turn {
   end(): void;
 }
 
-export async function holdForThisPage(_name: string): Promise<boolean> {
-  return true;
-}
-
-export function unlessHeldElsewhere(
-  _name: string,
-  task: () => Promise<void>,
-  _onFree?: () => void,
-): Promise<void> {
-  return task();
-}
-
 /** Whether no other page of the app was open when this one began. */
 export const isFirstPage = async (): Promise<boolean> => true;

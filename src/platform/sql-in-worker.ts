@@ -1,6 +1,9 @@
+import { eventsBetweenTabs } from './other-tabs';
+import type { SqlCalls, SqlQuestion } from './sql-answers';
+import { imageOf } from './sql-places';
 import type { RawDb } from './sql-types';
 import { openUnits } from './sql-units';
-import type { SqlCalls, SqlQuestion, SqlWorkerAnswer } from './sql-worker';
+import type { SqlWorkerAnswer } from './sql-worker';
 import { createWorkerCalls } from './worker-calls';
 
 declare global {
@@ -10,83 +13,90 @@ declare global {
   }
 }
 
-const startWorker = () => new Worker(new URL('./sql-worker', window.location.href));
-
-function callsTo(start: () => Worker) {
-  const ask = createWorkerCalls<SqlWorkerAnswer>(start);
-  return <Name extends keyof SqlCalls>(name: Name, ...args: Parameters<SqlCalls[Name]>) =>
-    ask({ call: name, args } satisfies SqlQuestion).then(({ result }) => result) as ReturnType<
-      SqlCalls[Name]
-    >;
-}
-
-const call = callsTo(() => {
-  const worker = window.sqlWorker ?? startWorker();
+const ask = createWorkerCalls<SqlWorkerAnswer>(() => {
+  const worker = window.sqlWorker ?? new Worker(new URL('./sql-worker', window.location.href));
   window.sqlWorker = null; // one that broke down does not come back
   return worker;
 });
 
-const openedBy = (asked: typeof call, db: number): RawDb => ({
-  ...openUnits({
-    exec: (sql) => asked('exec', db, sql),
-    ask: (steps, options) => asked('ask', db, steps, options),
-    serialize: () => asked('serialize', db),
-    close: () => asked('close', db),
-  }),
-  keepsOrder: true,
-});
+const call = <Name extends keyof SqlCalls>(name: Name, ...args: Parameters<SqlCalls[Name]>) =>
+  ask({ call: name, args } satisfies SqlQuestion).then(({ result }) => result) as ReturnType<SqlCalls[Name]>;
+
+/** What a page has written, for the other tabs. */
+interface Written {
+  name: string;
+  tables: string[];
+}
+
+const writes = eventsBetweenTabs<Written>('database-written');
+
+const WRITE = /^\s*(?:INSERT|REPLACE|UPDATE|DELETE)\b(?: OR \w+)?(?: INTO| FROM)? (\w+)/i;
+
+async function telling<Answer>(name: string, sql: string[], answer: Promise<Answer>): Promise<Answer> {
+  const result = await answer;
+  const tables = sql.flatMap((statement) => WRITE.exec(statement)?.[1] ?? []);
+  if (tables.length > 0) writes.tell({ name, tables: [...new Set(tables)] });
+  return result;
+}
+
+/** `listener` hears of other tabs only. */
+export function onWrittenElsewhere(listener: (tables: string[], name: string) => void): void {
+  writes.listen(({ name, tables }) => listener(tables, imageOf(name) ?? name));
+}
+
+const names = new WeakMap<RawDb, string>();
+
+/** The database stays open for the other tabs, so nobody closes it. */
+function openedAs(name: string): RawDb {
+  const db: RawDb = {
+    ...openUnits({
+      exec: (sql) => telling(name, [sql], call('exec', name, sql)),
+      ask: (steps, options) =>
+        telling(
+          name,
+          steps.map(([sql]) => sql),
+          call('ask', name, steps, options),
+        ),
+      serialize: () => call('serialize', name),
+      close: async () => {},
+    }),
+    keepsOrder: true,
+    ...(imageOf(name) !== null && { save: () => call('save', name) }),
+  };
+  names.set(db, name);
+  return db;
+}
 
 /** The built page gives it to the worker that it starts. */
 const LAST_OPENED = 'kestrup:database';
-/** When that was. */
-const OPENED_AT = 'kestrup:database-opened-at';
-
-/** False while another tab has the files. What else may be wrong, opening one tells. */
-export const holdFiles = () => call('hold').catch(() => true);
 
 /** Whether this browser has opened a file before. */
-export const hasOpenedFile = () => readMark(LAST_OPENED) !== null;
-
-/** Another one whenever a page has opened a file. */
-export const lastOpening = () => readMark(OPENED_AT);
-
-function readMark(name: string): string | null {
+export function hasOpenedFile(): boolean {
   try {
-    return localStorage.getItem(name);
+    return localStorage.getItem(LAST_OPENED) !== null;
   } catch {
-    return null;
+    return false;
   }
 }
 
-const opened = new WeakMap<RawDb, number>();
+const openings = new Map<string, string>();
+
+export async function openShared(name: string): Promise<RawDb> {
+  openings.set(name, await call('open', name));
+  return openedAs(name);
+}
 
 export async function openFile(name: string): Promise<RawDb> {
-  const db = await call('open', name);
+  const db = await openShared(name);
   try {
     localStorage.setItem(LAST_OPENED, name);
-    localStorage.setItem(OPENED_AT, String(Date.now()));
   } catch {
     // The next start is slower without it.
   }
-  const raw = openedBy(call, db);
-  opened.set(raw, db);
-  return raw;
+  return db;
 }
 
-/** Afterwards other pages can have the files: a worker holds what it has opened for as long as it lives. */
-export async function openForOnce(name: string, use: (db: RawDb) => Promise<void>): Promise<void> {
-  const worker = startWorker();
-  const asked = callsTo(() => worker);
-  try {
-    const db = openedBy(asked, await asked('open', name));
-    await use(db);
-    await db.close();
-  } finally {
-    worker.terminate();
-  }
-}
+/** Replaces the whole content. */
+export const restoreShared = (db: RawDb, image: Uint8Array) => call('restore', names.get(db)!, image);
 
-/** Replaces the whole content of an open file. */
-export const restoreFile = (file: RawDb, image: Uint8Array) => call('restore', opened.get(file)!, image);
-
-export const deleteFile = (name: string) => call('remove', name);
+export const deleteShared = (name: string) => call('remove', name, openings.get(name));

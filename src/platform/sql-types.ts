@@ -46,4 +46,6 @@ export interface RawDb {
   /** The whole database as a byte image. */
   serialize(): Promise<Uint8Array>;
   close(): Promise<void>;
+  /** Where it lives in memory: ends when its image has everything. */
+  save?(): Promise<void>;
 }

@@ -1,9 +1,13 @@
 import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
+import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
 import { readRecord } from './browser-records';
-import { holdForThisPage } from './cross-tab-lock';
+import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
+import { createImageSaves } from './image-saves';
+import { type Asker, createAnswers, isWriting, type SqlQuestion } from './sql-answers';
 import { EngineDb, engineWith, loadEngine, restoreImage } from './sql-engine';
+import { imageOf, inMemory } from './sql-places';
 import { withSettings } from './sql-settings';
-import type { BatchOptions, SqlStep } from './sql-types';
+import { shareAmongTabs } from './sql-tabs';
 import type { WorkerAnswer } from './worker-calls';
 
 /** Keeps databases in files of the browser. Only a worker gets files that answer at once, as the engine needs them. */
@@ -38,9 +42,23 @@ function holdOpeningEntries() {
 // Private windows have no such files.
 if ('FileSystemFileHandle' in self) holdOpeningEntries();
 
-/** From then on no other tab can open them. */
+/** The tab that had them before lets go of them within a moment. */
+const TAKING_ATTEMPTS = 50;
+const TAKING_PAUSE_MS = 50;
+
+async function takeFolder(module: object): Promise<AccessHandlePoolVFS> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await AccessHandlePoolVFS.create(FOLDER, module);
+    } catch (error) {
+      if ((error as Error).name !== 'NoModificationAllowedError' || attempt === TAKING_ATTEMPTS) throw error;
+      await new Promise((resolve) => setTimeout(resolve, TAKING_PAUSE_MS));
+    }
+  }
+}
+
 const takeFiles = engineWith(async (module) => {
-  const files = await AccessHandlePoolVFS.create(FOLDER, module);
+  const files = await takeFolder(module);
   const write = files.jWrite.bind(files);
   // An error thrown through the engine would leave it in the middle of its work, and a short write means a broken disk.
   files.jWrite = (...args) => {
@@ -54,8 +72,7 @@ const takeFiles = engineWith(async (module) => {
   return files;
 });
 
-/** One name stands for every database: the files are taken together. It is this worker's as long as the page lives. */
-const hold = () => holdForThisPage('database-files');
+const startInMemory = engineWith((module) => MemoryVFS.create('memory', module));
 
 /**
  * A browser has no memory that connections could share, and without it only a sole user gets the write-ahead log:
@@ -71,78 +88,113 @@ async function openFile(name: string): Promise<EngineDb> {
   return withSettings(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING + MEMORY);
 }
 
-/** Opened before anybody has asked for it. */
-let early: { name: string; db: Promise<EngineDb> } | null = null;
-
-function takeEarly(name: string): Promise<EngineDb> | null {
-  if (early?.name !== name) return null;
-  const { db } = early;
-  early = null;
-  return db;
+/** Where the browser has no files for it. The next tab that keeps it, or the next start, begins with its image. */
+async function openInMemory(image: string): Promise<EngineDb> {
+  const { sqlite } = await startInMemory();
+  const openEmpty = async () => new EngineDb(sqlite, await sqlite.open_v2(':memory:'));
+  const db = await openEmpty();
+  const kept = await readDatabaseImage(image);
+  if (!kept) return db;
+  try {
+    await restoreImage(db.pointer, kept);
+    await db.ask([['SELECT count(*) FROM sqlite_master']]);
+    return db;
+  } catch {
+    await writeDatabaseImage(`${image}-kept`, kept); // the next save writes over it
+    await db.close().catch(() => {});
+    return openEmpty();
+  }
 }
 
-/** While the page's scripts load, the database gets ready that was open last. Its name comes with the worker's. */
-async function getReady(name: string) {
-  loadEngine().catch(() => {}); // the opening tells what is wrong
-  const isSignedIn = (await readRecord('secrets', 'access_token')) !== undefined;
-  if (!name || !isSignedIn || !(await hold())) return;
-  early = { name, db: openFile(name) };
-  early.db.catch(() => {}); // told to whoever asks for it
+interface Opened {
+  db: Promise<EngineDb>;
+  /** Another one each time. */
+  opening: string;
 }
-getReady(self.name).catch(() => {});
 
-const databases: EngineDb[] = [];
+const opened = new Map<string, Opened>();
 
-/** Databases go by their place in the list of those that were opened. */
-const calls = {
-  hold,
-  async open(name: string): Promise<number> {
-    return databases.push(await (takeEarly(name) ?? openFile(name))) - 1;
+function openOnce(name: string): Opened {
+  const known = opened.get(name);
+  if (known) return known;
+  const image = imageOf(name);
+  const db = image === null ? openFile(name) : openInMemory(image);
+  const fresh = { db, opening: crypto.randomUUID() };
+  opened.set(name, fresh);
+  db.catch(() => opened.delete(name));
+  return fresh;
+}
+
+const get = (name: string) => openOnce(name).db;
+
+const answer = createAnswers({
+  get,
+  async open(name) {
+    const { db, opening } = openOnce(name);
+    await db;
+    return opening;
   },
-  exec: (db: number, sql: string) => databases[db]!.exec(sql),
-  ask: (db: number, steps: SqlStep[], options?: BatchOptions) => databases[db]!.ask(steps, options),
-  serialize: (db: number) => databases[db]!.serialize(),
-  close: (db: number) => databases[db]!.close(),
-  async restore(db: number, image: Uint8Array) {
+  serialize: async (name) => (await get(name)).serialize(),
+  async restore(name, image) {
+    const target = await get(name);
     const { sqlite } = await takeFiles();
     const source = await sqlite.open_v2(':memory:');
     try {
       await restoreImage(source, image);
-      await sqlite.backup(databases[db]!.pointer, 'main', source, 'main');
+      await sqlite.backup(target.pointer, 'main', source, 'main');
     } finally {
       await sqlite.close(source);
     }
     // What the engine notes beside the file would stay as large as the image.
-    await databases[db]!.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    await target.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   },
-  async remove(name: string) {
-    await takeEarly(name)
-      ?.then((db) => db.close())
-      .catch(() => {});
+  async remove(name, seen) {
+    const known = opened.get(name);
+    if (known && seen && known.opening !== seen) return;
+    opened.delete(name);
+    await known?.db.then((db) => db.close()).catch(() => {});
+    const image = imageOf(name);
+    if (image !== null) {
+      saves.forget(image);
+      return deleteDatabaseImage(image);
+    }
     const { files } = await takeFiles();
     for (const ending of ['', '-journal', '-wal']) files.jDelete(name + ending, 0);
   },
-};
+});
 
-export type SqlCalls = typeof calls;
+const saves = createImageSaves(
+  (image) => answer({ call: 'serialize', args: [inMemory(image)] }, null) as Promise<Uint8Array>,
+);
 
-export interface SqlQuestion {
-  call: keyof SqlCalls;
-  args: unknown[];
+async function answerAndSave(question: SqlQuestion, asker: Asker | null): Promise<unknown> {
+  const image = imageOf(String(question.args[0]));
+  if (image !== null && question.call === 'save') return saves.save(image);
+  const result = await answer(question, asker);
+  if (image !== null && isWriting(question)) saves.noteWrite(image);
+  return result;
+}
+
+const ask = shareAmongTabs(answerAndSave, () => {
+  getReady(self.name).catch(() => {}); // opening it again tells what is wrong
+});
+
+loadEngine().catch(() => {}); // the opening tells what is wrong
+
+/** While the page's scripts load, the database gets ready that was open last. Its name comes with the worker's. */
+async function getReady(name: string) {
+  const isSignedIn = (await readRecord('secrets', 'access_token')) !== undefined;
+  if (name && isSignedIn) await get(name);
 }
 
 export interface SqlWorkerAnswer extends WorkerAnswer {
   result?: unknown;
 }
 
-let last: Promise<unknown> = Promise.resolve();
-
-self.onmessage = ({ data: { id, call, args } }: MessageEvent<SqlQuestion & { id: number }>) => {
-  last = last
-    .then(() => (calls[call] as (...args: unknown[]) => unknown)(...args))
-    .then(
-      (result) => self.postMessage({ id, result } satisfies SqlWorkerAnswer),
-      ({ name, message }: Error) =>
-        self.postMessage({ id, error: { name, message } } satisfies SqlWorkerAnswer),
-    );
+self.onmessage = ({ data: { id, ...question } }: MessageEvent<SqlQuestion & { id: number }>) => {
+  ask(question).then(
+    (result) => self.postMessage({ id, result } satisfies SqlWorkerAnswer),
+    ({ name, message }: Error) =>
+      self.postMessage({ id, error: { name, message } } satisfies SqlWorkerAnswer),
+  );
 };

@@ -112,17 +112,5 @@ export async function deleteDatabase(name: string): Promise<void> {
     rmSync(path.join(databaseFolder, name + ending), { force: true });
 }
 
-export async function isDatabaseHeldElsewhere(): Promise<boolean> {
-  return false;
-}
-
-/** Tests leave a database by closing it. */
-export async function lookIntoLeftDatabase(
-  name: string,
-  use: (db: RawDb) => Promise<void>,
-  _onLeft: () => void,
-): Promise<void> {
-  const db = await openDatabase(name);
-  await use(db);
-  await db.close();
-}
+/** Only browsers have tabs, which share their databases. */
+export function onWrittenElsewhere(_listener: (tables: string[], name: string) => void): void {}

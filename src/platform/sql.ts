@@ -14,17 +14,6 @@ import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-t
 
 export * from './sql-types';
 
-/** Only browsers have tabs that can hold each other's files. */
-export async function isDatabaseHeldElsewhere(): Promise<boolean> {
-  return false;
-}
-
-export async function lookIntoLeftDatabase(
-  _name: string,
-  _use: (db: RawDb) => Promise<void>,
-  _onLeft: () => void,
-): Promise<void> {}
-
 class ExpoDb implements RawDb {
   readonly handle: SQLiteDatabase;
   private readonly idle = new IdleStatements<SQLiteStatement>();
@@ -110,3 +99,6 @@ export function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
 export function deleteDatabase(name: string): Promise<void> {
   return deleteDatabaseAsync(name);
 }
+
+/** Only browsers have tabs, which share their databases. */
+export function onWrittenElsewhere(_listener: (tables: string[], name: string) => void): void {}

@@ -2,28 +2,22 @@ import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scop
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, isDecoyMode } from '@/core/this-account';
+import { onAppStateChange, onPageHide } from '@/platform/app-state';
 import {
   type BatchOptions,
   deleteDatabase,
-  isDatabaseHeldElsewhere,
+  onWrittenElsewhere,
   openDatabase,
   type RawDb,
   type SqlAnswers,
   type SqlStep,
   type SqlValue,
 } from '@/platform/sql';
-import { isContended, isDatabaseCorruptError, isStorageWedged } from './db-errors';
-import {
-  abandonFallback,
-  hasFallback,
-  importFallback,
-  openEmpty,
-  openFallback,
-  rescueUnsent,
-  takeOverFile,
-  takeOverUnsent,
-} from './fallback-db';
+import { isContended, isDatabaseCorruptError, isEngineTrap, isStorageWedged } from './db-errors';
+import { hasFallback, importFallback, rescueUnsent, takeOverUnsent } from './fallback-db';
 import { noticeFullDevice } from './full-device';
+import { openEmpty } from './images';
+import { deleteKeptInMemory, openKeptInMemory } from './kept-in-memory';
 import { fillMadeUp } from './made-up-world';
 import { reloadOnce, setMark } from './page-marks';
 import { isPersistentSqliteSupported } from './persistent-support';
@@ -40,14 +34,14 @@ const MAX_ATTEMPTS = 20;
 
 /** An account's open database. Every call waits for its turn. */
 export interface LocalDb {
-  /** Another tab has the files, and sees to what further ones have left. This one sees to those files when it is gone. */
-  readonly isBesideAnotherTab: boolean;
   exec(sql: string): Promise<void>;
   run(sql: string, params?: SqlValue[]): Promise<{ changes: number }>;
   getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
   /** Of steps that write, use `writeBatch`. */
   batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlAnswers<Rows>>;
+  /** Ends when the next start will have all that was written, also where everything lives in memory. Never rejects. */
+  save(): Promise<void>;
 }
 
 /** Databases stay open for the life of the process; an account that comes back finds its own. */
@@ -65,13 +59,13 @@ export async function getLocalDb(): Promise<LocalDb> {
   const checkInTime = accountGuard();
   const db = await (isDecoyMode() ? getMadeUpDb() : getAccountDb());
   return {
-    isBesideAnotherTab: db.isBesideAnotherTab,
     exec: (sql) => db.exec(sql).finally(checkInTime),
     run: (sql, params) => db.run(sql, params).finally(checkInTime),
     getFirst: <T>(sql: string, params?: SqlValue[]) => db.getFirst<T>(sql, params).finally(checkInTime),
     getAll: <T>(sql: string, params?: SqlValue[]) => db.getAll<T>(sql, params).finally(checkInTime),
     batch: <Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) =>
       db.batch<Rows>(steps, options).finally(checkInTime),
+    save: () => db.save(),
   };
 }
 
@@ -123,19 +117,17 @@ async function getMadeUpDb(): Promise<LocalDb> {
   }
 }
 
-/**
- * Takes over what tabs that were closed since have left unsent. Answers whether there was anything; `onTabClosed` is
- * called when another one has gone that has something unsent.
- */
-export async function takeOverClosedTabs(onTabClosed: () => void): Promise<boolean> {
+/** Other tabs write into the database on show. The made-up one is in this page alone, so there it is silent. */
+export function onTablesWrittenElsewhere(listener: (tables: string[]) => void): void {
+  onWrittenElsewhere((tables, name) => {
+    if (!isDecoyMode() && name === fileNameOf(activeScope())) listener(tables);
+  });
+}
+
+/** Brings in what other tabs had no time to write before they were closed. Answers whether there was anything. */
+export async function takeOverClosedTabs(): Promise<boolean> {
   const scope = activeScope();
-  const db = await getAccountDb();
-  const name = fileNameOf(scope);
-  const besideAnotherTab = db.isBesideAnotherTab;
-  const hadMore = besideAnotherTab
-    ? (await isPersistentSqliteSupported()) && (await takeOverFile(db, name, onTabClosed))
-    : await takeOverCopies(db, scope);
-  return (await takeOverUnsent(db, name, onTabClosed, { besideAnotherTab })) || hadMore;
+  return takeOverCopies(await getAccountDb(), scope);
 }
 
 async function open(scope: string): Promise<LocalDb> {
@@ -150,25 +142,23 @@ async function open(scope: string): Promise<LocalDb> {
 async function openPlace(scope: string): Promise<LocalDb> {
   const name = fileNameOf(scope);
   await removals.get(name);
-  const besideAnotherTab = await isDatabaseHeldElsewhere();
   try {
-    if (besideAnotherTab) throw new Error('another tab holds the files');
     if (!(await isPersistentSqliteSupported())) throw new Error('this browser has no files for it');
     const isToImport = hasFallback(name);
     const raw = await openFile(name);
     if (await isToImport) await importFallback(raw, name);
-    return queued(raw, () => evict(scope, name, () => removeFile(raw, name)));
+    return queued(raw, () => evict(scope, name, raw, deleteDatabase));
   } catch (error) {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
-    const place = { besideAnotherTab };
-    const raw = await openFallback(name, place);
-    return queued(raw, () => evict(scope, name, () => abandonFallback(raw, name, place)), besideAnotherTab);
+    const raw = await openWithRetries(name, openKeptInMemory, deleteKeptInMemory);
+    await takeOverUnsent(raw, name);
+    return queued(raw, () => evict(scope, name, raw, deleteKeptInMemory));
   }
 }
 
 async function openFile(name: string): Promise<RawDb> {
   const trouble = `opfs-reload-recovery:${name}`;
-  const opening = openWithRetries(name);
+  const opening = openWithRetries(name, openDatabase, deleteDatabase);
   try {
     const raw = await withTimeout(opening, OPEN_TIMEOUT_MS, 'local database open');
     setMark(trouble, null);
@@ -181,8 +171,8 @@ async function openFile(name: string): Promise<RawDb> {
   }
 }
 
-async function openOnce(name: string): Promise<RawDb> {
-  const raw = await openDatabase(name);
+async function openOnce(name: string, openPlain: (name: string) => Promise<RawDb>): Promise<RawDb> {
+  const raw = await openPlain(name);
   try {
     await initializeSchema(raw);
     return raw;
@@ -192,16 +182,16 @@ async function openOnce(name: string): Promise<RawDb> {
   }
 }
 
-async function openWithRetries(name: string): Promise<RawDb> {
+async function openWithRetries(name: string, openPlain: typeof openDatabase, remove: Remove): Promise<RawDb> {
   let recreated = false;
   for (let attempt = 1; ; attempt++) {
     try {
-      return await openOnce(name);
+      return await openOnce(name, openPlain);
     } catch (error) {
       if (!recreated && isDatabaseCorruptError(error)) {
         log('local database is corrupt — recreating it from scratch', { error: String(error) });
         recreated = true;
-        await runWebDbOperation(() => deleteDatabase(name));
+        await runWebDbOperation(() => remove(name));
       } else if (isContended(error) && attempt < MAX_ATTEMPTS) {
         await new Promise((resolve) => setTimeout(resolve, CONTENTION_PAUSE_MS));
       } else {
@@ -214,22 +204,22 @@ async function openWithRetries(name: string): Promise<RawDb> {
 /** Broken databases on their way out. Who opens one again waits, or his new file would go with it. */
 const removals = new Map<string, Promise<void>>();
 
+type Remove = (name: string) => Promise<void>;
+
 /** The next caller gets a new database with what is unsent; the rest comes again from the server. */
-function evict(scope: string, name: string, remove: () => Promise<void>) {
+function evict(scope: string, name: string, raw: RawDb, remove: Remove) {
   databases.delete(scope);
-  const removal = runWebDbOperation(remove)
+  const removal = runWebDbOperation(async () => {
+    await rescueUnsent(raw, name).catch((error) => log('unsent messages lost', { error: String(error) }));
+    await raw.close().catch(() => {});
+    await remove(name);
+  })
     .catch((error) => log('deleting the corrupted database failed', { error: String(error) }))
     .finally(() => removals.delete(name));
   removals.set(name, removal);
 }
 
-async function removeFile(raw: RawDb, name: string) {
-  await rescueUnsent(raw, name).catch((error) => log('unsent messages lost', { error: String(error) }));
-  await raw.close().catch(() => {});
-  await deleteDatabase(name);
-}
-
-function queued(raw: RawDb, onCorrupt: () => unknown, isBesideAnotherTab = false): LocalDb {
+function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
   let isCorrupt = false;
   const watched = async <T>(work: Promise<T>): Promise<T> => {
     try {
@@ -248,12 +238,29 @@ function queued(raw: RawDb, onCorrupt: () => unknown, isBesideAnotherTab = false
   const inTurn = raw.keepsOrder ? atOnce : runWebDbOperation;
   const asOne = raw.keepsOrder ? atOnce : runUninterrupted;
   return {
-    isBesideAnotherTab,
     exec: (sql) => watched(inTurn(() => raw.exec(sql))),
     run: (sql, params) => watched(inTurn(() => raw.run(sql, params))),
     getFirst: (sql, params) => watched(inTurn(() => raw.getFirst(sql, params))),
     getAll: (sql, params) => watched(inTurn(() => raw.getAll(sql, params))),
     batch: (steps, options) =>
       watched((options?.transaction ? asOne : inTurn)(() => raw.batch(steps, options))),
+    save: () => watched(raw.save?.() ?? Promise.resolve()).catch(reloadIfTrapped),
   };
 }
+
+async function reloadIfTrapped(error: unknown) {
+  log('not everything is saved — will retry on next write', { error: String(error) });
+  if (isEngineTrap(error)) await reloadOnce('sqlite-wasm-trap-reload');
+}
+
+/** Starts the saves of what lives in memory. */
+export function flushFallbackSavesNow(): Promise<unknown> {
+  return Promise.all(
+    [...databases.values()].map((opening) => opening.then((db) => db.save()).catch(() => {})),
+  );
+}
+
+onPageHide(() => void flushFallbackSavesNow());
+onAppStateChange((state) => {
+  if (state !== 'active') void flushFallbackSavesNow();
+});

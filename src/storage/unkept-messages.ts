@@ -2,7 +2,6 @@ import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } fro
 import { parseJson } from '@/core/parse-json';
 import { onPageHide } from '@/platform/app-state';
 import type { RawDb, SqlValue } from '@/platform/sql';
-import { saveUnsentNow } from './fallback-db';
 import { namesBy } from './field-kinds';
 import { OUTGOING_FIELDS } from './fields';
 import { insertRows } from './rows';
@@ -55,13 +54,16 @@ function copyNames(prefix: string): string[] {
 }
 
 /** Answers whether a page has left any. The server knows by their ids those that have reached it all the same. */
-export async function takeOverCopies(db: Pick<RawDb, 'run'>, scope: string): Promise<boolean> {
+export async function takeOverCopies(
+  db: Pick<RawDb, 'run'> & { save(): Promise<void> },
+  scope: string,
+): Promise<boolean> {
   const names = copyNames(prefixOf(scope));
   if (names.length === 0) return false;
   const rows = names.flatMap((name) => (parseJson(localStorage.getItem(name)) as Row | null) ?? []);
   const values = rows.map((row) => OUTGOING_COLUMNS.map((column) => row[column] ?? null));
   await insertRows(db, 'pending_outgoing_messages', OUTGOING_COLUMNS, values, 'ON CONFLICT DO NOTHING');
-  await saveUnsentNow();
+  await db.save();
   for (const name of names) localStorage.removeItem(name);
   return true;
 }

@@ -165,8 +165,8 @@ const UNSEEN = [
   'storage/messages/read-marks.ts',
   'storage/pending-operations.ts',
   'store/message-store/attachments.ts',
-  'store/message-store/closed-tabs.ts',
   'store/message-store/late-edits.ts',
+  'store/message-store/other-tabs.ts',
   'store/message-store/outbox.ts',
   'tasks/quick-reply.ts',
 ];

@@ -78,6 +78,26 @@ async function openFurtherTab(context: BrowserContext) {
   return tab;
 }
 
+test('three tabs are written in at once, the one that has the files crashes, and every text arrives once', async ({
+  browser,
+  baseURL,
+}) => {
+  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const tabs = [page, await openFurtherTab(context), await openFurtherTab(context)];
+  const texts = ['Из первой', 'Из второй', 'Из третьей'];
+  for (const [index, tab] of tabs.entries()) await composer(tab).fill(texts[index]!);
+  await Promise.all(tabs.map((tab) => tab.keyboard.press('Enter')));
+  await expect(shown(page, 'Из первой')).toBeVisible();
+  await crash(page);
+  const other = await browser.newPage({ baseURL });
+  await signIn(other, boris.email, boris.password);
+  await other.getByRole('button', { name: /Анна Белова/ }).click();
+  for (const tab of [...tabs.slice(1), other]) {
+    for (const text of texts) await expect(shown(tab, text)).toHaveCount(1);
+  }
+  await expect(tabs[1]!.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
+});
+
 test('texts arrive once although the page was loaded anew right after each Enter', async ({
   browser,
   baseURL,

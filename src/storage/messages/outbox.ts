@@ -2,7 +2,6 @@ import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
 import { selectConversation, toConversation } from '../conversations';
 import { writeBatch } from '../db-queues';
-import { saveUnsentNow } from '../fallback-db';
 import { namesBy, type RecordOf } from '../field-kinds';
 import { OUTGOING_FIELDS } from '../fields';
 import { getAccountDb, getLocalDb } from '../local-db';
@@ -36,8 +35,7 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
   await copiedUntilKept(row, async () => {
     const db = await getAccountDb();
     for (const step of writing(row)) await db.run(...step);
-    // What the chat shows as written must survive the page's sudden end, also where everything lives in memory.
-    await saveUnsentNow();
+    await db.save(); // what the chat shows as written must survive the page's sudden end
   });
   notifyLocalMessagesChanged({ conversationIds: [message.conversationId] });
 }

@@ -1,4 +1,5 @@
 import { getConversation } from '@/api/conversations-api';
+import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, forThisAccount } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
@@ -9,9 +10,10 @@ import {
   setUnreadMutationProbe,
 } from '@/messaging/inbox-sync';
 import { spaceIdOf } from '@/model/spaces';
-import { onAppStateChange } from '@/platform/app-state';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
 import { deleteLocalConversation } from '@/storage/conversations';
+import { onTablesWrittenElsewhere } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import { useAuthStore } from '../auth-store';
 import { isWithheldSpace } from '../revealed-spaces';
@@ -38,6 +40,9 @@ export function wireConversationList(): void {
     // Whoever is out of a space hears it only from its chats.
     dropHiddenSpacesLocally().catch((error) => log('left spaces not removed', { error }));
   });
+  onTablesWrittenElsewhere((tables) => {
+    if (tables.includes('local_conversations')) refreshSoon();
+  });
   onConversationCleared(({ conversationId }) => removeCleared(conversationId));
   onChatKeysChanged((conversationId) => {
     forThisAccount(openLateTitle(conversationId)).then(
@@ -62,6 +67,11 @@ function refreshQuietly(conversationIds?: string[]): void {
   const { refreshFromLocal } = useConversationListStore.getState();
   refreshFromLocal(conversationIds).catch((error) => log('list not read again', { error })); // the next change tries again
 }
+
+/** A hidden tab does so when it is shown. */
+const refreshSoon = oncePerBurst(() => {
+  if (getAppState() === 'active') refreshQuietly();
+});
 
 /** Answers those that are on the device now. */
 async function keepUnknownChats(conversationIds: string[]): Promise<string[]> {

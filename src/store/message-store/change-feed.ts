@@ -1,7 +1,6 @@
 import { getMessageChanges, getMessages } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
-import { ownUserId } from '@/core/this-account';
 import type { MessageChangesPage, MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
@@ -9,7 +8,6 @@ import {
   getChangeRevision,
   readChainDesc,
   readChainLinks,
-  readShownMessages,
   readStoredMessages,
   setChangeRevision,
 } from '@/storage/messages';
@@ -18,8 +16,7 @@ import { compareSequences, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
 import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes';
 import { mergeMessages, persistReactions, recordsFromEnvelopes } from './stored-messages';
-import { updateRows } from './timelines';
-import { toRow } from './window';
+import { renewRows } from './stored-tail';
 
 /** Edits, deletions and reactions that no event told of. */
 
@@ -51,12 +48,10 @@ export async function applyMessageChanges(
   await mergeMessages(recordsFromEnvelopes(known));
   await persistReactions(known);
   // A page may have stored a change before, further up than the rows that were read anew.
-  const current = await readShownMessages(known.map((envelope) => envelope.id));
-  const rows = new Map(current.map((message) => [message.messageId, toRow(message, ownUserId())]));
-  updateRows(conversationId, (row) => {
-    const next = rows.get(row.key);
-    return next && next.decodeStatus !== 'pending' ? next : row;
-  });
+  await renewRows(
+    conversationId,
+    known.map((envelope) => envelope.id),
+  );
 }
 
 /**

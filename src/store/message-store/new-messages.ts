@@ -54,7 +54,12 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
   // Posts of the feed are in no chat list, and nobody is told of them.
   if (envelopes[0]?.feedSpaceIds) return;
   await announceKnown(conversationId, envelopes, taken);
-  if (taken.fresh.length === 0) return;
+  if (taken.fresh.length === 0) {
+    // Another tab may have stored them.
+    await showLocalNewMessages(conversationId);
+    refreshList(conversationId);
+    return;
+  }
   if (missedSome) await showLocalNewMessages(conversationId);
   await count(conversationId, taken);
   await announce(conversationId, taken);
@@ -92,6 +97,11 @@ function show(conversationId: string, { fresh, results }: TakenOver, envelopes: 
   return missedSome;
 }
 
+function refreshList(conversationId: string): void {
+  const { refreshFromLocal } = useConversationListStore.getState();
+  refreshFromLocal([conversationId]).catch((error) => log('chat list not refreshed', { error }));
+}
+
 /** The chat's line in the list, and the post that the messages comment on. */
 async function count(conversationId: string, taken: TakenOver): Promise<void> {
   const written = taken.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
@@ -103,7 +113,7 @@ async function count(conversationId: string, taken: TakenOver): Promise<void> {
   ) {
     await list.setUnreadMention(conversationId, true);
   }
-  list.refreshFromLocal([conversationId]).catch((error) => log('chat list not refreshed', { error }));
+  refreshList(conversationId);
 }
 
 /** What somebody sees is read at once; of the rest he is told. */

@@ -19,6 +19,7 @@ import { noteDelivery } from './delivery';
 import { pauseAfterFailure } from './history-pauses';
 import { findUnread, holeAtUnread, readLocalOpenState, readUnreadWindow } from './open-state';
 import { beginOpening } from './openings';
+import { showWrittenElsewhere } from './other-tabs';
 import { advanceSyncState, fetchPage, fillHistoryGap } from './pages';
 import { findFirstUnread, learnOwnRead, loadReadCursors } from './read';
 import { FRESH_TIMELINE } from './rows';
@@ -60,6 +61,7 @@ export async function openConversation(
   const { conversationId } = opened;
   const opening = begin(conversationId, { localOnly, atEnd });
   await showFromDevice(opening);
+  showWrittenElsewhere(conversationId);
   if (localOnly) return;
   await showFromServer(opening, { ...contextOfDetail({ id: conversationId, type: 'direct' }), ...opened });
 }

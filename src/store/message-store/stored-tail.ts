@@ -1,12 +1,12 @@
 import { ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
-import { countStoredNewer, readUnreadState } from '@/storage/messages';
+import { countStoredNewer, readShownMessages, readUnreadState } from '@/storage/messages';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { overtakeOpening } from './openings';
 import { newestDelivered } from './rows';
 import { messageState } from './state';
-import { rowsOf, timelineOf, updateTimeline } from './timelines';
-import { buildRowsFromLocal, joinTail } from './window';
+import { rowsOf, timelineOf, updateRows, updateTimeline } from './timelines';
+import { buildRowsFromLocal, joinTail, toRow } from './window';
 
 /** Rows that changed while a reading was under way may be newer than it: then it is read once more. */
 const MAX_READINGS = 6;
@@ -26,6 +26,21 @@ export async function readAndPaint<T>(
     paint(result);
     return result;
   }
+}
+
+/** Rows that the chat shows, as they lie on the device now. */
+export async function renewRows(conversationId: string, messageIds: string[]): Promise<void> {
+  await readAndPaint(
+    conversationId,
+    () => readShownMessages(messageIds),
+    (current) => {
+      const rows = new Map(current.map((message) => [message.messageId, toRow(message, ownUserId())]));
+      updateRows(conversationId, (row) => {
+        const next = rows.get(row.key);
+        return next && next.decodeStatus !== 'pending' ? next : row;
+      });
+    },
+  );
 }
 
 /** Brings the end of a chat that shows its newest messages up to date with the device. */

@@ -10,7 +10,8 @@ import {
 } from '@/messaging/inbox-sync';
 import { flushPendingOperations, setEditRenewer } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
-import { getAppState, onAppStateChange, onWindowFocus } from '@/platform/app-state';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { closedTabs } from '@/platform/other-tabs';
 import { onConversationCleared, setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { onLocalMessagesChanged } from '@/storage/messages';
@@ -21,7 +22,6 @@ import { ingestInboxMessages, previewInboxMessages } from './arrivals';
 import { watchUploads } from './attachments';
 import { showLocalNewMessages } from './catch-up';
 import { resyncActiveConversation } from './change-feed';
-import { sendForClosedTabs } from './closed-tabs';
 import { applyDiscussionChanged } from './discussions';
 import { resumeFileEdits } from './file-edits';
 import {
@@ -32,6 +32,7 @@ import {
 } from './incoming-changes';
 import { renewEdit } from './late-edits';
 import { handleIncomingNew } from './new-messages';
+import { followOtherTabs, goOnForClosedTabs, showOpenChat } from './other-tabs';
 import { flushPendingOutgoing } from './outbox';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from './previews';
 import {
@@ -96,7 +97,10 @@ export function wireMessageStore(): void {
   onAppStateChange((appState) => {
     if (appState === 'active') showMissed();
   });
-  onWindowFocus(takeOverFromTabs); // from a window beside this one, which was in view all the time
+  followOtherTabs();
+  closedTabs.listen(() => {
+    if (useAuthStore.getState().status === 'authenticated') sendWaiting();
+  });
   useConnectionStore.subscribe(({ isOnline }, previous) => {
     if (!isOnline || previous.isOnline || useAuthStore.getState().status !== 'authenticated') return;
     sendWaiting();
@@ -138,16 +142,12 @@ function sendWaiting(): void {
   void flushPendingOperations();
   void tellReadMarks();
   resumeFileEdits().catch((error) => log('edits with files wait', { error }));
-  takeOverFromTabs();
-}
-
-function takeOverFromTabs(): void {
-  if (useAuthStore.getState().status !== 'authenticated') return;
-  sendForClosedTabs(takeOverFromTabs).catch((error) => log('messages of closed tabs wait', { error }));
+  goOnForClosedTabs().catch((error) => log('messages of closed tabs wait', { error }));
 }
 
 /** The app is in front again. */
 function showMissed(): void {
+  showOpenChat();
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) {
     showLocalNewMessages(activeConversationId, true).catch((error) =>
@@ -156,9 +156,7 @@ function showMissed(): void {
   }
   for (const delay of FOREGROUND_RESYNCS_MS) {
     setTimeout(() => {
-      if (getAppState() !== 'active') return;
-      resyncActive();
-      takeOverFromTabs(); // one that was closed just now may have been in front
+      if (getAppState() === 'active') resyncActive();
     }, delay);
   }
 }

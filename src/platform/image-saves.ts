@@ -1,0 +1,55 @@
+import { writeDatabaseImage } from './database-images';
+
+/** Databases in memory outlive their process by an image, written when nothing more has come for a moment. */
+
+const SAVE_DELAY_MS = 800;
+const HEADER = 'SQLite format 3\0';
+
+export function looksLikeSqliteImage(image: Uint8Array): boolean {
+  if (image.length < 512 || image.length % 512 !== 0) return false;
+  return [...HEADER].every((letter, index) => image[index] === letter.charCodeAt(0));
+}
+
+export function createImageSaves(serialize: (name: string) => Promise<Uint8Array>) {
+  /** Images that lack what was written last. */
+  const unsaved = new Map<string, ReturnType<typeof setTimeout> | undefined>();
+  /** How the last save of each went, or goes. */
+  const saves = new Map<string, Promise<void>>();
+
+  function noteWrite(name: string) {
+    clearTimeout(unsaved.get(name));
+    const saveSoon = () => save(name).catch(() => {}); // the next write tries again
+    unsaved.set(name, setTimeout(saveSoon, SAVE_DELAY_MS));
+  }
+
+  async function write(name: string) {
+    try {
+      const image = await serialize(name);
+      // Never over the last good one.
+      if (!looksLikeSqliteImage(image)) throw new Error(`no SQLite image, ${image.length} bytes`);
+      await writeDatabaseImage(name, image);
+    } catch (error) {
+      if (!unsaved.has(name)) unsaved.set(name, undefined);
+      throw error;
+    }
+  }
+
+  /** Ends when the image has everything. */
+  function save(name: string): Promise<void> {
+    if (unsaved.has(name)) {
+      clearTimeout(unsaved.get(name));
+      unsaved.delete(name);
+      saves.set(name, write(name));
+    }
+    return saves.get(name) ?? Promise.resolve();
+  }
+
+  /** The database goes. */
+  function forget(name: string) {
+    clearTimeout(unsaved.get(name));
+    unsaved.delete(name);
+    saves.delete(name);
+  }
+
+  return { noteWrite, save, forget };
+}

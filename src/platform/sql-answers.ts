@@ -1,0 +1,91 @@
+import type { EngineDb } from './sql-engine';
+import type { BatchOptions, SqlStep } from './sql-types';
+import type { Found } from './sql-units';
+
+/** Databases go by their names: the next tab that keeps them opens them by itself. */
+export interface SqlCalls {
+  /** Answers another text for each opening. */
+  open(name: string): Promise<string>;
+  exec(name: string, sql: string): Promise<void>;
+  ask(name: string, steps: SqlStep[], options?: BatchOptions): Promise<Found[]>;
+  serialize(name: string): Promise<Uint8Array>;
+  /** Replaces the whole content. */
+  restore(name: string, image: Uint8Array): Promise<void>;
+  /** Of a broken database, unless another tab has done it since it was opened. */
+  remove(name: string, opening: string | undefined): Promise<void>;
+  /** Ends when an image has everything that is in memory only. */
+  save(name: string): Promise<void>;
+}
+
+export interface SqlQuestion {
+  call: keyof SqlCalls;
+  args: unknown[];
+}
+
+/** Another tab, which asks again when the one that it has asked goes. */
+export interface Asker {
+  tab: string;
+  number: number;
+  /** It has the answers to all questions before this one. */
+  oldest: number;
+  isRepeated: boolean;
+}
+
+const DONE = 'writes_of_tabs';
+/** What was left when all tabs went at once is of no use to anybody. */
+const PREPARE = `CREATE TABLE IF NOT EXISTS ${DONE}
+    (tab TEXT, number INTEGER, answer TEXT, day INTEGER DEFAULT (unixepoch() / 86400), PRIMARY KEY (tab, number));
+  DELETE FROM ${DONE} WHERE day < unixepoch() / 86400 - 1`;
+
+const isReading = ([sql]: SqlStep) => /^\s*(?:SELECT|PRAGMA)\b/i.test(sql);
+
+export const isWriting = ({ call, args }: SqlQuestion) =>
+  call === 'exec' || (call === 'ask' && !(args[1] as SqlStep[]).every(isReading));
+
+type Databases = Pick<SqlCalls, 'open' | 'serialize' | 'restore' | 'remove'> & {
+  get(name: string): Promise<EngineDb>;
+};
+
+/**
+ * One question after the other, whoever asks. What another tab writes is noted together with it: should this one go before
+ * the answer has arrived, the next one knows that it was done.
+ */
+export function createAnswers(databases: Databases) {
+  let last: Promise<unknown> = Promise.resolve();
+  const prepared = new WeakSet<EngineDb>();
+
+  async function readDone(db: EngineDb, { tab, number }: Asker): Promise<Found[] | null> {
+    const [done] = await db.ask([[`SELECT answer FROM ${DONE} WHERE tab = ? AND number = ?`, [tab, number]]]);
+    return done?.rows[0] ? JSON.parse(String(done.rows[0][0])) : null;
+  }
+
+  const noteOf = ({ tab, number, oldest }: Asker, found: Found[]): SqlStep[] => [
+    [`DELETE FROM ${DONE} WHERE tab = ? AND number < ?`, [tab, oldest]],
+    [`INSERT INTO ${DONE} (tab, number, answer) VALUES (?, ?, ?)`, [tab, number, JSON.stringify(found)]],
+  ];
+
+  async function ask(db: EngineDb, asker: Asker | null, steps: SqlStep[], options?: BatchOptions) {
+    if (!asker || steps.every(isReading)) return db.ask(steps, options);
+    if (!prepared.has(db)) await db.exec(PREPARE);
+    prepared.add(db);
+    const done = asker.isRepeated ? await readDone(db, asker) : null;
+    return done ?? db.ask(steps, { ...options, transaction: true }, (found) => noteOf(asker, found));
+  }
+
+  async function perform({ call, args }: SqlQuestion, asker: Asker | null): Promise<unknown> {
+    const [name, ...others] = args as [string, ...unknown[]];
+    if (call === 'open' || call === 'serialize') return databases[call](name);
+    if (call === 'restore') return databases.restore(name, others[0] as Uint8Array);
+    if (call === 'remove') return databases.remove(name, others[0] as string | undefined);
+    if (call === 'save') return; // a file has everything
+    const db = await databases.get(name);
+    if (call === 'exec') return db.exec(others[0] as string);
+    return ask(db, asker, ...(others as [SqlStep[], BatchOptions?]));
+  }
+
+  return (question: SqlQuestion, asker: Asker | null): Promise<unknown> => {
+    const answer = last.then(() => perform(question, asker));
+    last = answer.catch(() => {});
+    return answer;
+  };
+}

@@ -1,0 +1,94 @@
+import { readFile } from 'node:fs/promises';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
+import { createAnswers } from './sql-answers';
+import { EngineDb, engineWith } from './sql-engine';
+import { shareAmongTabs } from './sql-tabs';
+import type { Found } from './sql-units';
+
+vi.mock('./cross-tab-lock', async () => {
+  const { withCrossTabLock } = await import('./cross-tab-lock.web');
+  const withLock = (name: string, task: () => Promise<unknown>) =>
+    withCrossTabLock(name, task).catch(() => {}); // closed tabs lose theirs
+  return { withCrossTabLock: withLock };
+});
+// The browser's own engine: it only has to believe that this is a page.
+vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
+vi.stubGlobal('window', {});
+vi.stubGlobal('fetch', async () => {
+  const engine = await readFile('node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm');
+  return new Response(engine, { headers: { 'content-type': 'application/wasm' } });
+});
+
+/** Of the tab that is being opened. */
+let channels: BroadcastChannel[] = [];
+vi.stubGlobal(
+  'BroadcastChannel',
+  class extends BroadcastChannel {
+    constructor(name: string) {
+      super(name);
+      channels.push(this);
+    }
+  },
+);
+
+/** What lies in the file, whoever has it open. */
+let file: EngineDb;
+
+beforeAll(async () => {
+  const { sqlite } = await engineWith((module) => MemoryVFS.create('memory', module))();
+  file = new EngineDb(sqlite, await sqlite.open_v2(':memory:'));
+  await file.exec('CREATE TABLE texts (text)');
+});
+
+const forever = () => new Promise<never>(() => {});
+
+/** A tab of which everything can be ended at any moment. */
+function openTab() {
+  let isClosed = false;
+  let closesNext = false;
+  const own: BroadcastChannel[] = [];
+  channels = own;
+  const { promise: hasFile, resolve: takeFile } = Promise.withResolvers<void>();
+  const answer = createAnswers({ get: async () => file } as unknown as Parameters<typeof createAnswers>[0]);
+
+  async function close() {
+    closesNext = false;
+    isClosed = true;
+    for (const channel of own) channel.close();
+    const { held = [] } = await navigator.locks.query();
+    const lock = held.find(({ name }) => name === 'kestrup-database-files');
+    if (lock) await navigator.locks.request(lock.name!, { steal: true }, async () => {});
+  }
+  const ask = shareAmongTabs(async (...asked) => {
+    if (isClosed) return forever();
+    const result = await answer(...asked);
+    if (closesNext) await close();
+    return isClosed ? forever() : result;
+  }, takeFile);
+  return {
+    ask: (sql: string) => ask({ call: 'ask', args: ['file', [[sql]]] }) as Promise<Found[]>,
+    hasFile,
+    /** It has done what it is asked next, and nobody hears of it. */
+    closeBeforeAnswer() {
+      closesNext = true;
+    },
+  };
+}
+
+const texts = async () => (await file.ask([['SELECT text FROM texts ORDER BY rowid']]))[0]!.rows.flat();
+
+test('what a tab has asked is done once, also when the one that has the files goes before it can answer', async () => {
+  const first = openTab();
+  await first.hasFile;
+  const [second, third] = [openTab(), openTab()];
+  const insert = (text: string) => `INSERT INTO texts VALUES ('${text}')`;
+  expect(await second.ask(insert('a'))).toMatchObject([{ changes: 1 }]);
+
+  first.closeBeforeAnswer();
+  const answers = await Promise.all([second.ask(insert('b')), second.ask(insert('c'))]);
+  expect(answers).toMatchObject([[{ changes: 1 }], [{ changes: 1 }]]);
+  second.closeBeforeAnswer();
+  expect(await third.ask(insert('d'))).toMatchObject([{ changes: 1 }]);
+  expect(await texts()).toEqual(['a', 'b', 'c', 'd']);
+});

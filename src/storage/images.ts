@@ -1,0 +1,33 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { deleteDatabaseImage, readDatabaseImage } from '@/platform/database-images';
+import { looksLikeSqliteImage } from '@/platform/image-saves';
+import { openDatabaseFromImage, openMemoryDatabase, type RawDb } from '@/platform/sql';
+import { isDatabaseCorruptError } from './db-errors';
+import { initializeSchema } from './schema';
+
+const log = createDevLogger('local-db-compat');
+
+export async function openEmpty(): Promise<RawDb> {
+  const db = await openMemoryDatabase();
+  await initializeSchema(db);
+  return db;
+}
+
+/** Null when there is none. A broken one is removed: it would be read at every start, and in vain. */
+export async function openImage(imageName: string): Promise<RawDb | null> {
+  const image = await readDatabaseImage(imageName).catch(() => null);
+  if (!image) return null;
+  let db: RawDb | undefined;
+  try {
+    if (!looksLikeSqliteImage(image)) throw new Error('file is not a database');
+    db = await openDatabaseFromImage(image);
+    await initializeSchema(db);
+    return db;
+  } catch (error) {
+    await db?.close().catch(() => {});
+    if (!isDatabaseCorruptError(error)) throw error;
+    log('a broken image is removed', { imageName, error: String(error) });
+    await deleteDatabaseImage(imageName).catch(() => {});
+    return null;
+  }
+}
