@@ -93,6 +93,15 @@ test('a chat with a key takes only messages under its newest one', async () => {
   expect((await post(boris, chatId, keyed(2, next))).status).toBe(200);
 });
 
+test('whoever leaves a group has no key to what is written next', async () => {
+  const group = { memberIds: [boris.id] };
+  const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
+  const keyId = await activateFirstKey(chatId);
+  expect((await post(anna, chatId, keyed(1, keyId))).status).toBe(200);
+  await boris.call('DELETE', `/conversations/${chatId}/members/${boris.id}`);
+  expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_REQUIRED');
+});
+
 test('a new device asks for the keys it lacks and is told when it has them', async () => {
   const chatId = await openDirect();
   const keyId = await activateFirstKey(chatId);

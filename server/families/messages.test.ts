@@ -75,6 +75,8 @@ test('a new chat reaches the other person with its first message, and every chan
   });
   expect(Number((await delta(anna, 0)).revision)).toBe(Number(before.revision) + 1);
   expect(await entryOf(boris, after.revision)).toMatchObject({ unreadCount: 1 });
+  await anna.call('DELETE', `/conversations/${chatId}/messages/${first.id}`);
+  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 1 });
   expect((await delta(boris, 999_999)).conversations).toEqual([]);
 });
 

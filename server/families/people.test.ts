@@ -45,13 +45,15 @@ test('privacy rules and blocks decide who finds and sees a person', async () => 
   const match = async (phone: string) =>
     (await anna.call('POST', '/users/match-phones', { phones: [phone] })).body;
   expect(await match('79001112233')).toEqual({ matches: [] });
-  await boris.call('PATCH', '/users/me/privacy', { foundByPhone: 'EVERYONE' });
+  await boris.call('PATCH', '/users/me/privacy', { foundByPhone: 'EVERYONE', lastSeen: 'EVERYONE' });
   expect(await match('79001112233')).toMatchObject({
     matches: [{ phoneNormalized: '79001112233', profile: { id: boris.id } }],
   });
   expect(await find(anna, 'x', '&phone=89001112233')).toEqual([boris.id]);
 
+  expect(await profile()).toMatchObject({ isOnline: true });
   await boris.call('POST', `/blocks/${anna.id}`);
+  expect(await profile()).toMatchObject({ isOnline: false, lastSeenAt: null });
   expect(await find(anna, 'boris')).toEqual([]);
   expect(await match('79001112233')).toEqual({ matches: [] });
   expect((await boris.call('GET', '/blocks')).body.users).toMatchObject([{ id: anna.id }]);

@@ -188,6 +188,10 @@ test('in a group a message stands in its topic, opens its comments, and goes wit
   server.core.clock.advance(HOUR_MS);
   expect((await messagesOf(groupId))[0]).toMatchObject({ threadId: topic.id, discussionCommentCount: 0 });
   await anna.connect();
+  await schedule({ scheduledAt: ahead(HOUR_MS), threadId: topic.id }, groupId);
+  await boris.call('PATCH', `/conversations/${groupId}/topics/${topic.id}`, { closed: true });
+  server.core.clock.advance(HOUR_MS);
+  await anna.event('scheduled_message.failed');
   await anna.call('DELETE', `/conversations/${groupId}/members/${anna.id}`);
   await anna.event('scheduled_message.canceled');
   expect((await anna.call('GET', '/scheduled-messages/summary')).body).toEqual({ countsByConversation: {} });

@@ -45,6 +45,18 @@ test('a new group has its title, and every change raises the version the title i
   ]);
   expect(last).toMatchObject({ topicsEnabled: true, metadataVersion: 4 });
   expect(await metadata.decryptGroupTitle(group.id, last.titleCiphertext!)).toBe('Поход 2');
+
+  const { ensureDeviceRegistered } = await import('@/crypto/device-registration');
+  const { ensureSendKey, invalidateE2eState } = await import('@/crypto/chat-keys');
+  await ensureDeviceRegistered();
+  invalidateE2eState(group.id);
+  expect(await ensureSendKey(group.id)).toBeTruthy();
+  for (const [isOpen, format] of [
+    [true, 'STUB_V1'],
+    [false, 'KEY_V2'],
+  ] as const) {
+    expect((await api.changeGroup(group.id, { isOpen })).metadataCryptoFormat).toBe(format);
+  }
 });
 
 const failNext = (status: number | 'drop', method: string) =>

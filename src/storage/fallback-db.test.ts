@@ -5,7 +5,7 @@ import { readDatabaseImage, writeDatabaseImage } from '@/platform/database-image
 import { openDatabase, openMemoryDatabase, type RawDb } from '@/platform/sql';
 import { databaseFolder } from '@/platform/sql.node';
 import { listLocalConversations } from './conversations';
-import { importFallback } from './fallback-db';
+import { importFallback, takeOverUnsent } from './fallback-db';
 import { openKeptInMemory } from './kept-in-memory';
 import { listAllUnsentPendingOutgoing } from './messages';
 import { initializeSchema } from './schema';
@@ -114,6 +114,19 @@ test('an image that the engine cannot open now is not lost to the next save', as
   expect(await chats(file)).toEqual(['new']);
   expect(await waiting(file)).toEqual(['local-1']);
   expect(await readDatabaseImage('later.db-kept')).toBeNull();
+});
+
+test('an image goes only when what was unsent there is kept elsewhere', async () => {
+  const broken = await emptyDatabase();
+  await broken.run(UNSENT, ['local-1', '1']);
+  await writeDatabaseImage('left.db-rescued', await broken.serialize());
+  const db = await openKeptInMemory('left.db');
+  vi.spyOn(Object.getPrototypeOf(broken) as RawDb, 'serialize').mockRejectedValueOnce(new Error('no memory'));
+  await takeOverUnsent(db, 'left.db');
+  expect(await readDatabaseImage('left.db-rescued')).not.toBeNull();
+  await takeOverUnsent(db, 'left.db');
+  expect(await readDatabaseImage('left.db-rescued')).toBeNull();
+  expect(await waiting(await openKeptInMemory('left.db'))).toEqual(['local-1']);
 });
 
 /** An image with a chat and an unsent message, whose table of chats cannot be read. */

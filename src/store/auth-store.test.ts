@@ -253,6 +253,7 @@ test('who presses "Выход" and closes the window at once is signed out at th
   const left = await app.allEntries(); // here the window closes
   vi.unstubAllGlobals();
   const next = await startApp({ ...left, access_token: 'expired' }); // it is renewed, to tell the server
+  expect(await next.hydrateSessionForHeadless()).toBe(false);
   const seen = new Set<string>();
   next.watchSession(({ status }) => seen.add(status));
   await next.session().bootstrap();

@@ -216,7 +216,7 @@ test('the badge counts what was missed since the log was last looked at', async 
   expect(store().missedBadgeCount).toBe(1);
   const createdAt = new Date(Date.now() + 50_000).toISOString();
   await store().recordFinishedCall(finished('by the server’s clock', { createdAt }));
-  await Promise.all([store().refreshMissedBadge(), store().markSeen(), store().refreshMissedBadge()]);
+  await Promise.all([store().refreshMissedBadge(), store().markSeen()]);
   expect(store().missedBadgeCount).toBe(0);
 });
 

@@ -526,6 +526,14 @@ test('what another device has hidden stays hidden when this one hides more, also
   await feed().syncPreferences();
   expect(server.preferences.mutedConversationIds).toEqual(['by phone', 'later']);
   expect(feed().mutedIds).toEqual(['by phone', 'later']);
+
+  Object.assign(server, { refused: { 'PUT /feed/preferences': 500 }, requests: [] });
+  feed().muteSource('brief');
+  await vi.waitFor(() => expect(server.requests.at(-1)).toBe('PUT /feed/preferences'));
+  Object.assign(server, { refused: {}, requests: [] });
+  feed().unmuteSource('brief');
+  await vi.waitFor(() => expect(server.requests.at(-1)).toBe('PUT /feed/preferences'));
+  expect(server.preferences.mutedConversationIds).toEqual(['by phone', 'later']);
 });
 
 test('the next person begins with his own filter, and the server hears nothing of the former one', async () => {

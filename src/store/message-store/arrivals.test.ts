@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import { commitInboxBaseline } from '@/messaging/inbox-state';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { Space } from '@/model/types/spaces';
 import { setAppStateForTest } from '@/platform/app-state.node';
@@ -242,4 +243,24 @@ test('of a burst of unread counts the newest stays, and the list is not drawn fo
   stop();
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 50 });
   expect(drawn).toBeLessThan(5);
+});
+
+test('the first message of somebody new is told of', async () => {
+  await commitInboxBaseline('1');
+  const delta = {
+    revision: '2',
+    hasMore: false,
+    conversations: [{ conversationId: 'new', lastMessageSequence: '1' }],
+  };
+  const conversation = { id: 'new', type: 'direct', participant: { id: 'eva', displayName: 'Ева' } };
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url.includes('/inbox/delta')) return Response.json(delta);
+    return url.endsWith('/conversations/new')
+      ? Response.json({ conversation })
+      : new Response('{}', { status: 404 });
+  });
+  const sealed = await prepareStubEnvelope('new', 0, 'Привет');
+  const message = await envelope(1, '', { conversationId: 'new', senderId: 'eva', ...sealed });
+  await handleIncomingNew({ conversationId: 'new', message });
+  expect([...drawer.values()].map(({ title, body }) => `${title}: ${body}`)).toEqual(['Ева: Привет']);
 });
