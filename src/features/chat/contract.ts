@@ -15,8 +15,8 @@ import type { HistorySearchMatch } from '@/store/message-store';
  */
 export interface ChatView {
   readonly chatId: string;
-  /** In the right pane of the wide layout: leaving closes the pane instead of the route. */
-  readonly embedded: boolean;
+  /** In the right pane of the wide layout: leaving closes the pane instead of the route. Changes with the window. */
+  embedded: boolean;
   readonly store: StoreApi<ChatViewState>;
   /** Of the draft in the composer: the chat, or the topic on show. */
   place: string;

@@ -18,7 +18,13 @@ export function useJumps(
   const view = useChatView();
   const loading = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  useEffect(
+    () => () => {
+      clearTimeout(timer.current);
+      view.store.setState({ highlight: null });
+    },
+    [view],
+  );
 
   const rowOf = (messageId: string) => {
     const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;

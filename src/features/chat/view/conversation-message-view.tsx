@@ -34,7 +34,6 @@ import { TopicReading } from '../threads/use-thread-figures';
 import { type Topics, useTopics, useTopicsLoading } from '../threads/use-topics';
 import { Timeline } from '../timeline/timeline';
 import { ChatSounds } from './chat-sounds';
-import { createChatView } from './create-chat-view';
 import { DropHint } from './drop-hint';
 import { DiscardQuestion, RecordingCover } from './recording-guard';
 import { useAnsweredRows } from './use-answered-rows';
@@ -46,7 +45,7 @@ import { useDiscussionParent } from './use-discussion-parent';
 import { useFileDrop } from './use-file-drop';
 import { useHardwareBack } from './use-hardware-back';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
-import { useSteadyChat } from './use-steady-chat';
+import { useOneView } from './use-one-view';
 import { useViewerRenewal } from './use-viewer-renewal';
 
 interface ConversationMessageViewProps {
@@ -64,7 +63,7 @@ interface ConversationMessageViewProps {
 /** One chat: the whole screen on a phone, the right pane of a wide window. */
 export function ConversationMessageView(props: ConversationMessageViewProps) {
   const { chatId, embedded = false, startInSearch } = props;
-  const [view] = useState(() => createChatView({ chatId, embedded, startInSearch }));
+  const view = useOneView({ chatId, embedded, startInSearch });
   return (
     <ChatViewContext value={view}>
       <ShownChat {...props} />
@@ -83,7 +82,6 @@ function ShownChat({
   const view = useChatView();
   const { store, chatId } = view;
   useLayoutEffect(() => store.setState({ isLeaving }), [store, isLeaving]);
-  useSteadyChat();
   const params = useLocalSearchParams<ChatRouteParams>();
   const origin: ChatOrigin = {
     fromPush: !embedded && Boolean(params.fromPush),

@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { perWorld } from '@/core/account-store';
 import { getPreparedConversationOpenDetail } from '@/features/navigation/open-chat';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { conversationDetailFromRecord } from '@/storage/conversation-detail';
@@ -16,28 +15,9 @@ export interface ChatViewInputs {
   startInSearch?: boolean;
 }
 
-/** Longer than the screens of another layout take to be there. */
-const HAND_OVER_MS = 2000;
-
-const NOWHERE = { atLiveEnd: null, unreadAnchorKey: null, unreadBelow: 0 };
-
-const lastShown = perWorld(() => ({ view: null as ChatView | null, endedAt: 0 }));
-
-/** A window that changes its width shows the chat in another view: the reader stays where he is. */
-function readerIn({ chatId, embedded }: ChatViewInputs): typeof NOWHERE | ChatViewState {
-  const { view, endedAt } = lastShown();
-  const goesOn = view?.chatId === chatId && view.embedded !== embedded;
-  return goesOn && Date.now() - endedAt < HAND_OVER_MS ? view.store.getState() : NOWHERE;
-}
-
-export function endChatView(view: ChatView) {
-  Object.assign(lastShown(), { view, endedAt: Date.now() });
-}
-
 /** A view begins with what the device knows of the chat, so that its first frame is already the chat. */
 export function createChatView({ chatId, embedded, startInSearch }: ChatViewInputs): ChatView {
   const detail = localDetail(chatId);
-  const { atLiveEnd, unreadAnchorKey, unreadBelow } = readerIn({ chatId, embedded });
   const store = createStore<ChatViewState>()(() => ({
     detail,
     groupTitle: null,
@@ -63,9 +43,9 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     openBotThread: null,
     botThreadsOpen: false,
     isMoving: false,
-    atLiveEnd,
-    unreadAnchorKey,
-    unreadBelow,
+    atLiveEnd: null,
+    unreadAnchorKey: null,
+    unreadBelow: 0,
   }));
   const view: ChatView = {
     chatId,

@@ -14,8 +14,8 @@ export function useOpening(hasTarget: boolean) {
     view.store.setState({ isOpened: true });
   });
   useEffect(() => {
-    if (isKnown) open();
-  }, [isKnown]);
+    if (isKnown && !view.store.getState().isOpened) open();
+  }, [isKnown, view]);
 }
 
 /** While the screen is in front, its chat is the one whose arrivals count as read at its end. */
