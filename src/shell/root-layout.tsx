@@ -13,8 +13,11 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { fetchedLater } from '@/ui/fetched-later';
+import { useKeyboardShown } from '@/ui/keyboard-shown';
 import { useKeptFocus } from '@/ui/lost-focus';
 import { useDefaultOrientationPolicy } from '@/ui/orientation';
+import { isMouseDevice } from '@/ui/pointer';
+import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { MediaToast } from '@/ui/toast-view';
@@ -83,6 +86,8 @@ function LockedScreens() {
   const { locked, isRead, decoyMode } = useAppLockStore();
   const signedIn = session === 'authenticated';
   const isLocked = signedIn && locked;
+  // The field would go with its screen, and the keyboard with the field.
+  useSteadyLayout(useKeyboardShown() && !isMouseDevice());
   if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
   return (
     <>

@@ -120,6 +120,23 @@ test('what is typed about oneself stays on a phone that is turned', async ({ bro
   await expect(about).toHaveValue('Люблю озёра');
 });
 
+test('a chat goes on as it was when a turned phone has room for the list beside it', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await composer(marina).tap();
+  await marina.keyboard.type('Буду');
+  await turn(marina, ACROSS);
+  await marina.keyboard.type(' в семь');
+  await composer(marina).blur();
+  await chatRow(marina, 'Игорь Соколов').tap({ trial: true });
+  await expect(composer(marina)).toHaveText('Буду в семь');
+  await button(marina, 'Эмодзи, GIF и стикеры').tap();
+  for (const size of [UPRIGHT, ACROSS]) {
+    await turn(marina, size);
+    await expect(button(marina, 'Клавиатура')).toBeVisible();
+  }
+  await chatRow(marina, 'Игорь Соколов').tap({ trial: true });
+});
+
 test('the reader of new messages stays where he is on a phone that is turned', async ({ browser }) => {
   const { marina, friends } = await openFriends(browser);
   await marina.goBack();

@@ -1,0 +1,35 @@
+import { expect, test } from '@jest/globals';
+import { act, render, screen } from '@testing-library/react-native/pure';
+import { Dimensions, Text } from 'react-native';
+import { useBackPress } from '@/ui/back-press';
+import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
+import { useWideLayout } from '@/ui/steady-layout';
+
+const turn = (width: number, height: number) =>
+  act(async () => Dimensions.set({ window: { width, height, scale: 1, fontScale: 1 } }));
+
+function Film() {
+  useAllowLandscapeWhileMounted();
+  useBackPress(true, () => {});
+  return null;
+}
+
+const Phone = ({ film }: { film: boolean }) => (
+  <>
+    <Text>{useWideLayout() ? 'list and chat' : 'chat'}</Text>
+    {film ? <Film /> : null}
+  </>
+);
+
+test('below a film the screens stay as they are, until the phone stands upright again', async () => {
+  await turn(390, 844);
+  await render(<Phone film />);
+  await turn(844, 390);
+  expect(screen.getByText('chat')).toBeTruthy();
+  await screen.rerender(<Phone film={false} />);
+  await act(async () => {});
+  expect(screen.getByText('chat')).toBeTruthy();
+  await turn(390, 844);
+  await turn(844, 390);
+  expect(screen.getByText('list and chat')).toBeTruthy();
+});
