@@ -45,15 +45,18 @@ export function TabsLayout() {
   useFocusEffect(
     useCallback(() => {
       if (wide) return;
-      const { chatId, page, clear } = useWidePaneStore.getState();
+      const { chatId, page, joinPreview, clear } = useWidePaneStore.getState();
       clear();
       if (chatId) router.push({ pathname: '/chats/[chatId]', params: { chatId } });
       else if (page) router.push(`/profile/${page}`);
+      else if (joinPreview) router.push({ pathname: '/group/join', params: joinPreview });
     }, [wide]),
   );
 
   const paneWidth = useWidePaneWidth();
-  const isPaneUsed = useWidePaneStore(({ chatId, page }) => Boolean(chatId ?? page));
+  const isPaneUsed = useWidePaneStore(({ chatId, page, joinPreview }) =>
+    Boolean(chatId ?? page ?? joinPreview),
+  );
   const isPaneAlone = wide && isPaneUsed && !isFeedOpen && paneWidth === windowWidth;
   const barHeight = useTabBarHeight();
   const { panel: hasComposerInPage } = useWideFeedGeometry();
