@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { hidePageForTest } from '@/platform/app-state.node';
 import { runWebDbOperation } from './db-queues';
 import { getLocalDb } from './local-db';
 import { listAllUnsentPendingOutgoing, upsertPendingOutgoing } from './messages';
@@ -38,8 +37,6 @@ beforeEach(() => {
 
 test('a message that the device has not written when the page ends waits in the outbox of the next one', async () => {
   await writeOne();
-  expect(copies()).toEqual([]);
-  hidePageForTest();
   vi.resetModules();
   const [next, { listAllUnsentPendingOutgoing: list }] = await Promise.all([
     import('@/core/account-scope'),
@@ -53,9 +50,8 @@ test('a message that the device has not written when the page ends waits in the 
   letDeviceGoOn();
 });
 
-test('a page that comes back needs no copy', async () => {
+test('a message that the device has needs no copy', async () => {
   const { written } = await writeOne();
-  hidePageForTest();
   expect(copies()).toHaveLength(1);
   letDeviceGoOn();
   await written;
@@ -65,7 +61,6 @@ test('a page that comes back needs no copy', async () => {
 
 test('a copy goes with the sign-out', async () => {
   await writeOne();
-  hidePageForTest();
   expect(copies()).toHaveLength(1);
   setActiveAccountScope(null);
   expect(copies()).toEqual([]);
@@ -73,11 +68,10 @@ test('a copy goes with the sign-out', async () => {
 });
 
 test('where there is no room for a copy the message is written all the same', async () => {
-  const { written } = await writeOne();
   vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
-  hidePageForTest();
+  const { written } = await writeOne();
   letDeviceGoOn();
   await written;
   expect(await listAllUnsentPendingOutgoing()).toHaveLength(1);

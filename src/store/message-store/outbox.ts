@@ -52,8 +52,9 @@ const accountWork = perAccount(() => ({
 const PREPARATION_MS = 10_000;
 
 /**
- * Sends what waits in a chat, the oldest text first; a temporary failure holds all that were written later. `first` need
- * not be read from the device. Nothing leaves before `turn`, for other tabs have the same outbox.
+ * Sends what waits in a chat, the oldest text first; a temporary failure holds all that were written later. Other tabs have
+ * the same outbox, so it is read only when `turn` has come. `first` need not be read, and leaves at once: should another tab
+ * find it there meanwhile, the server takes it once.
  */
 async function sendWaiting(
   conversationId: string,
@@ -65,7 +66,7 @@ async function sendWaiting(
   const tried: string[] = [];
   for (let atHand = first; ; atHand = null) {
     // Asked together with what leaves: each wait counts until it has left.
-    const device = Promise.all([ensureDeviceRegistered(), turn]).then(([registration]) => registration);
+    const device = ensureDeviceRegistered();
     device.catch(() => {}); // the message fails for it
     if (!atHand) await turn;
     const departure =
