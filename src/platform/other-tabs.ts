@@ -8,6 +8,3 @@ export interface TabEvents<Event> {
 export function eventsBetweenTabs<Event>(_name: string): TabEvents<Event> {
   return { tell() {}, listen() {} };
 }
-
-/** Told whenever a tab has gone, however it ended. */
-export const closedTabs = eventsBetweenTabs<null>('closed-tab');

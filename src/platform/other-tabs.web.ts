@@ -9,6 +9,3 @@ export function eventsBetweenTabs<Event>(name: string): TabEvents<Event> {
       channel.addEventListener('message', ({ data }: MessageEvent<Event>) => listener(data)),
   };
 }
-
-/** Told whenever a tab has gone, however it ended. */
-export const closedTabs = eventsBetweenTabs<null>('closed-tab');

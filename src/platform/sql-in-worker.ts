@@ -1,3 +1,5 @@
+import { reloadPage } from './app-state';
+import { freedFiles } from './gone-tabs';
 import { eventsBetweenTabs } from './other-tabs';
 import type { SqlCalls, SqlQuestion } from './sql-answers';
 import { imageOf } from './sql-places';
@@ -43,6 +45,8 @@ async function telling<Answer>(name: string, sql: string[], answer: Promise<Answ
 export function onWrittenElsewhere(listener: (tables: string[], name: string) => void): void {
   writes.listen(({ name, tables }) => listener(tables, imageOf(name) ?? name));
 }
+
+freedFiles.listen(reloadPage);
 
 const names = new WeakMap<RawDb, string>();
 

@@ -57,7 +57,7 @@ function openTab() {
     isClosed = true;
     for (const channel of own) channel.close();
     const { held = [] } = await navigator.locks.query();
-    const lock = held.find(({ name }) => name === 'kestrup-database-files');
+    const lock = held.find(({ name }) => name === 'kestrup-databases');
     if (lock) await navigator.locks.request(lock.name!, { steal: true }, async () => {});
   }
   const ask = shareAmongTabs(async (...asked) => {

@@ -1,5 +1,5 @@
 import { withCrossTabLock } from './cross-tab-lock';
-import { closedTabs } from './other-tabs';
+import { closedTabs } from './gone-tabs';
 import type { Asker, SqlQuestion } from './sql-answers';
 
 /**
@@ -10,7 +10,7 @@ import type { Asker, SqlQuestion } from './sql-answers';
  * Tabs of two versions of the app talk to each other here: what travels may only grow.
  */
 
-const KEEPER_LOCK = 'database-files';
+const KEEPER_LOCK = 'databases';
 /** Each worker holds its own for as long as it lives. */
 const lockOf = (tab: string) => `database-tab-${tab}`;
 const channelOf = (tab: string) => new BroadcastChannel(`kestrup-database-${tab}`);

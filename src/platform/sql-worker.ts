@@ -1,7 +1,9 @@
 import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
 import { readRecord } from './browser-records';
+import { withCrossTabLock } from './cross-tab-lock';
 import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
+import { freedFiles } from './gone-tabs';
 import { createImageSaves } from './image-saves';
 import { type Asker, createAnswers, isWriting, type SqlQuestion } from './sql-answers';
 import { EngineDb, engineWith, loadEngine, restoreImage } from './sql-engine';
@@ -46,12 +48,27 @@ if ('FileSystemFileHandle' in self) holdOpeningEntries();
 const TAKING_ATTEMPTS = 50;
 const TAKING_PAUSE_MS = 50;
 
+/** Held by the tab with the files while each tab had a database of its own. It lets go of nothing and answers nobody. */
+const FORMER_KEEPER = 'database-files';
+
+/** Beside such a tab all others keep everything in memory, and begin anew when it is gone. */
+async function checkFormerKeeper() {
+  const { held = [] } = await navigator.locks.query();
+  if (!held.some(({ name }) => name === `kestrup-${FORMER_KEEPER}`)) return;
+  void withCrossTabLock(FORMER_KEEPER, async () => freedFiles.tell(null));
+  throw new Error('a tab of a former version has the files');
+}
+
 async function takeFolder(module: object): Promise<AccessHandlePoolVFS> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await AccessHandlePoolVFS.create(FOLDER, module);
     } catch (error) {
-      if ((error as Error).name !== 'NoModificationAllowedError' || attempt === TAKING_ATTEMPTS) throw error;
+      if ((error as Error).name !== 'NoModificationAllowedError') throw error;
+      if (attempt === TAKING_ATTEMPTS) {
+        await checkFormerKeeper();
+        throw error;
+      }
       await new Promise((resolve) => setTimeout(resolve, TAKING_PAUSE_MS));
     }
   }

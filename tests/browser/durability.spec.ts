@@ -98,6 +98,44 @@ test('three tabs are written in at once, the one that has the files crashes, and
   await expect(tabs[1]!.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
+/** As in versions in which each tab had a database of its own. */
+function keepFilesAlone() {
+  const files = `async () => {
+    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('expo-sqlite');
+    self.held = [];
+    for await (const file of folder.values()) self.held.push(await file.createSyncAccessHandle());
+    self.postMessage('taken');
+  }`;
+  const worker = new Worker(URL.createObjectURL(new Blob([`(${files})()`])));
+  void navigator.locks.request('kestrup-database-files', () => new Promise(() => {}));
+  return new Promise<void>((resolve) => {
+    worker.onmessage = () => resolve();
+  });
+}
+
+test('beside a tab of a former version the app opens all the same, and goes on with its files when that is gone', async ({
+  browser,
+  baseURL,
+}) => {
+  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
+  await page.close();
+  const former = await context.newPage();
+  await former.goto('/built-files.js');
+  await former.evaluate(keepFilesAlone);
+  const tab = await openFurtherTab(context);
+  await context.route('**/messages', (route) => route.abort());
+  await send(tab, 'Между двумя версиями');
+  await expect(shown(tab, 'Между двумя версиями')).toBeVisible();
+  const reloaded = tab.waitForEvent('load');
+  await former.close();
+  await reloaded;
+  await context.unroute('**/messages');
+  const other = await browser.newPage({ baseURL });
+  await signIn(other, boris.email, boris.password);
+  await other.getByRole('button', { name: /Анна Белова/ }).click();
+  await expect(shown(other, 'Между двумя версиями')).toHaveCount(1);
+});
+
 test('texts arrive once although the page was loaded anew right after each Enter', async ({
   browser,
   baseURL,
@@ -189,7 +227,7 @@ test('what all closed tabs could not send leaves from the second one, and the ne
   const next = await openFurtherTab(context);
   await expect(shown(next, 'Из первой вкладки')).toHaveCount(1);
   const held = await next.evaluate(async () => (await navigator.locks.query()).held!.map(({ name }) => name));
-  expect(held).toContain('kestrup-database-files');
+  expect(held).toContain('kestrup-databases');
 });
 
 // Only a browser with a real folder brings large records as files.

@@ -11,7 +11,7 @@ import {
 import { flushPendingOperations, setEditRenewer } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
-import { closedTabs } from '@/platform/other-tabs';
+import { closedTabs } from '@/platform/gone-tabs';
 import { onConversationCleared, setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { onLocalMessagesChanged } from '@/storage/messages';
