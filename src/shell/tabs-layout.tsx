@@ -8,7 +8,7 @@ import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
 import { FeedPlusButton } from '@/features/feed/composer/feed-plus-button';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
-import { hasUnsavedScreen } from '@/store/unsaved-work';
+import { useHasUnsavedScreen } from '@/store/unsaved-work';
 import { fetchedLater } from '@/ui/fetched-later';
 import { outOfSight } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -82,7 +82,8 @@ export function TabsLayout() {
 /** Whether it is there: what is half done in it stays, although a browser's way back has left the feed. */
 function useFeedComposer(isFeedOpen: boolean): boolean {
   const [isThere, setThere] = useState(isFeedOpen);
-  const isWanted = isFeedOpen || (isThere && hasUnsavedScreen());
+  const isHalfDone = useHasUnsavedScreen();
+  const isWanted = isFeedOpen || (isThere && isHalfDone);
   if (isWanted !== isThere) setThere(isWanted);
   return isWanted;
 }

@@ -1,26 +1,31 @@
+import { create } from 'zustand';
 import { askBeforeLeaving } from '@/platform/leave-question';
 
 type Ask = (leave: () => void) => void;
 
+interface Work {
+  ask?: Ask;
+}
+
 /** What would be lost with the page, the newest last. What goes on without its screen has no question of its own. */
-const works: { ask?: Ask }[] = [];
+const useWorks = create<{ works: Work[] }>(() => ({ works: [] }));
+
+const worksNow = () => useWorks.getState().works;
+
+function setWorks(works: Work[]) {
+  useWorks.setState({ works });
+  askBeforeLeaving(works.length > 0);
+}
 
 /** Until the answer is called, the browser asks before the page goes, and `ask` before the screen does. */
 export function addUnsavedWork(ask?: Ask): () => void {
   const work = { ask };
-  works.push(work);
-  askBeforeLeaving(true);
-  return () => {
-    works.splice(works.indexOf(work), 1);
-    askBeforeLeaving(works.length > 0);
-  };
+  setWorks([...worksNow(), work]);
+  return () => setWorks(worksNow().filter((other) => other !== work));
 }
 
 /** The page may go at once. */
-export function forgetUnsavedWork() {
-  works.length = 0;
-  askBeforeLeaving(false);
-}
+export const forgetUnsavedWork = () => setWorks([]);
 
 /** Answers as `work` does, which would be lost with the page. */
 export async function unsavedUntil<Result>(work: Promise<Result>): Promise<Result> {
@@ -32,14 +37,15 @@ export async function unsavedUntil<Result>(work: Promise<Result>): Promise<Resul
   }
 }
 
-const questionOnScreen = () => works.findLast(({ ask }) => ask)?.ask;
+const questionOf = (works: Work[]) => works.findLast(({ ask }) => ask)?.ask;
 
-export const hasUnsavedWork = () => works.length > 0;
-export const hasUnsavedScreen = () => questionOnScreen() !== undefined;
+export const hasUnsavedWork = () => worksNow().length > 0;
+export const hasUnsavedScreen = () => questionOf(worksNow()) !== undefined;
+export const useHasUnsavedScreen = () => useWorks(({ works }) => questionOf(works) !== undefined);
 
 /** At once, or after a yes. */
 export function unlessUnsaved(leave: () => void) {
-  const ask = questionOnScreen();
+  const ask = questionOf(worksNow());
   if (ask) ask(leave);
   else leave();
 }

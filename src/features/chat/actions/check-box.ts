@@ -1,3 +1,4 @@
+import { perWorld } from '@/core/account-store';
 import { toggleChecklistItem } from '@/model/rich-text-lists';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
@@ -5,12 +6,13 @@ import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';
 
 /** By message, the texts that ticks under way give it, the newest last: its row may still show an older one. */
-const textsUnderWay = new Map<string, string[]>();
+const worldTexts = perWorld(() => new Map<string, string[]>());
 
 /** Ticks a box in an own message, which is an edit of its text. */
 export async function toggleChecklistBox(view: ChatView, row: MessageRow, box: number): Promise<void> {
   const { messageId, renderText } = row;
   if (!messageId || !renderText) return;
+  const textsUnderWay = worldTexts();
   const known = textsUnderWay.get(messageId) ?? [];
   const texts = known.includes(renderText) ? known : [renderText];
   const text = toggleChecklistItem(texts.at(-1)!, box);
