@@ -123,11 +123,16 @@ test('a title is sealed for the next version; settings make no notice, a new nam
   const notices = async () => (await boris.call('GET', `/conversations/${chatId}/messages`)).body.messages;
   expect(await notices()).toEqual([]);
   await patch(title('d'));
+  await patch({ ...title('d'), descriptionCiphertext: 'x' });
   await patch({ ...title('e'), avatarRef: 'data:image/png;base64,AA==' });
   const type = 'GROUP_METADATA_UPDATED';
   expect(
     (await notices()).map((notice: { systemNoticePayload: object }) => notice.systemNoticePayload),
-  ).toEqual([{ type, message: 'Фото группы изменено' }, { type }]);
+  ).toEqual([
+    { type, message: 'Фото группы изменено' },
+    { type, message: 'Название или описание группы изменено' },
+    { type },
+  ]);
   expect((await boris.call('PATCH', `/conversations/${chatId}/metadata`, title('e'))).status).toBe(403);
   expect((await boris.call('DELETE', `/conversations/${chatId}`)).status).toBe(403);
 });

@@ -1,5 +1,6 @@
 /** Groups and channels: making, changing, finding and joining them; public names, links, join requests. */
 import type { JoinRequest } from '../../src/model/types/chats';
+import type { SystemNoticePayload } from '../../src/model/types/messages';
 import { type Account, findAccount, isUsernameFree } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
@@ -301,9 +302,13 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
   const isRenamed = changes.titleCiphertext !== undefined && !isSetting && chat.metadataVersion > 0;
   const hasNewPicture = body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef;
   if ((isRenamed || hasNewPicture) && chat.kind === 'group' && !isSilent) {
-    // The title goes along with a picture, too, and nobody here can read whether it is another one.
-    const message = hasNewPicture ? { message: 'Фото группы изменено' } : {};
-    postNotice(core, chat, { type: 'GROUP_METADATA_UPDATED', ...message });
+    // The title goes along with everything, and nobody here can read whether it is another one.
+    const payload: SystemNoticePayload = { type: 'GROUP_METADATA_UPDATED' };
+    if (hasNewPicture) payload.message = 'Фото группы изменено';
+    else if (body.descriptionCiphertext !== undefined) {
+      payload.message = 'Название или описание группы изменено';
+    }
+    postNotice(core, chat, payload);
   } else {
     raiseInbox(core, chat);
   }
