@@ -1,15 +1,14 @@
 import Feather from '@expo/vector-icons/Feather';
 import { memo } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
-import { TEXT_BLOCK } from '@/model/letters';
-import { type CodeBlock, splitLongText } from '@/model/markup-render';
+import type { CodeBlock } from '@/model/markup-render';
 import { setClipboard } from '@/platform/clipboard';
 import { toast } from '@/store/toast';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type HighlightKind, highlightCode } from './highlight-code';
-import { useTextRoom } from './use-text-room';
+import { useTextPieces } from './use-text-room';
 
 const DARK: Record<HighlightKind, string | undefined> = {
   plain: undefined,
@@ -46,8 +45,7 @@ export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const labelColor = color ?? colors.textSecondary;
-  const lines = splitLongText({ text: block.code, spans: [] }, TEXT_BLOCK);
-  const room = useTextRoom(block.code.length);
+  const pieces = useTextPieces({ text: block.code, spans: [] });
   const copy = async () => {
     try {
       await setClipboard(block.code);
@@ -76,7 +74,7 @@ export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
       </View>
       <ScrollView horizontal showsHorizontalScrollIndicator={false}>
         <View>
-          {lines.slice(0, room / TEXT_BLOCK).map(({ text }, index) => (
+          {pieces.map(({ text }, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
             <Code key={index} code={text} language={block.language} color={color ?? colors.text} />
           ))}

@@ -2,11 +2,11 @@ import { type ComponentProps, useState } from 'react';
 import { Animated, PixelRatio, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
 import { isMessageTextSelected, messageTextMark } from '@/features/chat/actions/selected-text';
 import { type TextContext, TextPiece } from '@/features/chat/text/message-text';
-import { useTextRoom } from '@/features/chat/text/use-text-room';
+import { useTextPieces } from '@/features/chat/text/use-text-room';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { letterStart, TEXT_BLOCK } from '@/model/letters';
+import { letterStart } from '@/model/letters';
 import type { MarkupDoc } from '@/model/markup';
-import { sliceDoc, splitLongText } from '@/model/markup-render';
+import { sliceDoc } from '@/model/markup-render';
 import { openUrl } from '@/platform/links';
 import { toast } from '@/store/toast';
 import { hitArea } from '@/ui/hit-area';
@@ -160,13 +160,10 @@ function useLines(doc: MarkupDoc, width: number) {
 
 /** A page that draws a hundred thousand letters at once answers nobody. */
 function LongText({ doc, ...look }: ComponentProps<typeof TextPiece>) {
-  const room = useTextRoom(doc.text.length);
-  return splitLongText(doc, TEXT_BLOCK)
-    .slice(0, Math.ceil(room / TEXT_BLOCK))
-    .map((piece, index) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
-      <TextPiece key={index} doc={piece} {...look} />
-    ));
+  return useTextPieces(doc).map((piece, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
+    <TextPiece key={index} doc={piece} {...look} />
+  ));
 }
 
 const useStyles = makeStyles((colors) => ({
