@@ -177,6 +177,10 @@ test('a channel: one writes, the readers comment and do not see each other', asy
   await anna.event('message.discussion_changed');
   expect((await post(boris, threadId, 'и я')).status).toBe(404);
   expect(boris.received.map(({ event }) => event)).not.toContain('message.new');
+
+  // Below a deleted post nobody would find it.
+  await anna.call('DELETE', `/conversations/${chatId}/messages/${message.id}`);
+  expect((await post(eva, threadId, 'поздно')).status).toBe(404);
 });
 
 test('public names belong to one channel or person, letter case ignored', async () => {

@@ -1,7 +1,7 @@
 /** Who may write where. Refusals carry the texts that clients know. */
 import type { Core } from '../core/core.ts';
 import { fail, passes } from '../core/errors.ts';
-import { findMember, GLOBAL_SPACE_ID, partnerOf } from './chats.ts';
+import { type Chat, findMember, GLOBAL_SPACE_ID, partnerOf } from './chats.ts';
 import { checkMayReach, checkMayTakePart } from './parental-rules.ts';
 import { hasBlocked, isOpenTo, readinessOf, readPeople } from './people-summaries.ts';
 import { findSeat, leads, type Seat } from './seats.ts';
@@ -36,6 +36,7 @@ export function checkMayWrite(
   checkWelcome(core, seat);
   const { chat, userId } = seat;
   if (chat.kind === 'notices') throw fail(403, 'nobody writes here');
+  if (chat.kind === 'thread') checkThreadOpen(core, chat);
   if (chat.kind === 'channel' && !leads(seat, 'post_messages')) {
     throw fail(403, 'only the owner and administrators write here');
   }
@@ -48,6 +49,12 @@ export function checkMayWrite(
 export function mayWrite(core: Core, conversationId: string, userId: string) {
   const seat = findSeat(core, conversationId, userId);
   return !!seat && passes(() => checkMayWrite(core, seat, null, { isTrial: true }));
+}
+
+/** Comments go with their message, as if they were closed: nobody would find what is written there. */
+function checkThreadOpen(core: Core, { parentMessageId }: Chat) {
+  const isThere = core.db.one('SELECT 1 FROM messages WHERE id = ? AND deletedAt IS NULL', parentMessageId);
+  if (!isThere) throw fail(404, 'no such chat');
 }
 
 function checkTopicOpen(core: Core, seat: Seat, topicId: string) {
