@@ -38,9 +38,13 @@ test('a space hidden on a device is nowhere there, unless the code word shows it
     .last();
   await otherDevice.getByRole('switch').click();
   await desk.getByRole('textbox', { name: 'Кодовое слово' }).fill(CODE_WORD);
-  await desk.getByRole('button', { name: 'Сохранить изменения · 1 устройство' }).click();
+  const save = desk.getByRole('button', { name: 'Сохранить изменения · 1 устройство' });
+  await save.click();
   const cells = desk.getByRole('textbox', { name: 'Код из письма' });
   await expect(cells).toBeFocused();
+  await desk.keyboard.press('Escape');
+  await save.click();
+  await expect(cells).toBeFocused(); // the code on its way still counts
   const code = await mailedCode(baseURL, person.email);
   await cells.pressSequentially(code === '000000' ? '000001' : '000000');
   await expect(desk.getByText('Неверный код. Осталось попыток: 4')).toBeVisible();

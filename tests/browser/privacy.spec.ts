@@ -33,12 +33,20 @@ test('strangers are refused in words, and a phrase opens the folder of hidden ch
   await expect(gosha.getByText(/ограничил круг лиц/)).toBeVisible();
 
   const phrase = 'морской бриз';
-  await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
-  await marina.getByPlaceholder('Фраза', { exact: true }).fill(phrase);
-  await marina.getByPlaceholder('Повторите фразу').fill(phrase);
-  await marina.getByRole('button', { name: 'Получить код' }).click();
   const code = marina.getByPlaceholder('••••••');
-  await expect(code).toBeVisible();
+  const askForCode = async (typed: string) => {
+    await marina.getByPlaceholder('Фраза', { exact: true }).fill(typed);
+    await marina.getByPlaceholder('Повторите фразу').fill(typed);
+    await marina.getByRole('button', { name: 'Получить код' }).click();
+    await expect(code).toBeVisible();
+  };
+  await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
+  await askForCode('морской брис');
+  await marina.getByRole('button', { name: 'Назад', exact: true }).last().click();
+  await askForCode('морской бирз');
+  await marina.reload();
+  await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
+  await askForCode(phrase);
   await code.fill(await mailedCode(baseURL, owner.email));
   await expect(marina.getByText('Фраза сохранена')).toBeVisible();
   await marina.goto('/chats');

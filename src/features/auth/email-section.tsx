@@ -186,7 +186,10 @@ function useEmailChange(email: string) {
     editAddress: show,
     editCode,
     request,
-    reset: () => show(email),
+    reset: () => {
+      setAskedFor(null);
+      show(email);
+    },
   };
 }
 

@@ -56,7 +56,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
             verified={false}
             begunCall={begun?.call}
             onCall={(call) => setBegun(call && { phone, call })}
-            onVerified={() => {}}
+            onVerified={() => setBegun(null)} // the dialog has gone without a word
           />
         </View>
       )}

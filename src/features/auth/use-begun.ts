@@ -10,10 +10,14 @@ interface Begun<Value> {
 }
 
 /** Whoever signs in next, or has the decoy PIN, sees nothing of it. */
-function readBegun<Value>(name: string): Value | null {
+export function readBegun<Value>(name: string): Value | null {
   const begun = readNote<Begun<Value>>(name);
   return begun && begun.by === getActiveAccountScope() && !isDecoyMode() ? begun.value : null;
 }
+
+/** Null forgets it. */
+export const writeBegun = (name: string, value: unknown): void =>
+  void writeNote(name, value === null ? null : { by: getActiveAccountScope(), value });
 
 /**
  * A state that outlives the page or the app, which a phone may drop while its owner reads his mail or makes his call. It
@@ -23,9 +27,9 @@ export function useBegun<Value>(name: string, nothing: Value, withoutSecrets = (
   const [value, setValue] = useState(() => readBegun<Value>(name) ?? nothing);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another value is noted
   useEffect(() => {
-    writeNote(name, value === nothing ? null : { by: getActiveAccountScope(), value: withoutSecrets(value) });
+    writeBegun(name, value === nothing ? null : withoutSecrets(value));
   }, [name, value]);
-  useEffect(() => () => void writeNote(name, null), [name]);
+  useEffect(() => () => writeBegun(name, null), [name]);
   return [value, setValue] as const;
 }
 

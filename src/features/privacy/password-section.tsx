@@ -5,6 +5,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { SectionLabel } from '@/ui/section-label';
+import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
 import { checkPasswordForm, type PasswordForm } from './password-rules';
@@ -23,6 +24,7 @@ export function PasswordSection() {
   const [pressed, setPressed] = useState(false);
   const { isBusy, error: serverError, run } = useRequest();
   const [changed, setChanged] = useState(false);
+  useSteadyLayout(FIELDS.some(([name]) => form[name] !== ''));
   const errors = pressed ? checkPasswordForm(form) : {};
 
   const submit = async () => {

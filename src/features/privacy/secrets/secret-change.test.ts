@@ -1,11 +1,20 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { ApiError } from '@/session/api-client';
 import { createSecretChange, type SecretKind } from './secret-change';
 import { codeConfirmError, codeRequestError } from './secret-errors';
 
+const notes = new Map<string, string>();
+vi.stubGlobal('sessionStorage', {
+  getItem: (key: string) => notes.get(key) ?? null,
+  setItem: (key: string, text: string) => notes.set(key, text),
+  removeItem: (key: string) => notes.delete(key),
+});
+beforeEach(() => notes.clear());
+
 function open(others: Partial<SecretKind> = {}) {
   let requests = 0;
   const kind = {
+    codeNote: 'phrase-code',
     minLength: 8,
     clean: (text: string) => text,
     mismatchText: 'Фразы не совпадают',
@@ -46,6 +55,37 @@ test('the phrase that the code was asked for is saved, whatever was typed since'
   await change.getState().typeCode('12-3 456');
   expect(kind.save).toHaveBeenCalledExactlyOnceWith('request 1', '123456', 'первая фраза');
   expect(change.getState().step).toBe('saved');
+});
+
+const refuse = (status: number, errorCode: string) =>
+  vi.fn().mockRejectedValue(new ApiError(status, { errorCode, retryAfterSeconds: 58 }));
+
+test('a code on its way confirms the corrected phrase, also after the sheet and the page have gone', async () => {
+  const first = open();
+  type(first.change, 'перваяя фраза');
+  await first.change.getState().requestCode('save');
+  expect([...notes.values()].join()).not.toContain('фраза');
+
+  const requestCode = refuse(429, 'EMAIL_CODE_COOLDOWN');
+  const { kind, change } = open({ requestCode });
+  type(change, 'первая фраза');
+  await change.getState().requestCode('save');
+  expect(change.getState()).toMatchObject({ step: 'code', email: 'a@example.com', error: null });
+  await change.getState().typeCode('123456');
+  expect(kind.save).toHaveBeenCalledExactlyOnceWith('request 1', '123456', 'первая фраза');
+
+  const another = open({ requestCode }).change; // the code is spent
+  await another.getState().requestCode('remove');
+  expect(another.getState()).toMatchObject({ step: 'entry', error: expect.stringContaining('через 58 с') });
+});
+
+test('a code that no digits can save is not asked for again', async () => {
+  const { change } = open({ save: refuse(400, 'CODE_ATTEMPTS_EXCEEDED') });
+  await change.getState().requestCode('remove');
+  await change.getState().typeCode('111111');
+  const next = open({ requestCode: refuse(429, 'EMAIL_CODE_COOLDOWN') }).change;
+  await next.getState().requestCode('remove');
+  expect(next.getState().step).toBe('entry');
 });
 
 test('a refused code makes room for the next one, and removal checks no phrase', async () => {

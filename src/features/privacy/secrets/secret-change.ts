@@ -1,9 +1,14 @@
 import { createStore } from 'zustand/vanilla';
+import { getEmailCooldownSeconds } from '@/features/auth/account-errors';
+import { readBegun, writeBegun } from '@/features/auth/use-begun';
 import { CODE_LENGTH, codeIn } from '@/model/account-rules';
 import type { EmailCodeRequest } from '@/model/types/spaces';
+import { isCodeUseless } from './secret-errors';
 
 /** How one of the secrets is checked, and what the server does with it. */
 export interface SecretKind {
+  /** Its sent code is noted under this name. */
+  codeNote: string;
   minLength: number;
   /** The part of the typed text that counts. */
   clean(text: string): string;
@@ -35,6 +40,19 @@ interface SecretChange {
   back(): void;
 }
 
+/** The mail outlives the sheet and the page: refused because it was sent a moment ago, its code still counts. */
+async function askForCode({ codeNote, requestCode }: SecretKind): Promise<EmailCodeRequest> {
+  try {
+    const request = await requestCode();
+    writeBegun(codeNote, request);
+    return request;
+  } catch (reason) {
+    const sent = getEmailCooldownSeconds(reason) ? readBegun<EmailCodeRequest>(codeNote) : null;
+    if (!sent) throw reason;
+    return sent;
+  }
+}
+
 /**
  * One opening of a sheet that changes a secret: the secret is typed, then confirmed by a mailed code. What a code was
  * asked for stays with it, whatever is typed later.
@@ -57,8 +75,10 @@ export function createSecretChange(kind: SecretKind) {
       try {
         await kind.save(requestId, code, secret);
       } catch (reason) {
+        if (isCodeUseless(reason)) writeBegun(kind.codeNote, null);
         return set({ isBusy: false, code: '', error: kind.saveError(reason) });
       }
+      writeBegun(kind.codeNote, null);
       set({ isBusy: false, step: 'saved' });
       kind.onSaved(secret);
     }
@@ -82,7 +102,7 @@ export function createSecretChange(kind: SecretKind) {
         const secret = wish === 'save' ? kind.clean(get().text) : null;
         set({ isBusy: true, error: null });
         try {
-          const { requestId, email } = await kind.requestCode();
+          const { requestId, email } = await askForCode(kind);
           asked = { requestId, secret };
           set({ isBusy: false, step: 'code', email: email ?? null, isRemoval: secret === null });
         } catch (reason) {

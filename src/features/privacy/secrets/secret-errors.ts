@@ -24,6 +24,9 @@ const CONFIRM_ERRORS = new Map<unknown, string>([
   ['SPACE_VISIBILITY_REQUEST_NOT_FOUND', 'Запрос устарел — отправьте код ещё раз'],
 ]);
 
+/** No digits will do: another code has to be asked for. */
+export const isCodeUseless = (reason: unknown): boolean => CONFIRM_ERRORS.has(bodyOf(reason).errorCode);
+
 export function codeConfirmError(reason: unknown): string {
   const { errorCode, attemptsLeft } = bodyOf(reason);
   if (errorCode === 'CODE_INVALID') {

@@ -18,6 +18,7 @@ import { SecretSheet } from './secret-sheet';
 const SPACE_CODE_WORD_MIN = 4;
 
 const CHATS_PHRASE: SecretKind = {
+  codeNote: 'phrase-code',
   minLength: HIDDEN_CHATS_PHRASE_MIN,
   clean: (text) => text,
   mismatchText: 'Фразы не совпадают',
@@ -30,6 +31,7 @@ const CHATS_PHRASE: SecretKind = {
 };
 
 const SPACE_CODE_WORD: SecretKind = {
+  codeNote: 'code-word-code',
   minLength: SPACE_CODE_WORD_MIN,
   clean: (text) => text.trim(),
   mismatchText: 'Слова не совпадают',

@@ -8,10 +8,11 @@ import {
   type SpaceVisibilityDevice,
   type SpaceVisibilityOverview,
 } from '@/api/space-visibility-api';
+import { readBegun, writeBegun } from '@/features/auth/use-begun';
 import { useCountdown } from '@/features/auth/use-countdown';
 import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/device-labels';
 import { CODE_LENGTH } from '@/model/account-rules';
-import type { Space, SpaceVisibilityChange } from '@/model/types/spaces';
+import type { EmailCodeRequest, Space, SpaceVisibilityChange } from '@/model/types/spaces';
 import { BackButton } from '@/ui/back-button';
 import { useBackPress } from '@/ui/back-press';
 import { Button } from '@/ui/button';
@@ -106,8 +107,16 @@ export function ConfirmStep(props: ConfirmStepProps) {
   );
 }
 
+const CODE_NOTE = 'visibility-code';
+
+/** The code of a mail that was sent a moment ago still counts, for the same changes only: the server has kept them. */
+function findSent(changes: SpaceVisibilityChange[]): EmailCodeRequest | null {
+  const noted = readBegun<{ changes: SpaceVisibilityChange[]; request: EmailCodeRequest }>(CODE_NOTE);
+  return noted && JSON.stringify(noted.changes) === JSON.stringify(changes) ? noted.request : null;
+}
+
 function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: ConfirmStepProps) {
-  const [sent, setSent] = useState<{ requestId: string; email?: string } | null>(null);
+  const [sent, setSent] = useState<EmailCodeRequest | null>(null);
   const [isSending, setSending] = useState(true); // as soon as the step is there
   const [isApplying, setApplying] = useState(false);
   const [code, setCode] = useState('');
@@ -124,6 +133,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
     try {
       const answer = await requestSpaceVisibilityCode(changes);
       requested.current = { changes, turned };
+      writeBegun(CODE_NOTE, { changes, request: answer });
       setSent(answer);
       startCountdown(answer.resendAfterSeconds ?? 0);
       setCode('');
@@ -131,7 +141,11 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
       const cooldown = cooldownSeconds(reason);
       if (cooldown) startCountdown(cooldown);
       if (!cooldown) setError(requestErrorText(reason));
-      else if (!sent) setError('Код уже отправлен недавно. Запросите новый, когда закончится отсчёт.');
+      else if (!sent) {
+        const before = findSent(changes);
+        setSent(before);
+        if (!before) setError('Код уже отправлен недавно. Запросите новый, когда закончится отсчёт.');
+      }
     }
     setSending(false);
   }
@@ -143,6 +157,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
     const { changes, turned } = requested.current;
     try {
       await confirmSpaceVisibility(sent.requestId, digits, codeWord.trim());
+      writeBegun(CODE_NOTE, null);
       // Also after the sheet was closed; it may then be open for something else.
       draft.settle(turned);
       onApplied(changes);

@@ -1,0 +1,46 @@
+// @vitest-environment jsdom
+import { act, createElement, type ReactNode } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { writeNote } from '@/core/notes';
+import type { SessionUser } from '@/model/types/session';
+import { useAuthStore } from '@/store/auth-store';
+import { openPage } from '../../../tests/helpers/page';
+import { PhoneSection } from './phone-section';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('@/ui/modal-card', () => ({ ModalCard: ({ children }: { children: ReactNode }) => children }));
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('./confirm-sign-out', () => ({ confirmSignOut() {} }));
+
+const { show } = openPage();
+const Page = () => createElement(PhoneSection, { user: useAuthStore((state) => state.user)! });
+const field = () => document.querySelector('input')!;
+const text = () => document.body.textContent;
+
+beforeEach(() => sessionStorage.clear());
+
+test('a number that a call has just confirmed is corrected in peace', async () => {
+  const call = { callPhone: '78000000000', callPhonePretty: '8 800 000-00-00', nextRetryAfterSeconds: 60 };
+  writeNote('profile-call', { by: null, value: { phone: '+7 900 000-00-01', call } });
+  useAuthStore.setState({
+    user: { phone: '+79000000001', phoneVerified: false } as SessionUser,
+    confirmPhone: async () => {
+      useAuthStore.setState({ user: { phone: '+79000000001', phoneVerified: true } as SessionUser });
+      return true;
+    },
+  });
+  show(createElement(Page));
+  expect(text()).toContain('Ждём ваш звонок');
+  const check = [...document.querySelectorAll<HTMLElement>('[role="button"]')];
+  await act(async () => check.find((button) => button.textContent?.includes('Я позвонил'))!.click());
+  expect(text()).toContain('Номер подтверждён');
+
+  const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
+  act(() => {
+    set.call(field(), '+7 900 000-00-0');
+    field().dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  expect(text()).toContain('Нажмите «Подтвердить»');
+  expect(text()).not.toContain('Ждём ваш звонок');
+});
