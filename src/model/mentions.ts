@@ -10,6 +10,9 @@ export function mentionedNames(text: string): Set<string> {
   return new Set(Array.from(text.matchAll(MENTIONS), ([, name]) => name!.toLowerCase()));
 }
 
+/** User names have 3 to 32 letters. */
+export const mayBeName = ({ length }: string) => length >= 3 && length <= 32;
+
 /** Not behind a word, as in a mail address, nor within a link. */
 const CALLED =
   /(?<![0-9A-Za-z_\u0400-\u04FF&/.=%+-])@([A-Za-z0-9_-]*[A-Za-z0-9_])(?![A-Za-z0-9_]|\.[A-Za-z0-9])/g;
@@ -19,7 +22,7 @@ export function callsOf(message: string): { names: Set<string>; isCommand: boole
   const written = stripMarkup(parseAttachmentMessage(message).caption) ?? '';
   const names = Array.from(written.matchAll(CALLED), ([, name]) => name!.toLowerCase());
   return {
-    names: new Set(names.filter(({ length }) => length >= 3 && length <= 32)),
+    names: new Set(names.filter(mayBeName)),
     isCommand: written.trimStart().startsWith('/'),
   };
 }

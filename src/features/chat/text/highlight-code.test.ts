@@ -15,6 +15,7 @@ test.each([
   ['{"a" : "b"}', 'json', '<punct {><key "a"> <punct :> <string "b"><punct }>'],
   ['## Да\n- `x`', 'md', '<heading ## Да\n><punct - ><code `x`>'],
   ['<a href="x">', 'html', '<keyword <a><key  href=><string "x"><keyword >>'],
+  ['<!-- <a> --><!-- <b>', 'html', '<comment <!-- <a> -->><!-- <keyword <b>>'],
   ['let x', 'unknown', 'let x'],
 ])('%j in %s', (code, language, expected) => {
   expect(shown(code, language)).toBe(expected);
@@ -22,7 +23,7 @@ test.each([
 
 test('nothing of the code is lost', () => {
   // biome-ignore lint/suspicious/noTemplateCurlyInString: the code holds one
-  const code = '/* open\n`x${1}` 0xFF\n# нет\n';
+  const code = '/* open\n`x${1}` 0xFF\n# нет\n<!-- "<!--" ';
   for (const language of ['ts', 'py', 'css', 'md', 'html']) {
     expect(
       highlightCode(code, language)

@@ -155,32 +155,36 @@ function markdown(code: string): HighlightToken[] {
     else {
       const marker = /^\s*(?:[-*+]|\d+[.)])\s/.exec(line)?.[0] ?? '';
       add('punct', marker);
-      addMatches(line.slice(marker.length), MARKDOWN_INLINE, ['code', 'emphasis', 'string'], add);
+      const rest = line.slice(marker.length);
+      addMatches(rest, rest.matchAll(MARKDOWN_INLINE), ['code', 'emphasis', 'string'], add);
     }
   }
   return tokens;
 }
 
-const MARKUP = /(<!--[\s\S]*?(?:-->|$))|(<\/?[A-Za-z0-9_:-]+)|(\s[A-Za-z0-9_:-]+=)|("[^"]*"|'[^']*')|(\/?>)/g;
+const MARKUP = /(<!--[\s\S]*?-->)|(<\/?[A-Za-z0-9_:-]+)|(\s[A-Za-z0-9_:-]+=)|("[^"]*"|'[^']*')|(\/?>)/g;
 
 function markup(code: string): HighlightToken[] {
   const { tokens, add } = collector();
-  addMatches(code, MARKUP, ['comment', 'keyword', 'key', 'string', 'keyword'], add);
+  // A comment that is never closed is none, and nobody looks for its end from each place where one seems to begin.
+  const lastEnd = code.lastIndexOf('-->') + 1;
+  const searched = code.slice(0, lastEnd) + code.slice(lastEnd).replaceAll('<!--', '!!!!');
+  addMatches(code, searched.matchAll(MARKUP), ['comment', 'keyword', 'key', 'string', 'keyword'], add);
   return tokens;
 }
 
-/** Each group of the pattern stands for a kind; what lies between the matches is plain. */
+/** Each group of a match stands for a kind; what lies between the matches is plain. */
 function addMatches(
   text: string,
-  pattern: RegExp,
+  matches: Iterable<RegExpExecArray>,
   kinds: HighlightKind[],
   add: (kind: HighlightKind, text: string) => void,
 ) {
   let end = 0;
-  for (const match of text.matchAll(pattern)) {
+  for (const match of matches) {
     add('plain', text.slice(end, match.index));
-    add(kinds[match.slice(1).findIndex((group) => group !== undefined)]!, match[0]);
     end = match.index + match[0].length;
+    add(kinds[match.slice(1).findIndex((group) => group !== undefined)]!, text.slice(match.index, end));
   }
   add('plain', text.slice(end));
 }

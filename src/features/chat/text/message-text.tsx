@@ -3,6 +3,7 @@ import { Fragment, memo, type ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
 import type { MarkupDoc } from '@/model/markup';
 import { type MarkupSegment, segmentMarkup } from '@/model/markup-render';
+import { mayBeName } from '@/model/mentions';
 import { CHECK_DONE, checklistBoxes } from '@/model/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
@@ -259,7 +260,9 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
         </Tappable>
       );
     case 'mention':
-      return context.isOutsideChat ? (
+      if (!context.isOutsideChat) return <Mention token={token} look={look} />;
+      if (!mayBeName(token.name)) return token.text;
+      return (
         <Tappable
           isResting={context.isResting}
           style={styles.mention}
@@ -268,8 +271,6 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
         >
           {token.text}
         </Tappable>
-      ) : (
-        <Mention token={token} look={look} />
       );
     case 'hashtag': {
       const { onHashtagPress } = context;
@@ -373,7 +374,12 @@ const useStyles = makeStyles((colors) => ({
   link: { color: colors.bubbleLink, textDecorationLine: 'underline' },
   mention: { color: colors.bubbleLink, fontWeight: '700' },
   hashtag: { color: colors.bubbleLink },
-  token: { color: colors.bubbleLink, fontFamily: 'monospace', textDecorationLine: 'underline' },
+  token: {
+    color: colors.bubbleLink,
+    fontFamily: 'monospace',
+    textDecorationLine: 'underline',
+    backgroundColor: 'rgba(127, 208, 255, 0.16)',
+  },
   checkLine: { color: colors.bubbleLink, lineHeight: 30 },
   evenCheckLine: { color: colors.bubbleLink },
   open: { color: colors.bubbleLink, verticalAlign: 'middle' },
