@@ -41,6 +41,7 @@ export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
         styles.bubble,
         shape.isUnlimited ? null : { maxWidth },
         shape.isMediaWide && { width: mediaWidth(maxWidth) },
+        shape.isWide && { width: maxWidth },
         isBare ? (ownSide ? styles.bareOwn : styles.bareOther) : ownSide ? styles.own : styles.other,
       ]}
     >

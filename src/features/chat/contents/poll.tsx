@@ -10,7 +10,6 @@ import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '@/store/message-store';
 import { fetchedLater } from '@/ui/fetched-later';
 import { handlePollVote } from '../actions/poll';
-import { BUBBLE_PADDING, mediaWidth } from '../bubble/bubble-width';
 import { useSelectingPress } from '../bubble/use-row-presses';
 import { useChatState, useChatView } from '../contract';
 import type { ContentProps, ContentView } from './view';
@@ -21,9 +20,8 @@ const PollVotersSheet = fetchedLater(
 
 export const pollView: ContentView = {
   Body: PollBody,
-  height: ({ poll }, width) =>
-    poll ? pollCardHeight(poll, mediaWidth(width + BUBBLE_PADDING) - BUBBLE_PADDING) : 0,
-  shape: () => ({ isMediaWide: true }),
+  height: ({ poll }, width) => (poll ? pollCardHeight(poll, width) : 0),
+  shape: () => ({ isWide: true }),
 };
 
 function PollBody({ row, ownSide }: ContentProps) {

@@ -17,6 +17,8 @@ export interface ContentView {
 export interface BubbleShape {
   /** Pictures give their messages one width, whatever the text needs. */
   isMediaWide?: boolean;
+  /** As wide as bubbles get. */
+  isWide?: boolean;
   /** It may grow to the whole width of the timeline. */
   isUnlimited?: boolean;
   /** The sender's name lies over it. */

@@ -15,7 +15,9 @@ export function NewThreadCard() {
     <>
       {hasThreads ? <DashedRule /> : null}
       <View style={styles.card}>
-        <MaterialCommunityIcons name="chat-plus-outline" size={26} color={colors.accent} />
+        <View style={styles.icon}>
+          <MaterialCommunityIcons name="chat-plus-outline" size={32} color={colors.accent} />
+        </View>
         <Text style={styles.title}>Новая тема</Text>
         <Text style={styles.text}>Отправьте сообщение для начала нового обсуждения.</Text>
         <Feather name="chevron-down" size={18} color={colors.textSecondary} />
@@ -29,7 +31,7 @@ const useStyles = makeStyles((colors) => ({
     alignSelf: 'center',
     alignItems: 'center',
     gap: 3,
-    maxWidth: 280,
+    maxWidth: 300,
     marginTop: 10,
     marginBottom: 4,
     marginHorizontal: 12,
@@ -38,6 +40,15 @@ const useStyles = makeStyles((colors) => ({
     paddingHorizontal: 18,
     borderRadius: 16,
     backgroundColor: colors.surfaceElevated,
+  },
+  icon: {
+    width: 64,
+    height: 64,
+    alignItems: 'center',
+    justifyContent: 'center',
+    marginBottom: 4,
+    borderRadius: 32,
+    backgroundColor: colors.fillSubtle,
   },
   title: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
   text: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },

@@ -11,10 +11,14 @@ import type { useAttention } from './use-attention';
 
 const BUTTON_HEIGHT = 50;
 const GAP = 4;
+/** Above the composer. */
+const RISE = 42;
+/** So far above the composer the newest message ends by itself. */
+const END_PADDING = 12;
 
 interface JumpButtonsProps {
-  /** From the lower edge of the timeline. */
-  bottom: number;
+  /** What the composer covers of the timeline. */
+  endRoom: number;
   /** The rows end before the newest message. */
   isDetached: boolean;
   attention: ReturnType<typeof useAttention>;
@@ -22,7 +26,7 @@ interface JumpButtonsProps {
 }
 
 /** Above the composer: to the newest message, and to what deserves attention. */
-export function JumpButtons({ bottom, isDetached, attention, onGoDown }: JumpButtonsProps) {
+export function JumpButtons({ endRoom, isDetached, attention, onGoDown }: JumpButtonsProps) {
   const styles = useStyles();
   const { chatId } = useChatView();
   const isAbove = useChatState((state) => state.atLiveEnd === false) || isDetached;
@@ -33,7 +37,7 @@ export function JumpButtons({ bottom, isDetached, attention, onGoDown }: JumpBut
   const { mentions, reactions, comments } = attention;
   if (hasMenu) return null;
   return (
-    <View pointerEvents="box-none" style={[styles.stack, { bottom }]}>
+    <View pointerEvents="box-none" style={[styles.stack, { bottom: endRoom + RISE }]}>
       <JumpButton
         icon="message-circle"
         label="К новым комментариям"
@@ -70,7 +74,8 @@ export function RoomForAttention({ attention }: Pick<JumpButtonsProps, 'attentio
   const shown = [attention.mentions, attention.reactions, attention.comments].filter(
     ({ length }) => length > 0,
   );
-  return <View style={{ height: shown.length * (BUTTON_HEIGHT + GAP) }} />;
+  if (shown.length === 0) return null;
+  return <View style={{ height: RISE - END_PADDING + shown.length * (BUTTON_HEIGHT + GAP) }} />;
 }
 
 interface JumpButtonProps {

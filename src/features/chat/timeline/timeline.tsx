@@ -6,7 +6,7 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
-import { awayArrivalKeys, liveArrivalIds, useMessageStore } from '@/store/message-store';
+import { awayArrivalKeys, keepReaderPlace, liveArrivalIds, useMessageStore } from '@/store/message-store';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -16,7 +16,7 @@ import { hasSenderLines } from '../bubble/sender-line';
 import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../threads/new-thread-card';
-import { useReaderMoves } from '../threads/reader-moves';
+import { type ReaderMove, useReaderMoves } from '../threads/reader-moves';
 import { topicMarks } from '../threads/topic-marks';
 import { rowsOfTopic, type ShownThreads } from '../threads/topic-view';
 import { usePageByPage } from '../threads/use-page-by-page';
@@ -97,7 +97,9 @@ export function Timeline(wishes: TimelineProps) {
       </>
     );
   }
-  return <MessageTimeline {...props} timeline={timeline} rows={rows} left={left.place} />;
+  // Whoever has begun at a place that was guessed begins anew as soon as the right one is known.
+  const start = timeline.isPlaceGuessed ? 'guessed' : 'known';
+  return <MessageTimeline key={start} {...props} timeline={timeline} rows={rows} left={left.place} />;
 }
 
 /** The value, and from when the chat begins to slide away the one it had then. */
@@ -184,7 +186,11 @@ function MessageTimeline(props: MessageTimelineProps) {
     Boolean(lastReport.current?.visible.some(({ entry }) => entry.row.messageId === messageId));
   const attention = useAttention(allRows, start.readTo, jump, isInView);
   const datePill = useDatePill();
-  const noticeMove = useReaderMoves();
+  const noticeReaderMove = useReaderMoves();
+  const noticeMove = (move: ReaderMove) => {
+    keepReaderPlace(chatId);
+    noticeReaderMove(move);
+  };
   const [edge, setEdge] = useState<'start' | 'end' | null>(null);
 
   const letEmojisPlay = () =>
@@ -298,7 +304,7 @@ function MessageTimeline(props: MessageTimelineProps) {
       {timeline.isLoadingNewer && edge === 'end' ? <PageSpinner place={{ bottom: endRoom + 8 }} /> : null}
       <DatePill pill={datePill} />
       <JumpButtons
-        bottom={endRoom + 12}
+        endRoom={endRoom}
         isDetached={isDetached}
         attention={attention}
         onGoDown={() => void goToEnd(false).then(reading.readToEnd)}
