@@ -78,9 +78,10 @@ CREATE TABLE IF NOT EXISTS space_join_requests (
 );
 CREATE INDEX IF NOT EXISTS space_join_requests_inviter ON space_join_requests (inviterId);
 CREATE INDEX IF NOT EXISTS space_join_requests_invitee ON space_join_requests (inviteeId, spaceId);
+-- A space that is no more stays hidden: the log of calls still knows its people.
 CREATE TABLE IF NOT EXISTS hidden_spaces (
   deviceId TEXT NOT NULL REFERENCES devices (id) ON DELETE CASCADE,
-  spaceId TEXT NOT NULL REFERENCES spaces (id) ON DELETE CASCADE,
+  spaceId TEXT NOT NULL,
   PRIMARY KEY (deviceId, spaceId)
 ) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS hiding_secrets (

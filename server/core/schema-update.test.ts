@@ -44,6 +44,8 @@ test('data of the first version get every table and column of today, and keep th
   const names = makeFirstDatabase();
   const { database, columns } = open(tables);
   for (const name of names) expect(database.all(`SELECT * FROM ${name}`), name).toHaveLength(1);
+  database.run('DELETE FROM spaces');
+  expect(database.all('SELECT * FROM hidden_spaces')).toHaveLength(1); // they had to go with it
   database.close();
   rmSync(file);
   const fresh = open(tables);

@@ -5,6 +5,7 @@
  * - one column a line; a new one allows null or has a default
  * - a statement that fills new columns stands after their table; like all others it must stand being run again
  * - tables and columns are never removed or renamed: what is unknown here counts as a newer version's
+ * - a table to which no other refers may lose a reference of its own: it is made anew with its rows
  */
 import { DatabaseSync } from 'node:sqlite';
 
@@ -15,6 +16,8 @@ interface Column {
   sql: string;
 }
 
+type Reference = Pick<Column, 'tableName' | 'name'>;
+
 export function updateSchema(database: DatabaseSync, tables: string) {
   const model = new DatabaseSync(':memory:');
   model.exec(tables);
@@ -23,13 +26,24 @@ export function updateSchema(database: DatabaseSync, tables: string) {
 
   const unknown = existing.columns.find((column) => !wanted.names.has(nameOf(column)));
   if (unknown) throw new Error(`a newer version made this database: it has ${nameOf(unknown)}`);
-  if ([...wanted.names].every((name) => existing.names.has(name))) return;
+  const isWanted = (reference: Reference) => wanted.references.some(({ name }) => name === reference.name);
+  const dropped = existing.references.filter((reference) => !isWanted(reference));
+  const remade = new Set(dropped.map(({ tableName }) => tableName));
+  if (remade.size === 0 && [...wanted.names].every((name) => existing.names.has(name))) return;
 
   const added = wanted.columns
     .filter((column) => existing.names.has(column.tableName) && !existing.names.has(nameOf(column)))
     .map((column) => `ALTER TABLE ${column.tableName} ADD COLUMN ${declarationOf(column)};`);
+  const emptied = [...remade].map(
+    (name) => `CREATE TEMP TABLE former_${name} AS SELECT * FROM ${name}; DROP TABLE ${name};`,
+  );
+  const filled = [...remade].map((name) => {
+    const names = wanted.columns.filter(({ tableName }) => tableName === name).map((column) => column.name);
+    return `INSERT INTO ${name} (${names}) SELECT ${names} FROM former_${name}; DROP TABLE former_${name};`;
+  });
   try {
-    database.exec(`BEGIN IMMEDIATE; ${added.join('\n')}\n${tables}\nCOMMIT`);
+    const steps = [...added, ...emptied, tables, ...filled];
+    database.exec(`BEGIN IMMEDIATE; ${steps.join('\n')}\nCOMMIT`);
   } catch (error) {
     if (database.isTransaction) database.exec('ROLLBACK');
     throw error;
@@ -48,7 +62,14 @@ function readSchema(database: DatabaseSync) {
         WHERE made.type = 'table' AND made.name NOT LIKE 'sqlite_%'`,
     )
     .all() as unknown as Column[];
-  return { columns, names: new Set([...entries.map(({ name }) => String(name)), ...columns.map(nameOf)]) };
+  const references = database
+    .prepare(
+      `SELECT made.name AS tableName, made.name || '.' || "from" || ' REFERENCES ' || "table" AS name
+         FROM sqlite_schema AS made, pragma_foreign_key_list(made.name) WHERE made.type = 'table'`,
+    )
+    .all() as unknown as Reference[];
+  const names = new Set([...entries.map(({ name }) => String(name)), ...columns.map(nameOf)]);
+  return { columns, references, names };
 }
 
 function declarationOf({ name, sql }: Column) {

@@ -235,12 +235,11 @@ function saveHiddenSets(core: Core, hidden: HiddenSets) {
   for (const [deviceId, spaces] of hidden) {
     core.db.run('DELETE FROM hidden_spaces WHERE deviceId = ?', deviceId);
     for (const spaceId of spaces) {
-      // The device or the space may have gone while the code was on its way.
+      // The device may have gone while the code was on its way.
       core.db.run(
-        `INSERT INTO hidden_spaces (deviceId, spaceId)
-           SELECT devices.id, spaces.id FROM devices, spaces WHERE devices.id = ? AND spaces.id = ?`,
-        deviceId,
+        'INSERT INTO hidden_spaces (deviceId, spaceId) SELECT id, ? FROM devices WHERE id = ?',
         spaceId,
+        deviceId,
       );
     }
   }

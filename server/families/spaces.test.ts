@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
+import { recordCall } from './calls-store.ts';
 
 const GLOBAL = '00000000-0000-4000-8000-000000000001';
 
@@ -194,4 +195,21 @@ test('a space hidden on a device is nowhere there until the code word reveals it
   });
   await boris.event('inbox.changed');
   expect(boris.received.map(({ event }) => event)).not.toContain('message.new');
+
+  // Nor does the log name its people once it is no more, whatever else is hidden then.
+  const pair = { userId: boris.id, spaceId };
+  const conversationId = (await anna.call('POST', '/conversations/direct', pair)).body.conversation.id;
+  const now = server.core.clock.iso();
+  recordCall(server.core, {
+    ...{ id: 'call', conversationId, callerId: anna.id, calleeId: boris.id, media: 'AUDIO' },
+    ...{ endReason: 'HANGUP', durationSeconds: 5, createdAt: now, connectedAt: now, endedAt: now },
+  });
+  await anna.call('DELETE', `/spaces/${spaceId}`);
+  const other = await makeSpace(boris);
+  server.core.clock.advance(60_000);
+  const again = (await hide([other])).body;
+  const code = await server.mailedCode(boris.email);
+  await boris.call('POST', '/spaces/visibility/confirm', { requestId: again.requestId, code });
+  expect(await spaceIds(boris)).toEqual([GLOBAL]);
+  expect((await boris.call('GET', '/calls')).body.calls).toEqual([]);
 });
