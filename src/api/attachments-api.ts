@@ -1,6 +1,7 @@
 import { isAttachmentId } from '@/model/contents/attachments';
 import { ALWAYS, ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 
 /** The server may have to copy a large file. */
 const FORWARD_TIMEOUT_MS = 60_000;
@@ -76,7 +77,7 @@ export async function abortAttachment(attachmentId: string): Promise<void> {
 }
 
 export async function deleteStoredAttachment(attachmentId: string): Promise<void> {
-  await apiClient.delete(apiPath`/attachments/${checked(attachmentId)}`, ALWAYS);
+  await ensureDeleted(apiPath`/attachments/${checked(attachmentId)}`, ALWAYS);
 }
 
 /** The same stored bytes under a new id for another chat; the file's key stays. */

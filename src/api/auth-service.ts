@@ -27,6 +27,7 @@ import {
 import type { AuthResponse, SessionUser } from '@/model/types/session';
 import { ALWAYS, AUTH, apiClient, type RequestOptions } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { askAgain, ensureDeleted } from '@/session/lost-answers';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 
 export type { AuthResponse } from '@/model/types/session';
@@ -245,18 +246,15 @@ export async function listDeviceSessions(): Promise<DeviceSession[]> {
 }
 
 export async function revokeDeviceSession(deviceId: string): Promise<void> {
-  await apiClient.delete(apiPath`/devices/${deviceId}`, AUTH);
+  await ensureDeleted(apiPath`/devices/${deviceId}`, AUTH);
 }
 
 /** Resolves with the number of sessions that were ended. */
 export async function revokeOtherDeviceSessions(): Promise<number> {
   const keepDeviceId = await getThisDeviceId();
   if (!keepDeviceId) throw new Error('This device is not registered');
-  const { revoked } = await apiClient.post<{ revoked: number }>(
-    '/devices/me/sessions/revoke-others',
-    { keepDeviceId },
-    AUTH,
-  );
+  const path = '/devices/me/sessions/revoke-others';
+  const { revoked } = await askAgain(() => apiClient.post<{ revoked: number }>(path, { keepDeviceId }, AUTH));
   return revoked;
 }
 

@@ -3,6 +3,7 @@ import { readAll } from '@/model/readers/reader';
 import type { UserSummary } from '@/model/types/people';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 
 export const REPORT_REASONS = [
   { reason: 'DISLIKE', label: 'Не нравится' },
@@ -37,7 +38,7 @@ export async function blockUser(userId: string): Promise<void> {
 }
 
 export async function unblockUser(userId: string): Promise<void> {
-  await apiClient.delete(apiPath`/blocks/${userId}`, AUTH);
+  await ensureDeleted(apiPath`/blocks/${userId}`, AUTH);
 }
 
 export async function sendReport(

@@ -1,8 +1,9 @@
 import { readCall, readCallHistory, readDialAnswer } from '@/model/readers/calls';
 import { readOne } from '@/model/readers/reader';
 import type { CallHistoryPage, CallRecord, DialByPhoneResult } from '@/model/types/calls';
-import { ApiError, AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 import { queryText } from './query-text';
 
 /** Newest first. `before` is the `nextCursor` of the page before, or the `createdAt` of a call. */
@@ -22,16 +23,11 @@ export async function getCall(callId: string): Promise<CallRecord> {
 }
 
 export async function deleteCallFromHistory(callId: string): Promise<void> {
-  try {
-    await apiClient.delete(apiPath`/calls/${callId}`, AUTH);
-  } catch (error) {
-    // Another device has deleted it, or the server never heard of the call.
-    if (!(error instanceof ApiError && error.status === 404)) throw error;
-  }
+  await ensureDeleted(apiPath`/calls/${callId}`, AUTH);
 }
 
 export async function clearCallHistory(): Promise<void> {
-  await apiClient.delete('/calls', AUTH);
+  await ensureDeleted('/calls', AUTH);
 }
 
 /** Finds who has the number, and the chat to call him in. */

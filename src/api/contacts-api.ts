@@ -3,6 +3,7 @@ import { readAll } from '@/model/readers/reader';
 import type { Contact, PhoneBookEntry } from '@/model/types/people';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 
 /** A whole phone book travels in one request. */
 const PHONE_BOOK = { ...AUTH, timeoutMs: 60_000 };
@@ -23,7 +24,7 @@ export async function addContact(userId: string, imported = false): Promise<bool
 }
 
 export async function removeContact(userId: string): Promise<void> {
-  await apiClient.delete(apiPath`/contacts/${userId}`, AUTH);
+  await ensureDeleted(apiPath`/contacts/${userId}`, AUTH);
 }
 
 /** Removes those the phone-book import added; returns their number. */

@@ -21,6 +21,7 @@ import type {
 } from '@/model/types/chats';
 import { ALWAYS, AUTH, apiClient, isTransientNetworkError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 import {
   listLocalConversationIds,
   setLocalConversationDiscussionsEnabled,
@@ -303,7 +304,7 @@ export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): 
 
 /** The group and its history go for every member. */
 export async function deleteGroupConversation(id: string): Promise<void> {
-  await apiClient.delete(apiPath`/conversations/${id}`, AUTH);
+  await ensureDeleted(apiPath`/conversations/${id}`, AUTH);
 }
 
 /** "pending": the administrators decide. */
@@ -355,7 +356,7 @@ export async function addConversationMember(id: string, userId: string): Promise
 
 /** With the caller's own id it leaves the group or channel. */
 export async function removeConversationMember(id: string, userId: string): Promise<void> {
-  await apiClient.delete(apiPath`/conversations/${id}/members/${userId}`, AUTH);
+  await ensureDeleted(apiPath`/conversations/${id}/members/${userId}`, AUTH);
 }
 
 export async function changeConversationMemberRole(

@@ -3,6 +3,7 @@ import { readOne } from '@/model/readers/reader';
 import type { FeedPage, FeedPreferences, MutedFeedSources } from '@/model/types/feed';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 import { queryText } from './query-text';
 
 const PAGE_TIMEOUT_MS = 15_000;
@@ -34,7 +35,7 @@ export async function setMessageInFeed(
 ): Promise<void> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}/feed`;
   if (isInFeed) await apiClient.put(path, {}, AUTH);
-  else await apiClient.delete(path, AUTH);
+  else await ensureDeleted(path, AUTH);
 }
 
 export async function getFeedPreferences(): Promise<FeedPreferences> {

@@ -5,6 +5,7 @@ import { readAll, readOne } from '@/model/readers/reader';
 import type { GroupTopic, WireTopic } from '@/model/types/groups';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 import { once } from '@/session/once';
 
 /** The themes of a group's talk. Their titles are sealed like the group's own. */
@@ -60,5 +61,5 @@ export async function updateGroupTopic(
 
 /** Its messages stay in the group. */
 export async function deleteGroupTopic(conversationId: string, topicId: string): Promise<void> {
-  await apiClient.delete(apiPath`/conversations/${conversationId}/topics/${topicId}`, AUTH);
+  await ensureDeleted(apiPath`/conversations/${conversationId}/topics/${topicId}`, AUTH);
 }

@@ -17,6 +17,7 @@ import type {
 } from '@/model/types/messages';
 import { ALWAYS, ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 import { queryText } from './query-text';
 import { getWindowSize } from './window-size';
 
@@ -138,7 +139,7 @@ export async function createMessageDiscussion(
 }
 
 export async function disableMessageDiscussion(conversationId: string, messageId: string): Promise<void> {
-  await apiClient.delete(apiPath`/conversations/${conversationId}/messages/${messageId}/discussion`, AUTH);
+  await ensureDeleted(apiPath`/conversations/${conversationId}/messages/${messageId}/discussion`, AUTH);
 }
 
 /** Read up to and including the message. */

@@ -9,6 +9,7 @@ import type {
 } from '@/model/types/parental';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 
 /** The server enforces every rule of parental control; this only reads and changes them. */
 
@@ -86,7 +87,7 @@ export async function decideApproval(requestId: string, approve: boolean): Promi
 
 /** `userId` is the person who was approved. */
 export async function revokeApproval(childId: string, userId: string): Promise<void> {
-  await apiClient.delete(apiPath`/parental/children/${childId}/approvals/${userId}`, AUTH);
+  await ensureDeleted(apiPath`/parental/children/${childId}/approvals/${userId}`, AUTH);
 }
 
 export async function addGuardians(childId: string, userIds: string[]): Promise<void> {
@@ -94,12 +95,12 @@ export async function addGuardians(childId: string, userIds: string[]): Promise<
 }
 
 export async function removeGuardian(childId: string, userId: string): Promise<void> {
-  await apiClient.delete(apiPath`/parental/children/${childId}/guardians/${userId}`, AUTH);
+  await ensureDeleted(apiPath`/parental/children/${childId}/guardians/${userId}`, AUTH);
 }
 
 /** Ends parental control, for all parents of the child. */
 export async function unlinkChild(childId: string): Promise<void> {
-  await apiClient.delete(apiPath`/parental/children/${childId}`, AUTH);
+  await ensureDeleted(apiPath`/parental/children/${childId}`, AUTH);
 }
 
 /** Fragments of the server's answer, in lower case. The first that occurs counts. */

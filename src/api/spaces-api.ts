@@ -6,6 +6,7 @@ import type { MemberRole } from '@/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember, SpacePrefs } from '@/model/types/spaces';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 import { once } from '@/session/once';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 
@@ -75,7 +76,7 @@ export async function inviteSpaceMember(spaceId: string, userId: string): Promis
 
 /** With the caller's own id it leaves the space. */
 export async function removeSpaceMember(spaceId: string, userId: string): Promise<void> {
-  await apiClient.delete(apiPath`/spaces/${spaceId}/members/${userId}`, AUTH);
+  await ensureDeleted(apiPath`/spaces/${spaceId}/members/${userId}`, AUTH);
 }
 
 export async function changeSpaceMemberRole(
@@ -115,7 +116,7 @@ export async function getBotSpaceIds(botUserId: string): Promise<{ spaceIds: str
 
 /** Its chats and groups go for every member. */
 export async function deleteSpace(spaceId: string): Promise<void> {
-  await apiClient.delete(apiPath`/spaces/${spaceId}`, AUTH);
+  await ensureDeleted(apiPath`/spaces/${spaceId}`, AUTH);
 }
 
 export async function postSpaceAnnouncement(spaceId: string, text: string): Promise<void> {

@@ -4,6 +4,7 @@ import { readSticker, readStickerLink, readStickerPack } from '@/model/readers/s
 import type { GifResult, Sticker, StickerPack } from '@/model/types/stickers';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { ensureDeleted } from '@/session/lost-answers';
 import { once } from '@/session/once';
 import { settings } from '@/settings';
 import { gifSearch } from './gifs-api';
@@ -38,7 +39,7 @@ export async function installPack(packId: string): Promise<void> {
 }
 
 export async function uninstallPack(packId: string): Promise<void> {
-  await apiClient.delete(apiPath`/stickers/packs/${packId}/install`, AUTH);
+  await ensureDeleted(apiPath`/stickers/packs/${packId}/install`, AUTH);
 }
 
 export async function reorderPacks(packIds: string[]): Promise<void> {
@@ -58,12 +59,12 @@ export async function addSticker(packId: string, image: string, emojis: string):
 }
 
 export async function deleteSticker(stickerId: string): Promise<void> {
-  await apiClient.delete(apiPath`/stickers/${stickerId}`, AUTH);
+  await ensureDeleted(apiPath`/stickers/${stickerId}`, AUTH);
 }
 
 /** Also for everybody who has installed it. */
 export async function deletePack(packId: string): Promise<void> {
-  await apiClient.delete(apiPath`/stickers/packs/${packId}`, AUTH);
+  await ensureDeleted(apiPath`/stickers/packs/${packId}`, AUTH);
 }
 
 export async function fetchRecentStickers(): Promise<StickerLink[]> {

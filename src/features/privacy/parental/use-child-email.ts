@@ -10,6 +10,7 @@ import { isEmailAddress } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
 import { toast } from '@/store/toast';
 import type { OneRequest } from '@/ui/use-request';
+import { orOwnChild } from './own-child';
 
 const RESEND_AFTER_S = 60;
 
@@ -45,8 +46,12 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
   };
   const send = () =>
     request.run(async () => {
-      if (onLinked) await requestLinkCode(address);
-      else await authService.requestEmailVerification({ email: address });
+      if (onLinked) {
+        const child = await orOwnChild(requestLinkCode(address), address);
+        if (child) return onLinked(child);
+      } else {
+        await authService.requestEmailVerification({ email: address });
+      }
       setAsked(address);
       startCountdown(RESEND_AFTER_S);
       toast('Код отправлен на почту ребёнка. Если письма нет — загляните в «Спам».');
@@ -55,7 +60,7 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
   const confirm = () =>
     request.run(
       async () => {
-        if (onLinked) return onLinked(await linkExistingChild(address, code));
+        if (onLinked) return onLinked(await orOwnChild(linkExistingChild(address, code), address));
         const { email: proved } = await authService.verifyEmail({ email: address, code });
         setConfirmed(proved);
         Keyboard.dismiss();

@@ -1,5 +1,5 @@
 import type { PhoneCallInstruction } from '@/api/auth-service';
-import { getParentalErrorMessage, listChildren, registerChild } from '@/api/parental-api';
+import { getParentalErrorMessage, registerChild } from '@/api/parental-api';
 import { getLapsedProofs } from '@/features/auth/account-errors';
 import { REGISTRATION_FIELDS } from '@/features/auth/registration-fields';
 import { checkUsername, type RegistrationValues } from '@/features/auth/registration-rules';
@@ -8,6 +8,7 @@ import { isPlausiblePhone, phoneDigits } from '@/model/phone';
 import { ruDateToIso } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
 import type { OneRequest } from '@/ui/use-request';
+import { orOwnChild } from './own-child';
 
 export type ChildField = 'phone' | 'username' | 'firstName' | 'lastName' | 'birthday';
 
@@ -18,14 +19,6 @@ const EMPTY: Pick<RegistrationValues, ChildField> = {
   lastName: '',
   birthday: '',
 };
-
-/** After a lost answer the child is there, and what was confirmed is used up. */
-async function findRegistered(email: string, error: unknown): Promise<ParentalChild> {
-  const { children } = await listChildren().catch(() => Promise.reject(error));
-  const child = children.find(({ user }) => user.email === email);
-  if (!child) throw error;
-  return child;
-}
 
 /** A new account for the child whose address was proved. */
 export function useChildRegistration(
@@ -59,8 +52,9 @@ export function useChildRegistration(
       async () => {
         if (!email || !birthday) return;
         const displayName = [values.firstName.trim(), values.lastName.trim()].filter(Boolean).join(' ');
-        const child = registerChild({ email, username, displayName, phone, birthday });
-        onRegistered(await child.catch((error) => findRegistered(email, error)));
+        onRegistered(
+          await orOwnChild(registerChild({ email, username, displayName, phone, birthday }), email),
+        );
       },
       (reason) => {
         const lapsed = getLapsedProofs(reason);

@@ -1,0 +1,143 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { ask, signIn } from '../helpers/api-user.ts';
+import { startServer, type TestServer } from '../helpers/server.ts';
+
+let server: TestServer;
+let folder: string;
+let anna: Awaited<ReturnType<TestServer['createAccount']>>;
+
+beforeAll(async () => {
+  server = await startServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-lost-'));
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  const { useAuthStore } = await import('@/store/auth-store');
+  const { ensureDeviceRegistered } = await import('@/crypto/device-registration');
+  anna = await server.createAccount();
+  await useAuthStore.getState().login(anna.email, anna.password!);
+  await ensureDeviceRegistered();
+});
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Something to do, and whether the server has done it. */
+type Deed = { act(): Promise<unknown>; isDone(): Promise<unknown> };
+
+const newChild = () => server.createAccount({ birthday: '2015-04-01' });
+
+async function linkTo(parent: Parameters<typeof ask>[0]) {
+  const { email, userId } = await newChild();
+  await ask(parent, 'POST /parental/children/link/request-code', { email });
+  await ask(parent, 'POST /parental/children/link', { email, code: await server.mailedCode(email) });
+  return userId;
+}
+
+const DEEDS: Record<string, () => Promise<Deed>> = {
+  'a session is ended': async () => {
+    const auth = await import('@/api/auth-service');
+    const { deviceId } = await signIn(server, anna);
+    return {
+      act: () => auth.revokeDeviceSession(deviceId),
+      isDone: async () => (await auth.listDeviceSessions()).every(({ id }) => id !== deviceId),
+    };
+  },
+  'all other sessions are ended': async () => {
+    const auth = await import('@/api/auth-service');
+    await signIn(server, anna);
+    return {
+      act: () => auth.revokeOtherDeviceSessions(),
+      isDone: async () => (await auth.listDeviceSessions()).length === 1,
+    };
+  },
+  'a child is linked': async () => {
+    const { linkExistingChild, listChildren, requestLinkCode } = await import('@/api/parental-api');
+    const { orOwnChild } = await import('@/features/privacy/parental/own-child');
+    const { email, userId } = await newChild();
+    await requestLinkCode(email);
+    const code = await server.mailedCode(email);
+    return {
+      act: () => orOwnChild(linkExistingChild(email, code), email.toUpperCase()),
+      isDone: async () => (await listChildren()).children.some(({ user }) => user.id === userId),
+    };
+  },
+  'control of a child is ended': async () => {
+    const { listChildren, unlinkChild } = await import('@/api/parental-api');
+    const childId = await linkTo(await signIn(server, anna));
+    return {
+      act: () => unlinkChild(childId),
+      isDone: async () => (await listChildren()).children.every(({ user }) => user.id !== childId),
+    };
+  },
+  'a second parent leaves': async () => {
+    const { listChildren, removeGuardian } = await import('@/api/parental-api');
+    const boris = await signIn(server);
+    const childId = await linkTo(boris);
+    await ask(boris, `POST /parental/children/${childId}/guardians`, { userIds: [anna.userId] });
+    return {
+      act: () => removeGuardian(childId, anna.userId),
+      isDone: async () => (await listChildren()).children.every(({ user }) => user.id !== childId),
+    };
+  },
+  'somebody leaves a group': async () => {
+    const chats = await import('@/api/conversations-api');
+    const boris = await signIn(server);
+    const { conversation } = await ask(boris, 'POST /conversations/group', { memberIds: [anna.userId] });
+    return {
+      act: () => chats.removeConversationMember(conversation.id, anna.userId),
+      isDone: () =>
+        chats.getConversation(conversation.id).then(
+          () => false,
+          () => true,
+        ),
+    };
+  },
+};
+
+test.each(Object.entries(DEEDS))('%s though the answer is lost', async (_what, prepare) => {
+  const lose = (count: number) =>
+    server.control('PATCH', '/switches', { failNext: { count, status: 'drop' } });
+  const { act, isDone } = await prepare();
+  await lose(1);
+  await act();
+  expect(await isDone()).toBe(true);
+
+  // The line stays away for longer: it is done, nobody knows it, and the next press finds out.
+  const another = await prepare();
+  await lose(2);
+  await expect(another.act()).rejects.toThrow();
+  await another.act();
+  expect(await another.isDone()).toBe(true);
+});
+
+test('a server that does not know the request has deleted nothing', async () => {
+  const { unlinkChild } = await import('@/api/parental-api');
+  await server.control('PATCH', '/switches', { missing: ['/parental'] });
+  await expect(unlinkChild('x')).rejects.toMatchObject({ status: 404 });
+  await server.control('PATCH', '/switches', { missing: [] });
+});
+
+/** How many deletions of a file may fail for want of something to delete. */
+const PARTICULAR = {
+  'api/auth-service.ts': 1, // the own session: with it goes the right to ask again
+  'api/contacts-api.ts': 1, // answers how many there were
+  'api/messages-api.ts': 2, // wait in a queue when there is no answer, and are undone when refused
+  'api/scheduled-api.ts': 1, // the message may have been posted
+  'session/lost-answers.ts': 1,
+  'session/notifications.ts': 1, // just before the own session
+};
+
+test('for all other deletions a 404 means that it is done', () => {
+  const source = path.resolve(import.meta.dirname, '../../src');
+  const found = readdirSync(source, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
+    .map((file) => {
+      const code = readFileSync(path.join(source, file), 'utf8');
+      return [file, code.match(/apiClient\.delete[(<]/g)?.length ?? 0] as const;
+    });
+  expect(Object.fromEntries(found.filter(([, count]) => count > 0))).toEqual(PARTICULAR);
+});
