@@ -9,7 +9,7 @@
  *   core.events.unreadChanged(userId, conversationId, unreadCount);
  *   core.events.inboxChanged(userId);   // the last event of a change
  *
- * A payload's `conversationId` keeps the event away from devices that hide the chat's space.
+ * A payload's `conversationId` or `spaceId` keeps the event away from devices that hide that space.
  * Connections themselves are looked after in channel.ts.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
@@ -38,7 +38,7 @@ type Target = { exceptDeviceId?: string | null; exceptConnection?: Connection };
 type Held = { sends: (() => void)[]; done: boolean };
 
 const BACKGROUND_EVENTS =
-  /^(message\.|inbox\.|unread_count_changed|conversation\.e2e_|account\.|call\.|connection\.)/;
+  /^(message\.|inbox\.|unread_count_changed|space\.changed|conversation\.e2e_|account\.|call\.|connection\.)/;
 /** What the two sides of a call tell each other of its connection. */
 const UNLOGGED_EVENTS = /^call\.(sdp|ice|media_update)$/;
 /** Clients ask for more after each of these, so that a burst of messages tells them only now and then. */
@@ -185,8 +185,11 @@ export class Events {
       const hiding = new Set<string | null>(
         'conversationId' in payload ? directory.hidingDeviceIds(String(payload.conversationId)) : [],
       );
+      const isSpaceHidden = ({ deviceId }: Connection) =>
+        deviceId !== null && 'spaceId' in payload && directory.isHiddenOn(deviceId, String(payload.spaceId));
       const receivers = [...this.connections].filter((connection) => {
-        if (!isReceiver(connection) || hiding.has(connection.deviceId)) return false;
+        if (!isReceiver(connection) || hiding.has(connection.deviceId) || isSpaceHidden(connection))
+          return false;
         return !connection.background || BACKGROUND_EVENTS.test(event);
       });
       if (receivers.length === 0) return;

@@ -74,6 +74,10 @@ function describeEntry(core: Core, member: Member) {
     muted: member.muted === 1,
     pinned: member.pinned === 1,
     mutedUntil: member.mutedUntil,
+    dndDays: member.dndDays,
+    dndFromMinutes: member.dndFromMinutes,
+    dndToMinutes: member.dndToMinutes,
+    dndTimezone: member.dndTimezone,
     spaceId: chat.spaceId === GLOBAL_SPACE_ID ? null : chat.spaceId,
     unreadCount: member.unreadCount,
     ...(isGroup(chat)

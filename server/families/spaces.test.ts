@@ -126,6 +126,23 @@ test('three spaces at most, in the own order', async () => {
   expect(await spaceIds(boris)).toEqual([GLOBAL, ...ids.toReversed()]);
 });
 
+test('all members hear of a new name, only oneself of the own settings, and no device that hides the space', async () => {
+  const spaceId = await makeSpace(anna);
+  await join(boris, spaceId);
+  const hiding = await signIn(server, boris);
+  const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
+  server.core.db.run(hide, hiding.deviceId, spaceId);
+  await Promise.all([anna.connect(), boris.connect({ background: true }), hiding.connect()]);
+
+  await anna.call('PATCH', `/spaces/${spaceId}/prefs`, { muted: true });
+  expect(await anna.event('space.changed')).toEqual({ spaceId });
+  await anna.call('PATCH', `/spaces/${spaceId}`, { nameCiphertext: 'x' });
+  expect(await boris.event('space.changed')).toEqual({ spaceId });
+  await boris.call('PATCH', `/spaces/${GLOBAL}/prefs`, { muted: true });
+  expect(await hiding.event('space.changed')).toEqual({ spaceId: GLOBAL });
+  expect(boris.received.filter(({ event }) => event === 'space.changed')).toHaveLength(1);
+});
+
 test('an announcement reaches every member’s notices of the space; a deleted space takes its chats along', async () => {
   const spaceId = await makeSpace(anna);
   await join(boris, spaceId);

@@ -45,7 +45,7 @@ export const spaceRoutes = defineRoutes((api) => {
     return visibleSpaceIds(core, account.id, deviceId).map((id) => describeSpace(core, id, account.id));
   });
 
-  api.post('/spaces', ({ core, account }) => {
+  api.postOnce('/spaces', ({ core, account }) => {
     if (!hasSpaceLeft(core, account.id)) throw fail(403, 'SPACE_LIMIT_REACHED');
     const id = randomUUID();
     core.db.transaction(() => {
@@ -110,9 +110,10 @@ export const spaceRoutes = defineRoutes((api) => {
       params.id,
       account.id,
     );
+    core.events.sendToAccount(account.id, 'space.changed', { spaceId: params.id });
   });
 
-  api.post('/spaces/:id/announce', ({ core, account, params, body }) => {
+  api.postOnce('/spaces/:id/announce', ({ core, account, params, body }) => {
     manageSpace(core, params.id, account.id);
     const payload = {
       type: 'SPACE_ANNOUNCEMENT',
@@ -211,6 +212,7 @@ export const spaceRoutes = defineRoutes((api) => {
       params.id,
       account.id,
     );
+    core.events.sendToAccount(account.id, 'space.changed', { spaceId: params.id });
     return describeSpaceMember(core, params.id, account.id, account.id);
   });
 
@@ -342,6 +344,7 @@ function changeSpace(core: Core, spaceId: string, body: Fields) {
     ...names.map((name) => changes[name]),
     spaceId,
   );
+  core.events.sendToAccounts(listMemberIds(core, spaceId), 'space.changed', { spaceId });
 }
 
 /** Everybody may be led into open groups, into closed ones only by those who lead them. */

@@ -14,11 +14,14 @@ import {
   type ReadRecord,
   recordReader,
 } from '@/model/readers/reader';
-import type { MemberRole } from '@/model/types/chats';
+import type { MemberRole, NotificationSchedule } from '@/model/types/chats';
 import type { MessageEnvelope } from '@/model/types/messages';
 
-/** The whole present state of one chat in the list. Of a removed chat the other fields may be missing. */
-export interface InboxDeltaEntry {
+/**
+ * The whole present state of one chat in the list. Of a removed chat the other fields may be missing. Absent quiet hours
+ * leave them, nulls end them.
+ */
+export interface InboxDeltaEntry extends Partial<NotificationSchedule> {
   conversationId: string;
   removed?: boolean;
   hidden?: boolean;
@@ -65,6 +68,10 @@ const readEntry: ReadRecord<InboxDeltaEntry> = recordReader(
     secret: or(false, isFlag),
     muted: or(false, isFlag),
     mutedUntil: orNull(isTime),
+    dndDays: ifToldOrNull(isInteger),
+    dndFromMinutes: ifToldOrNull(isInteger),
+    dndToMinutes: ifToldOrNull(isInteger),
+    dndTimezone: ifToldOrNull(isText),
     pinned: or(false, isFlag),
     spaceId: orNull(isText),
     metadataVersion: ifTold(isInteger),

@@ -82,6 +82,13 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
     { autoDeleteSeconds: null },
   ],
   [
+    'absent quiet hours stay',
+    { dndDays: 31, dndFromMinutes: 1320 },
+    {},
+    { dndDays: 31, dndFromMinutes: 1320 },
+  ],
+  ['null quiet hours are over', { dndDays: 31 }, { dndDays: null }, { dndDays: null }],
+  [
     'a lost role and a new list of members',
     { myRole: 'ADMIN', groupStateVersion: 3 },
     { myRole: 'MEMBER', groupStateVersion: 4 },

@@ -138,7 +138,9 @@ function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
   if (unreadCount === 0) values.hasUnreadMention = 0;
   if (hasUnreadReaction !== undefined) values.hasUnreadReaction = flag(hasUnreadReaction);
   else if (unreadCount === 0) values.hasUnreadReaction = 0;
-  const told = { autoDeleteSeconds, groupStateVersion: entry.groupStateVersion, myRole: entry.myRole };
+  const { groupStateVersion, myRole, dndDays, dndFromMinutes, dndToMinutes, dndTimezone } = entry;
+  const quietHours = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
+  const told = { autoDeleteSeconds, groupStateVersion, myRole, ...quietHours };
   for (const [column, value] of Object.entries(told)) {
     if (value !== undefined) values[column] = value;
   }

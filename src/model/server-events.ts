@@ -154,6 +154,8 @@ export interface ServerEvents {
   'conversation.pin_changed': PinChangedEvent;
   'attachment.transcribed': { attachmentId: string };
   'space.added': object;
+  /** Its name or picture, or the user's own settings of it. */
+  'space.changed': { spaceId: string };
   'spaces.visibility_changed': { deviceIds: string[] };
 
   'call.incoming': IncomingCallEvent;

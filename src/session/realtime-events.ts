@@ -28,6 +28,7 @@ export interface FeedEventHandlers {
 
 export interface SpaceEventHandlers {
   onSpaceAdded?(): void;
+  onSpaceChanged?(): void;
 }
 
 /** One owner for a group of events: whoever registers takes the place of the former owner. */
@@ -73,7 +74,7 @@ export const setFeedEventHandlers = createOwnership<FeedEventHandlers>(
 );
 
 export const setSpaceEventHandlers = createOwnership<SpaceEventHandlers>(
-  { onSpaceAdded: 'space.added' },
+  { onSpaceAdded: 'space.added', onSpaceChanged: 'space.changed' },
   'others',
 );
 

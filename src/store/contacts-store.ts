@@ -1,6 +1,6 @@
 import type { StateCreator } from 'zustand';
 import { addContact, getContacts, removeContact, removeImportedContacts } from '@/api/contacts-api';
-import { createAccountStore, perAccount } from '@/core/account-store';
+import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { getAccountKey } from '@/crypto/account-key';
@@ -48,9 +48,6 @@ interface ContactsState {
   setCustomPhoto(userId: string, photoUri: string | null): Promise<void>;
 }
 
-/** The last list that was asked for has not come. */
-const missed = perAccount(() => ({ isOutdated: false }));
-
 const initialize: StateCreator<ContactsState> = (set, get) => {
   function show(contacts: Contact[]) {
     const known = get().contactsById;
@@ -59,6 +56,8 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       const before = known[contact.id];
       return before && isSameRecord(before, contact) ? before : contact;
     });
+    const { contacts: shown, isLoaded } = get();
+    if (isLoaded && shown.length === records.length && records.every((one, at) => one === shown[at])) return;
     set({ contacts: records, contactsById: byId(records), isLoaded: true });
   }
 
@@ -87,16 +86,16 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     }
   }
 
-  /** `emptyIsTrue`: the user has just removed contacts, so an empty list is no mishap of the server. */
-  async function refresh(emptyIsTrue = false) {
+  let lastAsked = 0;
+  let lastShown = 0;
+
+  async function refresh() {
     if (useAuthStore.getState().status !== 'authenticated') return;
-    missed().isOutdated = false;
+    const asked = ++lastAsked;
     try {
       const { fetched, opened } = await fetchContacts();
-      if (fetched.length === 0 && !emptyIsTrue) {
-        if (get().contacts.length === 0) await showLocalContacts();
-        if (get().contacts.length > 0) return;
-      }
+      if (asked < lastShown) return; // a later request was answered first
+      lastShown = asked;
       show(opened);
       for (const contact of get().contacts) {
         void uploadLegacyPhoto(contact);
@@ -109,7 +108,6 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
     } catch (error) {
       log('refresh failed', { error });
-      missed().isOutdated = true;
     }
     if (!get().isLoaded) set({ isLoaded: true });
   }
@@ -177,7 +175,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       }
     },
 
-    refresh: () => refresh(),
+    refresh,
 
     async add(userId, imported = false) {
       const needsApproval = await addContact(userId, imported);
@@ -206,7 +204,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     async removeImported() {
       const removed = await removeImportedContacts();
       changes += 1;
-      await refresh(true);
+      await refresh();
       return removed;
     },
 
@@ -234,7 +232,8 @@ export const useContactsStore = createAccountStore(initialize, {
   },
 });
 
-onLineBack(() => missed().isOutdated && useContactsStore.getState().refresh());
+// Whom another device has added or named while the channel was away.
+onLineBack(() => useContactsStore.getState().refresh());
 
 function byId(contacts: Contact[]): Record<string, Contact> {
   return Object.fromEntries(contacts.map((contact) => [contact.id, contact]));

@@ -103,14 +103,19 @@ test('alias, note and photo are readable on the device only, and there without t
   expect(app.contacts().contactsById[boris.id]).toMatchObject({ displayAlias: null, aliasCiphertext: null });
 });
 
-test('an empty answer empties the list only after imported contacts were removed', async () => {
+test('contacts stay while the server fails, and go when another device has removed the last of them', async () => {
   const anna = await server.createAccount();
   const app = await startApp(anna);
   await app.contacts().add(eva.id, true);
   const other = await signIn(server, anna, { device: false });
   await other.call('DELETE', `/contacts/${eva.id}`);
+  await server.control('PATCH', '/switches', { failNext: { count: 99, status: 503 } });
   await app.contacts().refresh();
   expect(app.contacts().isContact(eva.id)).toBe(true);
+  await server.control('PATCH', '/switches', { failNext: null });
+  await app.contacts().refresh();
+  expect(app.contacts().contacts).toEqual([]);
+  await app.contacts().add(eva.id, true);
   await app.contacts().removeImported();
   expect(app.contacts().contacts).toEqual([]);
   await app.contacts().loadLocalFirst();

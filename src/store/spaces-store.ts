@@ -147,7 +147,7 @@ export const useSpacesStore = createAccountStore(initialize, {
   },
 });
 
-/** One's other device makes a space before it sends the name, and no event tells of that. */
+/** One's other device makes a space before it sends the name, and not every server tells of that. */
 const NAME_ASKED_AFTER_MS = [1000, 3000, 10_000];
 
 // One that was made while the channel was away.
@@ -163,4 +163,5 @@ setSpaceEventHandlers({
       }, delay);
     }
   },
+  onSpaceChanged: () => void useSpacesStore.getState().refresh(),
 });

@@ -4,6 +4,7 @@
  */
 import * as conversationsApi from '@/api/conversations-api';
 import * as messagesApi from '@/api/messages-api';
+import * as spacesApi from '@/api/spaces-api';
 import { setDecoyMode } from '@/core/this-account';
 import * as fileCache from '@/messaging/attachments/cache';
 import { runInboxSync } from '@/messaging/inbox-sync';
@@ -13,6 +14,7 @@ import * as storedFiles from '@/platform/stored-files.node';
 import { getLocalDb } from '@/storage/local-db';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedStore } from '@/store/feed-store';
 import * as messageStore from '@/store/message-store';
@@ -21,6 +23,7 @@ import { syncMessageChanges } from '@/store/message-store/change-feed';
 import { handleIncomingDeleted, handleIncomingEdited } from '@/store/message-store/incoming-changes';
 import { handleIncomingNew } from '@/store/message-store/new-messages';
 import * as publish from '@/store/publish-to-feed';
+import { useSpacesStore } from '@/store/spaces-store';
 import type { AppAccess, ClientRequest } from './client.ts';
 
 /** Stands in for the screen, which tells what of the open chat was seen: everything at its end, unless told otherwise. */
@@ -41,6 +44,9 @@ const app: AppAccess = {
   messagesApi,
   database: getLocalDb,
   publish,
+  spacesApi,
+  spaces: () => useSpacesStore.getState(),
+  contacts: () => useContactsStore.getState(),
   feed: () => useFeedStore.getState(),
   setDecoyMode,
   transfers: useAttachmentTransferStore,

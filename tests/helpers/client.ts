@@ -27,6 +27,9 @@ export interface AppAccess {
   unsentFiles: Pick<typeof import('@/store/message-store/attachments'), 'takeBackFiles'>;
   database: typeof import('@/storage/local-db').getLocalDb;
   publish: typeof import('@/store/publish-to-feed');
+  spacesApi: typeof import('@/api/spaces-api');
+  spaces(): ReturnType<typeof import('@/store/spaces-store').useSpacesStore.getState>;
+  contacts(): ReturnType<typeof import('@/store/contacts-store').useContactsStore.getState>;
   feed(): ReturnType<typeof import('@/store/feed-store').useFeedStore.getState>;
   session(): ReturnType<typeof import('@/store/auth-store').useAuthStore.getState>;
   list(): ReturnType<typeof import('@/store/conversation-list-store').useConversationListStore.getState>;

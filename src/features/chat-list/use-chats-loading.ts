@@ -3,6 +3,7 @@ import { useCallback } from 'react';
 import { createDevLogger } from '@/core/dev-logger';
 import { ensureDeviceRegistered, ensurePrekeyPoolTopUp } from '@/crypto/device-registration';
 import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { useUnreadStore } from '@/store/unread-store';
@@ -21,6 +22,7 @@ export function useChatsLoading() {
         list: shown.then(() => list.syncFromServer()),
         unread: shown.then(() => useUnreadStore.getState().refresh()),
         archive: shown.then(() => list.refreshArchivedCount()),
+        contacts: shown.then(() => useContactsStore.getState().refresh()),
         names: shown.then(() => useGroupMemberNamesStore.getState().refresh()),
         device: shown.then(ensureDeviceRegistered).then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
       };

@@ -3,14 +3,6 @@ import { countSavedPrefs } from '@/messaging/pending-operations';
 import { listLocalConversationIds, type ServerColumn } from '@/storage/conversations';
 import { countMutations } from './mutations';
 
-const TOLD_BY_DELTAS: ServerColumn[] = [
-  'unreadCount',
-  'muted',
-  'mutedUntil',
-  'autoDeleteSeconds',
-  'pinned',
-  'archived',
-];
 const SET_BY_USER: ServerColumn[] = [
   'muted',
   'mutedUntil',
@@ -21,6 +13,7 @@ const SET_BY_USER: ServerColumn[] = [
   'dndToMinutes',
   'dndTimezone',
 ];
+const TOLD_BY_DELTAS: ServerColumn[] = [...SET_BY_USER, 'unreadCount', 'autoDeleteSeconds'];
 
 export interface NewerHere {
   /** Columns that the lists must not write over. */

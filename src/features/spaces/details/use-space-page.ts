@@ -1,10 +1,10 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect } from 'react';
-import { onLineBack } from '@/session/server-events';
+import { whenChanged } from '@/session/server-events';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useSpacePagesStore, viewSpacePage } from './space-pages-store';
 
-/** A space with its people: loaded each time its page is looked at, and when the line is back. */
+/** A space with its people: loaded each time its page is looked at, when it changes, and when the line is back. */
 export function useSpacePage(spaceId: string | undefined) {
   const page = useSpacePagesStore(({ pages }) => (spaceId ? pages[spaceId] : undefined));
   const failure = useSpacePagesStore(({ failures }) => (spaceId ? failures[spaceId] : undefined));
@@ -16,7 +16,7 @@ export function useSpacePage(spaceId: string | undefined) {
       if (!spaceId) return;
       const load = () => void useSpacePagesStore.getState().load(spaceId);
       load();
-      return onLineBack(load);
+      return whenChanged('space.changed', load, (changed) => changed.spaceId === spaceId);
     }, [spaceId]),
   );
 

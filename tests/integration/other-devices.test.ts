@@ -1,0 +1,78 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type AppAccess, TestClient } from '../helpers/client.ts';
+import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+
+let people: TwoPeople;
+let phone: TestClient;
+let laptop: TestClient;
+let ids: { chat: string; space: string; boris: string };
+
+beforeAll(async () => {
+  people = await startTwoPeople();
+  const { email, password, client } = people.anna;
+  phone = client;
+  laptop = await TestClient.start(people.server.url);
+  await laptop.signIn(email, password);
+  await phone.sendText(people.withBoris, 'Привет');
+  await laptop.waitForText(people.withBoris, 'Привет');
+  const space = await phone.run(async ({ spaces }) => (await spaces().createSpace('Работа')).id);
+  ids = { chat: people.withBoris.conversationId, space, boris: people.boris.id };
+});
+afterAll(async () => {
+  await laptop?.close();
+  await people?.close();
+});
+
+type Step = (app: AppAccess, on: typeof ids) => unknown;
+
+/** Contacts have no event of their own: they are asked for again with the chats, and when the line is back. */
+const AFTER_A_BREAK = ['the name of a contact', 'the last contact gone'];
+
+test.each<[string, Step, Step, unknown]>([
+  [
+    'the quiet hours of a chat',
+    ({ list }, { chat }) =>
+      list().setNotificationSchedule(chat, {
+        dndDays: 31,
+        dndFromMinutes: 1320,
+        dndToMinutes: 420,
+        dndTimezone: 'Europe/Moscow',
+      }),
+    ({ list }, { chat }) => {
+      const known = list().conversations.find(({ conversationId }) => conversationId === chat);
+      return [known?.dndDays, known?.dndFromMinutes, known?.dndToMinutes, known?.dndTimezone];
+    },
+    [31, 1320, 420, 'Europe/Moscow'],
+  ],
+  [
+    'a muted space',
+    ({ spacesApi }, { space }) => spacesApi.updateSpacePrefs(space, { muted: true }),
+    ({ spaces }, { space }) => spaces().spaces.find(({ id }) => id === space)?.muted,
+    true,
+  ],
+  [
+    'the new name of a space',
+    ({ spacesApi }, { space }) => spacesApi.updateSpace(space, { name: 'Театр' }),
+    ({ spaces }, { space }) => spaces().spaceNames[space],
+    'Театр',
+  ],
+  [
+    'the name of a contact',
+    async ({ contacts }, { boris }) => {
+      await contacts().add(boris);
+      await contacts().setAlias(boris, 'Боря');
+    },
+    ({ contacts }, { boris }) => contacts().contactsById[boris]?.displayAlias,
+    'Боря',
+  ],
+  [
+    'the last contact gone',
+    ({ contacts }, { boris }) => contacts().remove(boris),
+    ({ contacts }) => contacts().contacts.length,
+    0,
+  ],
+])('set on the phone, known on the open laptop: %s', async (name, set, read, known) => {
+  await phone.run(set, ids);
+  if (AFTER_A_BREAK.includes(name)) await people.server.control('POST', '/drop-connections', {});
+  await expect.poll(() => laptop.run(read, ids), { timeout: 10_000 }).toEqual(known);
+});
