@@ -58,3 +58,11 @@ test('an opened text is cut where the phone says that the lines beside its pictu
   screen.getByText(TEXT.slice(13 * LINE).trim());
   expect(screen.queryByText('+2')).toBeNull();
 });
+
+test('only what can be a user name leads to somebody', async () => {
+  const text = `Зовите @anna, но не @ab и не @${'a'.repeat(33)}`;
+  const stay = () => {};
+  const item = { ...ITEM, text, attachments: [] };
+  await render(<FeedCard item={item} conversation={undefined} onReply={stay} onPickReaction={stay} />);
+  expect(screen.getAllByRole('link').map(({ props }) => props.children)).toEqual(['@anna']);
+});
