@@ -1,6 +1,7 @@
 import { createDevLogger } from '@/core/dev-logger';
 import type { Contact } from '@/model/types/people';
 import type { SqlStep, SqlValue } from '@/platform/sql';
+import { writeBatch } from './db-queues';
 import { getLocalDb } from './local-db';
 import { flag, insertRows, insertSteps, LISTED, takeIncoming } from './rows';
 import type { ContactAliasCache, ContactNoteCache, ContactPhotoCache, LocalContactRecord } from './types';
@@ -85,14 +86,35 @@ const toRow = (contact: Contact): SqlValue[] => [
   contact.photoVersion ?? 0,
 ];
 
+/** The user removed the others, here or on another device. */
 export async function deleteLocalContactsNotIn(ids: string[]): Promise<void> {
-  const db = await getLocalDb();
-  await db.run(`DELETE FROM local_contacts WHERE id NOT IN ${LISTED}`, [JSON.stringify(ids)]);
+  await deleteWhere(`id NOT IN ${LISTED}`, JSON.stringify(ids));
 }
 
-export async function deleteLocalContact(id: string): Promise<void> {
+export const deleteLocalContact = (id: string): Promise<void> => deleteWhere('id = ?', id);
+
+async function deleteWhere(condition: string, value: string) {
+  await writeBatch([
+    [
+      `INSERT OR IGNORE INTO local_removed_contacts SELECT id FROM local_contacts WHERE ${condition}`,
+      [value],
+    ],
+    [`DELETE FROM local_contacts WHERE ${condition}`, [value]],
+  ]);
+}
+
+/** Those who were contacts and are none now. */
+export async function listRemovedContacts(): Promise<Set<string>> {
   const db = await getLocalDb();
-  await db.run('DELETE FROM local_contacts WHERE id = ?', [id]);
+  const rows = await db.getAll<{ userId: string }>(
+    'SELECT userId FROM local_removed_contacts WHERE userId NOT IN (SELECT id FROM local_contacts)',
+  );
+  return new Set(rows.map(({ userId }) => userId));
+}
+
+export async function forgetRemovedContacts(ids: string[]): Promise<void> {
+  const db = await getLocalDb();
+  await db.run(`DELETE FROM local_removed_contacts WHERE userId IN ${LISTED}`, [JSON.stringify(ids)]);
 }
 
 // What was opened of a contact, with the version it was opened from

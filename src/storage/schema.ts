@@ -152,6 +152,7 @@ const TABLES: Table[] = [
       photoVersion INTEGER NOT NULL DEFAULT 0
       avatarUrl TEXT`,
   },
+  { name: 'local_removed_contacts', columns: 'userId TEXT PRIMARY KEY NOT NULL' },
   {
     name: 'local_attachment_transfers',
     columns: `

@@ -2,9 +2,8 @@ import { clearPhoneBook } from '@/api/contacts-api';
 import { refuseDecoy } from '@/core/this-account';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { getContactSyncSettings, setSyncContactsEnabled } from '@/storage/ui-state';
-import { useContactsStore } from '@/store/contacts-store';
 import { useDeviceContactPhotoStore } from '@/store/device-contact-photo-store';
-import { forgetImport, importDeviceContacts } from '@/store/phone-book/import-contacts';
+import { importDeviceContacts, undoImports } from '@/store/phone-book/import-contacts';
 
 /** Each answers what to tell the user. */
 
@@ -39,8 +38,7 @@ export async function deleteImported(): Promise<string> {
 }
 
 async function removeAll(): Promise<number> {
-  forgetImport();
-  const removed = await useContactsStore.getState().removeImported();
+  const removed = await undoImports();
   await clearPhoneBook();
   await useDeviceContactPhotoStore.getState().clear();
   return removed;

@@ -3,6 +3,7 @@ import { perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, LateAnswerError } from '@/core/this-account';
 import { addressBookChanges } from '@/platform/address-book';
+import { forgetRemovedContacts, listRemovedContacts } from '@/storage/contacts';
 import { useContactsStore } from '../contacts-store';
 import { useDeviceContactPhotoStore } from '../device-contact-photo-store';
 import { readContactPhotoAsDataUri } from './contact-photo';
@@ -33,20 +34,27 @@ export async function importChangedContacts(): Promise<number> {
   if (last.changes === changes) return 0;
   last.changes = changes;
   try {
-    return (await importDeviceContacts()).matched;
+    return (await importBook(listRemovedContacts)).matched;
   } catch (error) {
     last.changes = null;
     throw error;
   }
 }
 
-/** So that the next one brings everybody in again. */
-export const forgetImport = () => {
+/** Removes the contacts that came from the book, until the next import brings them in again. Answers their number. */
+export async function undoImports(): Promise<number> {
   imported().changes = null;
-};
+  const { contacts, removeImported } = useContactsStore.getState();
+  const removed = await removeImported();
+  await forgetRemovedContacts(contacts.map(({ id }) => id));
+  return removed;
+}
 
-/** Makes contacts of the people in the device's address book who use this service. */
-export async function importDeviceContacts(): Promise<ContactImportResult> {
+/** Whoever asks for it himself gets everybody, those he has removed before as well. */
+export const importDeviceContacts = () => importBook(async () => new Set());
+
+/** Makes contacts of the people in the device's address book who use this service, but for those left out. */
+async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Promise<ContactImportResult> {
   const guard = accountGuard();
   const groups = await readDeviceContactGroups();
   guard();
@@ -57,11 +65,14 @@ export async function importDeviceContacts(): Promise<ContactImportResult> {
 
   await syncPhoneBookToServer(groups).catch((error) => log('phone book not stored', { error }));
   guard();
-  const matches = await matchPhones([...people.keys()]);
+  const found = await matchPhones([...people.keys()]);
   guard();
   // Who is a contact already, and under which name, has to be known before anybody gets one.
   await useContactsStore.getState().refresh();
   guard();
+  const leftOut = await findLeftOut();
+  guard();
+  const matches = found.filter(({ profile }) => !leftOut.has(profile.id));
 
   const photos = { withPhoto: 0, photosSaved: 0 };
   for (const { phoneNormalized, profile } of matches) {
@@ -94,7 +105,7 @@ export async function importDeviceContacts(): Promise<ContactImportResult> {
     contacts: [...contacts],
     contactsById: { ...contactsById },
   }));
-  return { ...result, foundOnServer: matches.length, ...photos };
+  return { ...result, foundOnServer: found.length, ...photos };
 }
 
 /** One that could not be read leaves the earlier one. */
@@ -104,11 +115,11 @@ async function keepDevicePhoto(userId: string, photoUri: string | null, photo: s
   else if (!photoUri) await remove(userId);
 }
 
-/** The user's own name for somebody counts, also when this device cannot open it. */
+/** The user's own name for somebody counts, also when this device cannot open it, or he has cleared it. */
 async function nameIfNameless(userId: string, name: string, isNew: boolean) {
   const { contactsById, setAlias } = useContactsStore.getState();
   const contact = contactsById[userId];
-  if (!contact || contact.displayAlias || contact.aliasCiphertext) return;
+  if (!contact || contact.aliasVersion) return;
   try {
     await setAlias(userId, name);
   } catch (error) {
@@ -120,7 +131,7 @@ async function nameIfNameless(userId: string, name: string, isNew: boolean) {
 async function showIfWithoutPhoto(userId: string, photo: string) {
   const { contactsById, setCustomPhoto } = useContactsStore.getState();
   const contact = contactsById[userId];
-  if (contact && !contact.photoCiphertext && !contact.customPhotoUri) await setCustomPhoto(userId, photo);
+  if (contact && !contact.photoVersion && !contact.customPhotoUri) await setCustomPhoto(userId, photo);
 }
 
 async function forgetPhotosExcept(userIds: ReadonlySet<string>) {

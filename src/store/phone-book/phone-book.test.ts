@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AddressBookPerson } from '@/platform/address-book-types';
+import { signIn } from '../../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../../tests/helpers/server';
 
 let server: TestServer;
@@ -43,9 +44,10 @@ async function startApp(people: Partial<AddressBookPerson>[]) {
   const { useDeviceContactPhotoStore } = await import('../device-contact-photo-store');
   const { useAppLockStore } = await import('../app-lock-store');
   const { writeBytes } = await import('@/platform/files');
-  const { email, password } = await server.createAccount();
-  await useAuthStore.getState().login(email, password ?? '');
+  const account = await server.createAccount();
+  await useAuthStore.getState().login(account.email, account.password!);
   return {
+    account,
     ...(await import('./import-contacts')),
     ...(await import('./people-to-invite')),
     contacts: () => useContactsStore.getState(),
@@ -96,8 +98,11 @@ test('people of the address book become contacts and keep the names and photos t
 test('the book is brought in once, again when it has changed, and as before after a deletion that failed', async () => {
   const app = await startApp([{ name: 'Боря', phones: [PHONES.boris] }]);
   expect(await app.importChangedContacts()).toBe(1);
-  await app.contacts().remove(ids.boris!);
   expect(await app.importChangedContacts()).toBe(0);
+  app.show([
+    { name: 'Боря', phones: [PHONES.boris] },
+    { name: 'Ева', phones: [PHONES.eva] },
+  ]);
   app.book.changes += 1;
   expect(await app.importChangedContacts()).toBe(1);
 
@@ -107,9 +112,38 @@ test('the book is brought in once, again when it has changed, and as before afte
   expect(await deleteImported()).toBe('Не удалось удалить импортированные контакты');
   expect(await getContactSyncSettings()).toMatchObject({ syncContactsEnabled: true });
   line.mockRestore();
-  expect(await deleteImported()).toBe('Удалено контактов: 1');
+  expect(await deleteImported()).toBe('Удалено контактов: 2');
   expect(await getContactSyncSettings()).toMatchObject({ syncContactsEnabled: false });
-  expect(await app.importChangedContacts()).toBe(1);
+  expect(await app.importChangedContacts()).toBe(2);
+});
+
+test('the next import leaves out whom the user removed, and adds no name or photo that he took away', async () => {
+  const app = await startApp([
+    { name: 'Боря', phones: [PHONES.boris] },
+    { name: 'Ева', phones: [PHONES.eva] },
+    { name: 'Глеб', phones: [PHONES.gleb], photoUri: 'content://1' },
+  ]);
+  await app.writeBytes('content://1', new Uint8Array([1, 2, 3]));
+  const importAgain = () => {
+    app.book.changes += 1;
+    return app.importChangedContacts();
+  };
+  expect(await importAgain()).toBe(3);
+  await app.contacts().remove(ids.boris!);
+  const laptop = await signIn(server, app.account);
+  await laptop.call('DELETE', `/contacts/${ids.eva}`);
+  await app.contacts().setAlias(ids.gleb!, null);
+  await app.contacts().setCustomPhoto(ids.gleb!, null);
+  expect(await importAgain()).toBe(0);
+  expect(app.contacts().contacts).toMatchObject([{ id: ids.gleb, displayAlias: null, customPhotoUri: null }]);
+
+  // Added by hand he is a contact like the others; asked for, the import leaves nobody out.
+  await app.contacts().add(ids.boris!);
+  expect(await importAgain()).toBe(0);
+  expect(app.contacts().contactsById[ids.boris!]?.displayAlias).toBe('Боря');
+  expect(await app.importDeviceContacts()).toMatchObject({ matched: 1, alreadyContacts: 2 });
+  await app.undoImports();
+  expect(await importAgain()).toBe(2);
 });
 
 test('an import before the contacts were loaded leaves the user his own names', async () => {
