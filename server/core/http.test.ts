@@ -56,6 +56,22 @@ test('failures asked for happen as often as asked, and a lost answer is still ca
   expect((await anna.call('GET', '/app-feedback/status')).body).toEqual({ submitted: true });
 });
 
+test('what is asked for again is made once in each chat', async () => {
+  const makeGroup = async () => {
+    const { id } = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation;
+    await anna.call('PATCH', `/conversations/${id}/metadata`, { topicsEnabled: true });
+    return id as string;
+  };
+  const [first, second] = [await makeGroup(), await makeGroup()];
+  const topicIds = [];
+  for (const id of [first, first, second]) {
+    const path = `/conversations/${id}/topics?once=same`;
+    topicIds.push((await anna.call('POST', path, { titleCiphertext: 'x' })).body.topic.id);
+  }
+  expect(topicIds[1]).toBe(topicIds[0]);
+  expect(topicIds[2]).not.toBe(topicIds[0]);
+});
+
 test('the control port obeys neither foreign pages nor foreign host names', async () => {
   const post = (headers: Record<string, string>) =>
     fetch(`${server.controlUrl}/reset`, { method: 'POST', headers, body: '{"data":"empty"}' });

@@ -126,7 +126,7 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
     }
     request.askedBy = { username: account.username, deviceId: session.deviceId };
   }
-  const { result, release, discard } = core.events.hold(() => carryOutOnce(route, context));
+  const { result, release, discard } = core.events.hold(() => carryOutOnce(route, pathOf(request), context));
   let value: object | undefined;
   try {
     value = await result;
@@ -150,13 +150,13 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
 const ANSWERS_KEPT_MS = 10 * 60_000;
 const keptAnswers = perServer(() => new Map<string, Promise<object | undefined>>());
 
-/** What a POST has made is not made again by a second one with the same `once`, also while the first is at work. */
-function carryOutOnce(route: Route, context: Context): Promise<object | undefined> {
+/** What a request has made is not made again by a second one with the same `once`, also while the first is at work. */
+function carryOutOnce(route: Route, path: string, context: Context): Promise<object | undefined> {
   const work = async () => route.handler(context);
   const { core, account, query } = context;
-  if (route.method !== 'POST' || !account || !query.once) return work();
+  if (!route.isOnce || !query.once) return work();
   const answers = keptAnswers(core);
-  const name = `${account.id} ${route.path} ${query.once}`;
+  const name = `${account.id} ${path} ${query.once}`;
   const known = answers.get(name);
   if (known) return known;
   const answer = work();

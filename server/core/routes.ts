@@ -5,6 +5,7 @@
  *     api.get('/contacts', ({ core, account }) => ({ contacts: listContacts(core, account.id) }));
  *     api.delete('/contacts/:userId', ({ core, account, params }) => { … });          // nothing → 204
  *     api.post('/auth/prelogin', ({ body }) => …, { noToken: true });
+ *     api.postOnce('/spaces', ({ core, account }) => …);   // a second try makes no second space
  *   });
  *
  * and joins the list in families/index.ts. An object is answered as JSON, undefined as 204; a refusal is
@@ -77,6 +78,8 @@ export interface Route {
   path: string;
   noToken: boolean;
   isPlain: boolean;
+  /** A POST with the same `once` as one before gets that one's answer. It stays in memory: only for short answers. */
+  isOnce: boolean;
   handler: Handler<Context>;
 }
 
@@ -90,6 +93,7 @@ export interface Api {
   get: Register;
   head: Register;
   post: Register;
+  postOnce<Path extends string>(path: Path, handler: Handler<Context<Path>>): void;
   put: Register;
   patch: Register;
   delete: Register;
@@ -97,16 +101,17 @@ export interface Api {
 
 export function defineRoutes(describe: (api: Api) => void): Route[] {
   const routes: Route[] = [];
-  const register = (method: Route['method']): Register => {
-    return (path: string, handler: unknown, options: { noToken?: true; isPlain?: true } = {}) => {
+  const register = (method: Route['method'], { isOnce = false } = {}): Register => {
+    return (path: string, handler: unknown, options: { isPlain?: true; noToken?: true } = {}) => {
       const { isPlain = false, noToken = isPlain } = options;
-      routes.push({ method, path, noToken, isPlain, handler: handler as Handler<Context> });
+      routes.push({ method, path, noToken, isPlain, isOnce, handler: handler as Handler<Context> });
     };
   };
   describe({
     get: register('GET'),
     head: register('HEAD'),
     post: register('POST'),
+    postOnce: register('POST', { isOnce: true }),
     put: register('PUT'),
     patch: register('PATCH'),
     delete: register('DELETE'),

@@ -45,7 +45,7 @@ export const stickerRoutes = defineRoutes((api) => {
     describePack(core, findPack(core, params.packId), account.id),
   );
 
-  api.post('/stickers/packs', ({ core, account, body }) => {
+  api.postOnce('/stickers/packs', ({ core, account, body }) => {
     const title = text(body, 'title', { max: 64, form: /\S/ }).trim();
     const pack = core.db.transaction(() => {
       const created = createPack(core, title, account.id);
