@@ -3,7 +3,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId, signInGuard } from '@/core/this-account';
 import type { ConversationDetail } from '@/model/types/chats';
-import { isTransientNetworkError } from '@/session/api-client';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { onLineBack } from '@/session/server-events';
 
 /**
@@ -66,7 +66,7 @@ export function createUnfinishedGroups({ list, get, remove }: Requests) {
         else if (wanted) left.arrived.set(wanted, group);
       };
       await removeNameless().catch((error) => {
-        if (isTransientNetworkError(error)) throw error;
+        if (isRetriableRequestFailure(error)) throw error;
         log('already gone', { id, error });
       });
       guard();

@@ -1,6 +1,6 @@
 import { perAccount } from '@/core/account-store';
 import { randomUuid } from '@/platform/random';
-import { isTransientNetworkError } from './api-client';
+import { isRetriableRequestFailure } from './api-client';
 
 /** So long a press on the same button means the same thing. The server remembers its answers as long. */
 const SAME_MS = 10 * 60_000;
@@ -24,7 +24,7 @@ export async function once<T>(what: string, ask: (id: string) => Promise<T>): Pr
     lost.delete(what);
     return answer;
   } catch (error) {
-    if (!isTransientNetworkError(error)) lost.delete(what);
+    if (!isRetriableRequestFailure(error)) lost.delete(what);
     throw error;
   }
 }

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { authService, type PhoneCallInstruction } from '@/api/auth-service';
 import { isPlausiblePhone, phoneDigits } from '@/model/phone';
 import { onAppStateChange } from '@/platform/app-state';
-import { ApiError } from '@/session/api-client';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { getOrCreateDeviceId } from '@/session/secure-vault';
 import { useAuthStore } from '@/store/auth-store';
 import { getPhoneErrorInfo } from './account-errors';
@@ -91,7 +91,7 @@ export function usePhoneCall(options: PhoneCallOptions) {
       }
       return confirmed;
     } catch (failure) {
-      const isRefused = failure instanceof ApiError && failure.status < 500;
+      const isRefused = !isRetriableRequestFailure(failure);
       if (isRefused && latestDigits.current === digits) {
         setCall(null);
         setError(getPhoneErrorInfo(failure, 'verify').message);

@@ -11,7 +11,7 @@ import type {
 } from '@/model/types/calls';
 import { isOnline } from '@/platform/network';
 import { randomUuid } from '@/platform/random';
-import { ApiError, apiClient } from '@/session/api-client';
+import { ApiError, apiClient, isRetriableRequestFailure } from '@/session/api-client';
 import { emitCall, ensureSocketConnected } from '@/session/realtime';
 import { appAlert } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
@@ -119,7 +119,7 @@ export async function dialPhoneNumber(phone: string, media: CallMedia) {
   const isPossible = () => useCallStore.getState().phase === 'idle' && currentWorld() === world;
   if (!isPossible()) return;
   const found = await dialByPhone(phone).catch((error): DialByPhoneResult | null =>
-    error instanceof ApiError ? { ok: false, reason: 'BUSY' } : null,
+    isRetriableRequestFailure(error) ? null : { ok: false, reason: 'BUSY' },
   );
   if (!isPossible()) return;
   if (!found) return tellNotPlaced();

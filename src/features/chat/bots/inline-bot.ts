@@ -3,7 +3,7 @@ import { getBotInfo, queryInlineBot, reportInlineChosen } from '@/api/bot-platfo
 import { getPublicProfileByUsername } from '@/api/users-api';
 import { perWorld } from '@/core/account-store';
 import type { InlineResult } from '@/model/types/bots';
-import { isTransientNetworkError } from '@/session/api-client';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import type { ComposerDocument } from '../composer/composer-document';
 import { type ChatView, useChatState } from '../contract';
 import { sendOrTell, takeReply } from '../sends/send-content';
@@ -41,7 +41,7 @@ async function findInlineBot(username: string): Promise<InlineBot | null> {
   try {
     bot = await fetchInlineBot(username);
   } catch (error) {
-    if (isTransientNetworkError(error)) return null; // the next letter asks again
+    if (isRetriableRequestFailure(error)) return null; // the next letter asks again
   }
   if (known.size >= MOST_KNOWN) known.clear();
   known.set(key, { at: Date.now(), bot });

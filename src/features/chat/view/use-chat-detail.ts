@@ -5,7 +5,7 @@ import { openWithChatKeys } from '@/crypto/chat-keys';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
 import type { ConversationDetail } from '@/model/types/chats';
-import { ApiError } from '@/session/api-client';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { whenChanged } from '@/session/server-events';
 import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
@@ -18,13 +18,6 @@ const LOAD_FAILED = 'Не удалось загрузить чат';
 
 /** What the user and others change while the chat is open. */
 const SETTINGS = [...LISTED_SETTINGS, 'pinnedMessages'] as const;
-
-/** Refusals of the server that another try does not change. */
-const isRefusal = (error: unknown) =>
-  error instanceof ApiError &&
-  error.status >= 400 &&
-  error.status < 500 &&
-  ![401, 408, 429].includes(error.status);
 
 /** Brings the chat's detail up to date: from the device, then from the server. */
 export async function loadDetail(view: ChatView): Promise<void> {
@@ -49,7 +42,8 @@ export async function loadDetail(view: ChatView): Promise<void> {
     }));
     await keepOnDevice(fresh, guard);
   } catch (error) {
-    if (isRefusal(error) || !store.getState().detail) store.setState({ loadError: LOAD_FAILED });
+    if (!isRetriableRequestFailure(error) || !store.getState().detail)
+      store.setState({ loadError: LOAD_FAILED });
   }
 }
 

@@ -24,6 +24,7 @@ test('an answer given while the card loads again stays', async () => {
 test.each([
   ['without a connection the card stays', new TypeError('offline'), 'PENDING'],
   ['while the server asks for patience the card stays', new ApiError(429), 'PENDING'],
+  ['while the token cannot be renewed the card stays', new ApiError(401), 'PENDING'],
   ['what the server refuses to show is gone', new ApiError(404), undefined],
 ])('%s', async (_, failure, status) => {
   ask.mockRejectedValue(failure);

@@ -1,7 +1,7 @@
 import { getSpaceJoinRequest } from '@/api/space-invites-api';
 import { createAccountStore } from '@/core/account-store';
 import type { SpaceJoinRequest } from '@/model/types/spaces';
-import { isTransientNetworkError } from '@/session/api-client';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { nameOfInvitedSpace } from './invited-space';
 
 interface Invitation {
@@ -30,7 +30,7 @@ export const useInvitationsStore = createAccountStore<InvitationsState>((set, ge
         // It may have been answered meanwhile.
         if (get().byId[requestId] === before) show(requestId, { request, spaceName });
       } catch (error) {
-        if (!isTransientNetworkError(error)) show(requestId, null);
+        if (!isRetriableRequestFailure(error)) show(requestId, null);
         throw error;
       }
     },

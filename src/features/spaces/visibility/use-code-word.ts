@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isDecoyMode } from '@/core/this-account';
-import { ApiError } from '@/session/api-client';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
 import { useConnectionStore } from '@/store/connection-store';
 import { applySpaceVisibilityLocally, dropHiddenSpacesLocally } from '@/store/conversation-list-store';
@@ -12,10 +12,6 @@ export const REVEALED_TEXT = 'Скрытые пространства показ
 
 const SHORTEST_CODE_WORD = 4;
 const REST_MS = 1000;
-
-/** No answer, or one that says nothing of the word: it may still be the right one. */
-const isVerdict = (error: unknown) =>
-  error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 429;
 
 /** A text that rests in the search of spaces may be the code word that reveals the hidden ones. */
 export function useCodeWord(
@@ -40,7 +36,7 @@ export function useCodeWord(
       await applySpaceVisibilityLocally().catch(() => {}); // the next sync brings the chats
       await reload();
     } catch (error) {
-      isWrong = isVerdict(error);
+      isWrong = !isRetriableRequestFailure(error);
     }
     if (!isWrong) tried.current.delete(word); // the right one serves again when the spaces were hidden anew
     setBusy(false);
