@@ -1,5 +1,6 @@
 import { expect } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
+import { sendSong } from '../helpers/songs.ts';
 import { act, say } from './control.ts';
 import { chatRow, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
@@ -176,4 +177,35 @@ test('an answer stands with its question, and a photo waits where it was put', a
   await expect(photo).toHaveCount(0);
   await page.getByRole('tab', { name: 'Еда' }).click();
   await expect(photo).toBeVisible();
+});
+
+test('a song that plays covers neither topics nor matches', async ({ browser, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
+  await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: topicIds[0] });
+  await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
+  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Игорь Соколов').tap();
+  await page.getByRole('button', { name: 'Слушать: Тишина' }).tap();
+  const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
+  await goBack();
+  await chatRow(page, 'Поход').tap();
+  await expect(page.getByRole('slider', { name: 'Перемотка' }).last()).toBeVisible();
+  const inTopic = page.getByRole('textbox', { name: 'Написать в Еда' });
+  await page.getByRole('tab', { name: 'Еда' }).tap();
+  await expect(inTopic).toBeVisible();
+
+  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  await expect(page.getByRole('tab', { name: 'Еда' })).toHaveCount(0);
+  await goBack();
+  await page.getByRole('button', { name: /^Еда/ }).tap(); // the first of the list
+  await expect(inTopic).toBeVisible();
+
+  await page.getByRole('button', { name: 'Меню чата' }).tap();
+  await page.getByText('Поиск', { exact: true }).last().tap();
+  await page.getByPlaceholder('Поиск по чату').fill('гречку');
+  await page.getByRole('button', { name: 'Списком' }).tap();
+  await page.getByRole('button', { name: /Берём гречку/ }).tap();
+  await expect(page.getByRole('button', { name: 'Списком' })).toBeVisible();
 });

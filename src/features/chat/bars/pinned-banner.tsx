@@ -2,7 +2,6 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { canPostInChannel } from '@/features/groups/channel-rights';
-import { useAudioStripRoom } from '@/features/media/playback/audio-strips';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -19,7 +18,6 @@ export function PinnedBanner() {
   const { colors } = useTheme();
   const view = useChatView();
   const pins = usePins();
-  const room = useAudioStripRoom();
   const mayUnpin = useChatState(
     ({ detail }) =>
       detail?.type === 'direct' || (detail?.type === 'group' && canPostInChannel(detail.myRole)),
@@ -32,7 +30,7 @@ export function PinnedBanner() {
 
   const goTo = (messageId: string) => void view.timeline?.scrollToMessage(messageId);
   return (
-    <View style={[styles.banner, { marginTop: room }]}>
+    <View style={styles.banner}>
       <Pressable
         accessibilityRole="button"
         style={styles.pin}

@@ -8,7 +8,8 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
 import { formatBotUsers } from '../header/header-texts';
 import { webAddress } from '../text/web-address';
-import { useThreadBarRoom } from '../threads/thread-place';
+import { useCoveredTop } from '../threads/thread-place';
+import { useEndRoom } from '../timeline/use-end-room';
 import { botOf, useBotOfChat } from './use-chat-bots';
 
 const CARD_GAP = 14;
@@ -21,17 +22,14 @@ export function EmptyBotChat() {
   const styles = useStyles();
   const user = useChatState(({ detail }) => botOf(detail));
   const bot = useBotOfChat();
-  const composerHeight = useChatState((state) => state.composerHeight);
-  const paddingTop = CARD_GAP + useThreadBarRoom();
+  const paddingBottom = useEndRoom();
+  const paddingTop = CARD_GAP + useCoveredTop();
   if (!user) return null;
   const username = bot?.username ?? user.username;
   const about = aboutOf(bot, user);
   const policy = bot?.privacyPolicyUrl && webAddress(bot.privacyPolicyUrl);
   return (
-    <ScrollView
-      style={styles.scroll}
-      contentContainerStyle={[styles.content, { paddingTop, paddingBottom: composerHeight }]}
-    >
+    <ScrollView style={styles.scroll} contentContainerStyle={[styles.content, { paddingTop, paddingBottom }]}>
       <View style={[styles.card, styles.largeCard]}>
         <BotPicture user={user} size={216} />
         <Text style={styles.name}>{bot?.name ?? user.displayName}</Text>

@@ -1,6 +1,6 @@
 import { useBotThreadsLayoutStore } from '@/features/bots/threads/layout-store';
 import { BOT_THREAD_BAR_HEIGHT } from '@/features/bots/threads/thread-views';
-import { useAudioStripRoom } from '@/features/media/playback/audio-strips';
+import { usePlayerRoom } from '../bars/below-player';
 import { useBotOfChat } from '../bots/use-chat-bots';
 import { useChatState } from '../contract';
 import { useShownBotThreads } from './bot-threads';
@@ -15,12 +15,5 @@ export function useThreadPlace(): 'top' | 'left' | null {
   return layout;
 }
 
-/** The player lies over the topmost messages. The banner of the pinned ones makes room for it. */
-export function usePlayerRoom(): number {
-  const room = useAudioStripRoom();
-  const hasBanner = useChatState(({ detail }) => Boolean(detail?.pinnedMessages?.length));
-  return hasBanner ? 0 : room;
-}
-
-/** What the bar with a bot's threads covers of the messages. */
-export const useThreadBarRoom = () => (useThreadPlace() === 'top' ? BOT_THREAD_BAR_HEIGHT : 0);
+/** What the player and the bar with a bot's threads cover of the messages. */
+export const useCoveredTop = () => usePlayerRoom() + (useThreadPlace() === 'top' ? BOT_THREAD_BAR_HEIGHT : 0);

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Animated, Text } from 'react-native';
 import { formatDateSeparator } from '@/model/people';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { usePlayerRoom, useThreadBarRoom } from '../threads/thread-place';
+import { useCoveredTop } from '../threads/thread-place';
 import type { ViewReport } from './timeline-list-types';
 
 const SHOWN_MS = 1500;
@@ -18,7 +18,7 @@ export function useDatePill() {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [openedAt] = useState(Date.now);
   const topmost = useRef<{ key: string; top: number } | null>(null);
-  const coveredHeight = usePlayerRoom() + useThreadBarRoom();
+  const coveredHeight = useCoveredTop();
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const fade = (toValue: number, duration: number) =>

@@ -8,8 +8,10 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { EmptyBotChat } from '../bots/bot-intro';
 import { botOf } from '../bots/use-chat-bots';
 import { useChatState } from '../contract';
+import { useCoveredTop } from '../threads/thread-place';
 import { DiscussionParentPost } from './discussion-parent-post';
 import { EmptyChatGreeting } from './empty-chat-greeting';
+import { useEndRoom } from './use-end-room';
 
 /** What stands where no message is yet. */
 export function EmptyChat({ onShown }: { onShown?(): void }) {
@@ -53,8 +55,9 @@ function EmptyChannel({ detail }: { detail: ConversationDetail }) {
 
 function EmptyDiscussion() {
   const styles = useStyles();
+  const room = { paddingTop: useCoveredTop(), paddingBottom: useEndRoom() + 12 };
   return (
-    <ScrollView style={styles.scroll}>
+    <ScrollView style={styles.scroll} contentContainerStyle={room}>
       <DiscussionParentPost />
       <Text style={styles.plain}>{'Комментариев пока нет.\nВы можете быть первым!'}</Text>
     </ScrollView>

@@ -6,7 +6,7 @@ import { BotIntro } from '../bots/bot-intro';
 import { ConversationRow } from '../bubble/conversation-row';
 import { useChatState } from '../contract';
 import { shownMatchId } from '../search/use-match-jumps';
-import { useThreadBarRoom } from '../threads/thread-place';
+import { useCoveredTop } from '../threads/thread-place';
 import { TopicChip, TopicCreated } from '../threads/topic-chip';
 import { DiscussionParentPost } from './discussion-parent-post';
 import type { TimelineEntry } from './entries';
@@ -42,7 +42,7 @@ const drawCreated = (topicId: string) => <TopicCreated key={topicId} topicId={to
 function ChatOpening() {
   return (
     <>
-      <View style={{ height: useThreadBarRoom() }} />
+      <View style={{ height: useCoveredTop() }} />
       <DiscussionParentPost />
       <BotIntro />
     </>

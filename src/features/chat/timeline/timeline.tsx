@@ -33,8 +33,8 @@ import { TimelineList } from './timeline-list';
 import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
 import { useArrivals } from './use-arrivals';
 import { useAttention } from './use-attention';
+import { useEndRoom } from './use-end-room';
 import { useJumps, useTarget, useTopicTarget } from './use-jumps';
-import { useKeyboardRoom } from './use-keyboard-room';
 import { useIsOutdated, useLeftPlace } from './use-left-place';
 import { usePanelClosing } from './use-panel-closing';
 import { useReading } from './use-reading';
@@ -162,7 +162,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const { chatId } = view;
   const isDetached = timeline.hasMoreNewer;
   const list = useRef<TimelineListHandle>(null);
-  const endRoom = useChatState((state) => state.composerHeight) + useKeyboardRoom();
+  const endRoom = useEndRoom();
   const [start] = useState(() => chooseStart(chatId, timeline, rows, left));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;

@@ -16,6 +16,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import type { ChatOrigin } from '../actions/leave-chat';
 import { focusComposer } from '../actions/reply-edit';
+import { BelowPlayer } from '../bars/below-player';
 import { BottomSlot } from '../bars/bottom-slot';
 import { useNoComposer } from '../bars/floating-composer';
 import { PinnedBanner } from '../bars/pinned-banner';
@@ -181,6 +182,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   const topics = useTopics();
   const botThreads = useShownBotThreads();
   const shown = botThreads ?? topics;
+  const hasPins = useChatState(({ detail }) => Boolean(detail?.pinnedMessages?.length));
   useTopicsLoading();
   const hasTimeline = useMessageStore((state) => state.byConversation[chatId] !== undefined);
 
@@ -204,21 +206,23 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   return (
     <>
       {shown.isOn ? <TopicReading topics={shown} /> : null}
-      <PinnedBanner />
-      {topics.hasTabs ? <TopicTabs topics={topics} /> : null}
-      <AmongBotThreads shown={botThreads}>
-        {showsResults ? (
-          <SearchResults />
-        ) : (
-          <Timeline
-            key={shown.view}
-            topics={shown}
-            target={target}
-            jumpAt={jumpAt}
-            onPositioned={onPositioned}
-          />
-        )}
-      </AmongBotThreads>
+      <BelowPlayer onlyMessages={!hasPins && !topics.hasTabs && !showsResults}>
+        <PinnedBanner />
+        {topics.hasTabs ? <TopicTabs topics={topics} /> : null}
+        <AmongBotThreads shown={botThreads}>
+          {showsResults ? (
+            <SearchResults />
+          ) : (
+            <Timeline
+              key={shown.view}
+              topics={shown}
+              target={target}
+              jumpAt={jumpAt}
+              onPositioned={onPositioned}
+            />
+          )}
+        </AmongBotThreads>
+      </BelowPlayer>
       <ActionError />
       <BottomSlot />
     </>
@@ -252,7 +256,11 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
     if (isAway) void useMessageStore.getState().returnToLiveTail(view.context());
   }, [isAway, view]);
   useNoComposer();
-  return <TopicList topics={topics} />;
+  return (
+    <BelowPlayer>
+      <TopicList topics={topics} />
+    </BelowPlayer>
+  );
 }
 
 /** What went wrong with the last action. */
