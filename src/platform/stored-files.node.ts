@@ -6,10 +6,8 @@ const sources = new Map<string, Uint8Array>();
 
 export const storedFilesReady: Promise<void> = Promise.resolve();
 
-/** Only browsers may keep none, and let go of addresses. */
+/** Only browsers may keep none. */
 export const areFilesInMemory = () => false;
-export const holdAddress = (_address: string) => () => {};
-export const isAddressHeld = (_address: string): boolean => false;
 
 export function findStored(name: string): StoredFile | null {
   const file = files.get(name);

@@ -15,10 +15,8 @@ const fileOf = (name: string) => new File(Paths.cache, ...name.split('/'));
 
 export const storedFilesReady: Promise<void> = Promise.resolve();
 
-/** Only browsers may keep none, and let go of addresses. */
+/** Only browsers may keep none. */
 export const areFilesInMemory = () => false;
-export const holdAddress = (_address: string) => () => {};
-export const isAddressHeld = (_address: string): boolean => false;
 
 const described = (name: string, file: File): StoredFile => ({
   name,

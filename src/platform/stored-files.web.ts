@@ -1,5 +1,6 @@
 import { askWorker } from './ask-worker';
 import { deleteRecord, readRecords, writeRecord } from './browser-records';
+import { isAddressHeld } from './held-addresses';
 import { fileBehind } from './picked-files';
 import { hasOpenedFile } from './sql-in-worker';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
@@ -189,20 +190,6 @@ async function fileOf(name: string): Promise<Blob & { lastModified: number }> {
 
 /** Of the files that were shown last. */
 const addresses = new Map<string, string>();
-/** How often each address is in use. */
-const held = new Map<string, number>();
-
-/** What is shown or plays keeps its address, until the answer is called. */
-export function holdAddress(address: string): () => void {
-  held.set(address, (held.get(address) ?? 0) + 1);
-  return () => {
-    const uses = held.get(address)! - 1;
-    if (uses > 0) held.set(address, uses);
-    else held.delete(address);
-  };
-}
-
-export const isAddressHeld = (address: string): boolean => held.has(address);
 
 function forgetAddress(name: string) {
   const address = addresses.get(name);
@@ -231,7 +218,7 @@ export async function storedAddress(name: string): Promise<string | null> {
   const made = addresses.get(name) ?? URL.createObjectURL(file);
   addresses.set(name, made);
   if (addresses.size > MOST_ADDRESSES) {
-    const [unused] = [...addresses].find(([, other]) => other !== made && !held.has(other)) ?? [];
+    const [unused] = [...addresses].find(([, other]) => other !== made && !isAddressHeld(other)) ?? [];
     if (unused) forgetAddress(unused);
   }
   return made;

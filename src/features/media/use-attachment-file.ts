@@ -6,7 +6,7 @@ import {
   getFinalAttachmentPathIfCachedSync,
 } from '@/messaging/attachments/cache';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { holdAddress } from '@/platform/stored-files';
+import { holdAddress } from '@/platform/held-addresses';
 import {
   type AttachmentTransfer,
   type TransferStatus,

@@ -1,6 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { generateFileKeyB64 } from '@/crypto/attachment-records';
-import { addSourceForTest, deleteStored, findStored, openStored } from '@/platform/stored-files.node';
+import { holdAddress } from '@/platform/held-addresses';
+import {
+  addSourceForTest,
+  deleteStored,
+  findStored,
+  knownAddress,
+  openStored,
+} from '@/platform/stored-files.node';
 import {
   chunkFile,
   DOWNLOAD_CHUNK_SIZE,
@@ -13,7 +20,7 @@ import {
   streamDownloadFile,
   uploadCacheFile,
 } from './cache';
-import { enforceDownloadCacheLimit } from './eviction';
+import { enforceDownloadCacheLimit, sizeOverLimits } from './eviction';
 import { sha256PlainFile } from './known-files';
 import { getStorageSettings, saveStorageSettings } from './storage-settings';
 
@@ -82,16 +89,24 @@ test('a content is known by its bytes', async () => {
   expect(await sha256PlainFile('file:///abc')).toBe('c1:T4tCwi3TcptRm6b2jS2nzFstYG0F2u1a1RKMwD5sY1g=');
 });
 
-test('over the limit the files used least lately go', async () => {
-  await saveStorageSettings({ ...getStorageSettings(), maxCacheBytes: 250, maxAgeDays: null });
-  for (const name of ['old', 'middle', 'new']) {
-    await put(`attachments/${name}-file`, new Uint8Array(100));
-    await new Promise((resolve) => setTimeout(resolve, 5));
+test('over the limit the files used least lately go, but none on show and none that has just come', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const limits = { maxCacheBytes: 250, maxAgeDays: null };
+  await saveStorageSettings({ ...getStorageSettings(), ...limits });
+  const names = ['shown', 'old', 'middle', 'new'].map((name) => `attachments/${name}-file`);
+  for (const name of names) {
+    await put(name, new Uint8Array(100));
+    vi.setSystemTime(Date.now() + 20_000);
   }
+  const letGo = holdAddress(knownAddress(names[0]!)!);
+  const left = () => names.map((name) => findStored(name) !== null);
+  expect(await sizeOverLimits(limits)).toBe(200);
+  expect(left()).toEqual([true, true, true, true]);
   await enforceDownloadCacheLimit();
-  expect(['old', 'middle', 'new'].map((name) => findStored(`attachments/${name}-file`) !== null)).toEqual([
-    false,
-    true,
-    true,
-  ]);
+  expect(left()).toEqual([true, false, false, true]);
+  letGo();
+  await put(names[1]!, new Uint8Array(300));
+  await enforceDownloadCacheLimit();
+  expect(left()).toEqual([false, true, false, false]);
+  vi.useRealTimers();
 });

@@ -13,10 +13,10 @@ const listeners = new Set<(names: string[]) => void>();
 /** Keeps files from being cleared: those of a message that is being written or sent, and of running transfers. */
 export const spareFilesThat = (isNeeded: (file: CachedFile) => boolean) => void needs.add(isNeeded);
 
-/** Files that were cleared; they are on the server, and whoever wants one asks for it again. */
+/** Files that somebody has cleared; they come again when their chat opens. */
 export const onFilesCleared = (listener: (names: string[]) => void) => void listeners.add(listener);
 
-function isNeeded(name: string): boolean {
+export function isNeeded(name: string): boolean {
   const file = { name, address: knownAddress(name) };
   return [...needs].some((need) => need(file));
 }

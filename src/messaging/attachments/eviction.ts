@@ -1,21 +1,19 @@
 import { isDecoyMode } from '@/core/this-account';
-import {
-  areFilesInMemory,
-  isAddressHeld,
-  knownAddress,
-  listStored,
-  storedFilesReady,
-} from '@/platform/stored-files';
+import { isAddressHeld } from '@/platform/held-addresses';
+import { areFilesInMemory, knownAddress, listStored, storedFilesReady } from '@/platform/stored-files';
+import type { StoredFile } from '@/platform/stored-files-types';
 import { DOWNLOAD_FOLDER, listOpenedFiles, listSealedUploads, TAKEN_BACK_FOLDER } from './cache';
-import { clearFile, tellCleared } from './cached-files';
-import { getAttachmentOpenedAt } from './opened-log';
-import { loadStorageSettings } from './storage-settings';
+import { clearFile, isNeeded } from './cached-files';
+import { forgetAttachmentOpened, getAttachmentOpenedAt } from './opened-log';
+import { loadStorageSettings, type StorageSettings } from './storage-settings';
 
 const DAY_MS = 86_400_000;
 /** Somebody who wanted the file has not come back for it. */
 const ABANDONED_PIECES_MS = 7 * DAY_MS;
 /** Below the limit, so that not every file that comes makes another go. */
 const TARGET_SHARE = 0.9;
+/** So long a file that has come may need to find whoever shows it. */
+const UNTIL_SHOWN_MS = 10_000;
 
 /** Of a browser that keeps its files in memory. Phones end pages that take much more. */
 const MOST_IN_MEMORY = 384 * 1024 * 1024;
@@ -37,12 +35,15 @@ async function dropAbandonedPieces() {
   }
 }
 
-/** Deletes what was not used for longest, until size and age are within the limits. */
-export async function enforceDownloadCacheLimit(): Promise<void> {
-  if (isDecoyMode()) return; // the files are the real person's, the limits may not be his
-  const { maxCacheBytes, maxAgeDays } = await loadStorageSettings();
-  await storedFilesReady;
-  await dropAbandonedPieces();
+const isShown = (name: string) => {
+  const address = knownAddress(name);
+  return address !== null && isAddressHeld(address);
+};
+
+type Limits = Pick<StorageSettings, 'maxCacheBytes' | 'maxAgeDays'>;
+
+/** Goes through what is over the limits, used longest ago first. `clear` tells whether a file has gone. */
+async function clearOver({ maxCacheBytes, maxAgeDays }: Limits, clear: (name: string) => Promise<boolean>) {
   const files = listStored(DOWNLOAD_FOLDER)
     .filter(({ name }) => !isPiece(name))
     .map((file) => ({ ...file, lastUsed: lastUsed(file) }))
@@ -51,20 +52,37 @@ export async function enforceDownloadCacheLimit(): Promise<void> {
   let total = files.reduce((sum, { size }) => sum + size, 0);
   const isOver = maxCacheBytes !== null && total > maxCacheBytes;
   const target = maxCacheBytes === null ? Infinity : isOver ? maxCacheBytes * TARGET_SHARE : maxCacheBytes;
-  const gone: string[] = [];
-  for (const { name, size, lastUsed: usedAt } of files) {
-    if (usedAt >= cutoff && total <= target) break;
-    if (!(await clearFile(name))) continue;
-    gone.push(name);
-    total -= size;
+  const gone: StoredFile[] = [];
+  for (const file of files) {
+    if (file.lastUsed >= cutoff && total <= target) break;
+    const hasJustCome = Date.now() - file.changedAt < UNTIL_SHOWN_MS;
+    if (hasJustCome || isShown(file.name) || !(await clear(file.name))) continue;
+    gone.push(file);
+    total -= file.size;
   }
-  tellCleared(gone);
+  return gone;
 }
 
-const isShown = (name: string) => {
-  const address = knownAddress(name);
-  return address !== null && isAddressHeld(address);
-};
+/**
+ * Deletes what was not used for longest, until size and age are within the limits. The transfers stay completed: whoever
+ * wants such a file taps it. Fetched for being shown, it would push out the next one, and that one the next.
+ */
+export async function enforceDownloadCacheLimit(): Promise<void> {
+  if (isDecoyMode()) return; // the files are the real person's, the limits may not be his
+  const limits = await loadStorageSettings();
+  await storedFilesReady;
+  await dropAbandonedPieces();
+  const gone = await clearOver(limits, clearFile);
+  forgetAttachmentOpened(gone.map(({ name }) => name));
+}
+
+/** How many bytes would go under other limits. */
+export async function sizeOverLimits(limits: Limits): Promise<number> {
+  if (isDecoyMode()) return 0;
+  await storedFilesReady;
+  const doomed = await clearOver(limits, async (name) => !isNeeded(name));
+  return doomed.reduce((sum, { size }) => sum + size, 0);
+}
 
 /** Fails where files live in memory and these bytes find no place there, although unused downloads make room. */
 export async function makeRoomInMemory(bytes: number): Promise<void> {
@@ -80,7 +98,7 @@ export async function makeRoomInMemory(bytes: number): Promise<void> {
       gone.push(name);
       total -= size;
     }
-    tellCleared(gone);
+    forgetAttachmentOpened(gone);
   }
   if (total > MOST_IN_MEMORY) throw new Error('no room in memory');
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { findStored, openStored } from '@/platform/stored-files.node';
+import { holdAddress } from '@/platform/held-addresses';
+import { findStored, knownAddress, openStored } from '@/platform/stored-files.node';
 import { makeRoomInMemory } from './eviction';
 
 const MIB = 1024 * 1024;
@@ -10,8 +11,7 @@ vi.mock('@/platform/stored-files', async (original) => {
     files
       .listStored(folder)
       .map((file) => ({ ...file, size: Number(/(\d+) MiB/.exec(file.name)?.[1]) * MIB }));
-  const isAddressHeld = (address: string) => address.includes('shown');
-  return { ...files, listStored, isAddressHeld, areFilesInMemory: () => true };
+  return { ...files, listStored, areFilesInMemory: () => true };
 });
 
 test('where files live in memory, the oldest downloads make room, but nothing that is shown', async () => {
@@ -21,6 +21,7 @@ test('where files live in memory, the oldest downloads make room, but nothing th
     await openStored(name);
     vi.advanceTimersByTime(1000);
   }
+  holdAddress(knownAddress(names[0]!)!);
   const left = () => names.filter(findStored).map((name) => name.split(/[/,]/)[1]);
   await expect(makeRoomInMemory(500 * MIB)).rejects.toThrow();
   await makeRoomInMemory(50 * MIB);

@@ -1,6 +1,7 @@
 import { perAccount } from '@/core/account-store';
 import { spareFilesThat } from '@/messaging/attachments/cached-files';
-import { holdAddress, lastingAddress } from '@/platform/stored-files';
+import { holdAddress } from '@/platform/held-addresses';
+import { lastingAddress } from '@/platform/stored-files';
 import type { StagedAttachment } from './staged';
 
 interface Waiting {

@@ -1,7 +1,7 @@
 import { stopStreaming } from '@/messaging/attachments/streaming';
 import { createMainPlayer } from '@/platform/audio-player';
 import type { AudioPlayer, AudioPlayerStatus, LockScreenTexts } from '@/platform/audio-player-types';
-import { holdAddress } from '@/platform/stored-files';
+import { holdAddress } from '@/platform/held-addresses';
 import {
   type AudioPlaybackSession,
   isAtEnd,
