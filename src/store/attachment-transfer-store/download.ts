@@ -17,6 +17,7 @@ import { downloadChunk, streamDownload } from '@/messaging/attachments/storage-r
 import { findStored } from '@/platform/stored-files';
 import {
   mayStream,
+  noteReached,
   onStreamError,
   type Run,
   runWithConcurrency,
@@ -90,7 +91,9 @@ async function tryStreamDownload(run: Run, attachment: CachedAttachment): Promis
   const begun = findStored(streamDownloadFile(run.id));
   const isStale = begun !== null && Date.now() - begun.changedAt > STALE_STREAM_MS;
   if (isStale) await deleteStreamDownload(run.id);
-  updateTransfer(run.id, { completedBytes: isStale ? 0 : (begun?.size ?? 0), totalBytes: attachment.size });
+  const completedBytes = isStale ? 0 : (begun?.size ?? 0);
+  noteReached(run.id, completedBytes);
+  updateTransfer(run.id, { completedBytes, totalBytes: attachment.size });
   const onProgress = streamProgress(run.id);
   for (let tries = 0; tries < STREAM_TRIES; tries++) {
     run.check();
@@ -101,8 +104,6 @@ async function tryStreamDownload(run: Run, attachment: CachedAttachment): Promis
       onStreamError(run, error);
     }
   }
-  await deleteStreamDownload(run.id);
-  updateTransfer(run.id, { completedBytes: 0 });
   return false;
 }
 
@@ -122,6 +123,7 @@ async function fetchChunks(run: Run, attachment: CachedAttachment) {
     await runWithConcurrency(missing, CHUNKS_AT_ONCE, async ({ index, start, end }) => {
       run.check();
       await downloadChunk(url, run.id, index, [start, end], run.signal);
+      await deleteStreamDownload(run.id); // no sooner: this way might have been closed as well
       completedBytes += end - start;
       updateTransfer(run.id, { completedBytes });
     });

@@ -1,15 +1,19 @@
 import { expect, test, vi } from 'vitest';
 import { StreamHttpError } from '@/messaging/attachments/storage-requests';
+import { signInSomebodyNew } from '@/storage/test-records';
 import { onStreamError, type Run, scheduleTransferRetry } from './engine';
 
-test('streams that stay busy for more than a minute give way to the other way', () => {
+test.each([
+  ['busy', new StreamHttpError('GET', 503)],
+  ['without an answer', new TypeError('Failed to fetch')],
+])('streams that stay %s for more than a minute give way to the other way', (_, error) => {
+  signInSomebodyNew();
   vi.useFakeTimers();
   const run: Run = { id: 'photo', signal: new AbortController().signal, check() {} };
-  const busy = new StreamHttpError('GET', 503);
   for (let waits = 0; waits < 5; waits++) {
-    expect(() => onStreamError(run, busy)).toThrow(busy);
+    expect(() => onStreamError(run, error)).toThrow(error);
     scheduleTransferRetry();
     vi.advanceTimersByTime(30_000);
   }
-  expect(() => onStreamError(run, busy)).not.toThrow();
+  expect(() => onStreamError(run, error)).not.toThrow();
 });

@@ -49,6 +49,8 @@ const accountEngine = perAccount(
     running: new Map<string, Running>(),
     /** Put off until the network, or just some time, may help. */
     deferred: new Map<string, Work>(),
+    /** How far each stream had come when it was last tried. */
+    reached: new Map<string, number>(),
     attempts: 0,
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
   }),
@@ -64,11 +66,16 @@ const accountEngine = perAccount(
 export function isDeferrableTransferError(error: unknown): boolean {
   if (!useConnectionStore.getState().isOnline || error instanceof TimeoutError) return true;
   if (error instanceof ApiError) return isPassing(error.status);
-  const message = String((error as Error)?.message);
-  if (/fetch|network|load failed/i.test(message)) return true; // there was no answer at all
-  const [, status] = /failed: (\d{3})/.exec(message) ?? [];
+  if (hadNoAnswer(error)) return true;
+  const [, status] = /failed: (\d{3})/.exec(messageOf(error)) ?? [];
   return status !== undefined && isPassing(Number(status));
 }
+
+const messageOf = (error: unknown) => String((error as Error)?.message);
+
+/** Or not all of it: each browser has its own words. */
+const hadNoAnswer = (error: unknown) =>
+  /fetch|network|load failed|input stream|terminated/i.test(messageOf(error));
 
 const isPassing = (status: number) => status >= 500 || status === 408 || status === 429;
 
@@ -207,11 +214,19 @@ export function switchStreamOff(reason: string) {
   hasStreams = false;
 }
 
+/** A stream that gets on is not given up, however often its line breaks. */
+export function noteReached(id: string, bytes: number) {
+  const engine = accountEngine();
+  if (bytes > (engine.reached.get(id) ?? 0)) engine.attempts = 0;
+  engine.reached.set(id, bytes);
+}
+
 /** Lets a failed try of a stream pass, or throws what ends the run. */
 export function onStreamError(run: Run, error: unknown) {
   run.check();
   if (!useConnectionStore.getState().isOnline) throw error;
   if (isDeviceFull(error)) throw error;
   const status = error instanceof StreamHttpError ? error.status : null;
-  if (status === 429 || (status === 503 && accountEngine().attempts < WAITS_FOR_STREAMS)) throw error;
+  const mayPass = status === 503 || hadNoAnswer(error);
+  if (status === 429 || (mayPass && accountEngine().attempts < WAITS_FOR_STREAMS)) throw error;
 }

@@ -42,6 +42,7 @@ import type { AttachmentTransfer } from '@/storage/attachment-transfers';
 import { unsavedUntil } from '../unsaved-work';
 import {
   mayStream,
+  noteReached,
   onStreamError,
   type Run,
   runWithConcurrency,
@@ -249,7 +250,8 @@ async function openSession(
 }
 
 async function sendBytes(run: Run, source: Source, session: Session) {
-  if (await tryStreamUpload(run, source, session.attachmentId)) return;
+  const mayBeStreamed = mayStream();
+  if (mayBeStreamed && (await tryStreamUpload(run, source, session.attachmentId))) return;
   run.check();
   if (session.uploadKind === 'SINGLE') {
     await ensureCacheEncrypted(run, source);
@@ -258,6 +260,7 @@ async function sendBytes(run: Run, source: Source, session: Session) {
   } else {
     await sendParts(run, source, session);
   }
+  if (mayBeStreamed) switchStreamOff('a file left in pieces only');
 }
 
 // Sealing while sending
@@ -335,17 +338,14 @@ async function sendPieces<Piece extends { end: number }>(
 
 /** False when this server, or its storage, does not take streams. */
 async function tryStreamUpload(run: Run, source: Source, attachmentId: string): Promise<boolean> {
-  if (!mayStream()) return false;
   const target = await getStreamUpload(attachmentId);
-  if (!target) {
-    switchStreamOff('no address for uploads');
-    return false;
-  }
+  if (!target) return false;
   const report = streamProgress(run.id);
   for (let tries = 0; tries < STREAM_TRIES; tries++) {
     run.check();
     try {
       const offset = await streamUploadOffset(target.url, run.signal);
+      noteReached(run.id, offset);
       updateTransfer(run.id, { completedBytes: offset });
       const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
       await streamFrom(run, source, target.url, offset, pieceSize || source.totalBytes, report);
@@ -355,7 +355,6 @@ async function tryStreamUpload(run: Run, source: Source, attachmentId: string): 
       onStreamError(run, error);
     }
   }
-  switchStreamOff('two uploads have failed');
   return false;
 }
 

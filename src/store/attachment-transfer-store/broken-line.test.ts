@@ -1,0 +1,84 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { parseRange } from '@/platform/media-range';
+import { addSourceForTest } from '@/platform/stored-files.node';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { sealFile } from '../../../server/demo/seal-file.ts';
+import { mayStream } from './engine';
+import { resumeDeferredTransfers, useAttachmentTransferStore, waitForTransfer } from './index';
+
+const key = new Uint8Array(32).fill(7);
+const plain = new Uint8Array(3_000_000).fill(5);
+const sealed = sealFile(plain, key);
+const ID = '10000000-0000-4000-8000-000000000011';
+
+const requests: string[] = [];
+let breaks = 0;
+let received = 0;
+const storage = createServer((request, response) => {
+  const { rangeStart = 0 } = parseRange(request.headers.range);
+  requests.push(`${request.method} ${rangeStart}`);
+  const breaksOff = request.method !== 'HEAD' && breaks > 0;
+  if (breaksOff) breaks -= 1;
+  if (request.method === 'HEAD') {
+    response.writeHead(200, { 'Upload-Offset': String(received) }).end();
+  } else if (request.method === 'PUT') {
+    if (breaksOff) return void request.destroy();
+    request.on('data', (bytes) => (received += bytes.length)).on('end', () => response.end());
+  } else {
+    response.writeHead(rangeStart > 0 ? 206 : 200, { 'Content-Length': sealed.length - rangeStart });
+    const end = breaksOff ? rangeStart + 500_000 : sealed.length;
+    response.write(sealed.subarray(rangeStart, end), () => (breaksOff ? response.destroy() : response.end()));
+  }
+});
+await new Promise<void>((resolve) => void storage.listen(0, '127.0.0.1', resolve));
+afterAll(() => void storage.close());
+
+const target = vi.hoisted(() => ({ url: '' }));
+target.url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
+vi.mock('@/api/attachments-api', () => ({
+  getStreamDownload: async () => target,
+  getDownloadUrl: async () => target.url,
+  getStreamUpload: async () => target,
+  createAttachmentSession: async () => ({
+    attachmentId: ID,
+    uploadKind: 'SINGLE',
+    singleUploadUrl: target.url,
+  }),
+  getAttachmentStatus: async () => ({ status: 'OPEN', uploadKind: 'SINGLE' }),
+  completeAttachment: async () => {},
+}));
+
+beforeEach(() => {
+  signInSomebodyNew();
+  requests.length = 0;
+});
+
+/** Where nobody waits for the next try. */
+async function end(id: string) {
+  const tries = setInterval(resumeDeferredTransfers, 20);
+  const transfer = await waitForTransfer(id);
+  clearInterval(tries);
+  return transfer?.status;
+}
+
+test('a download goes on where its line has broken, time and again', async () => {
+  breaks = 4;
+  const file = { name: 'film.mp4', mime: 'video/mp4', keyB64: Buffer.from(key).toString('base64') };
+  const attachment = { ...file, attachmentId: ID, size: sealed.length, plainSize: plain.length };
+  useAttachmentTransferStore.getState().startDownload({ attachment, conversationId: '' });
+  expect(await end(ID)).toBe('completed');
+  const starts = requests.map((request) => Number(request.replace('GET ', '')));
+  expect(starts).toHaveLength(5);
+  expect(starts).toEqual([0, ...starts.slice(1).map((_, index) => (index + 1) * 500_000)]);
+});
+
+test('a line that breaks during an upload turns no streams off', async () => {
+  breaks = 2;
+  addSourceForTest('file:///film', plain);
+  const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
+  useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
+  expect([await end('a_0'), mayStream()]).toEqual(['completed', true]);
+  expect(received).toBe(sealed.length);
+});
