@@ -4,6 +4,7 @@ import { conversationDetailFromRecord } from './conversation-detail';
 import {
   deleteLocalConversation,
   deleteLocalConversationsNotIn,
+  getArchivedDirectConversation,
   getLocalConversation,
   getLocalConversationDetail,
   getLocalConversations,
@@ -184,11 +185,24 @@ test('members are replaced as a whole or not at all', async () => {
   });
   const names = async () => (await getLocalConversationDetail('chat'))?.members?.map(({ userId }) => userId);
   await upsertLocalConversation(chat({ type: 'group' }));
-  await upsertLocalConversationMembers('chat', [member('anna'), member('boris')]);
+  await upsertLocalConversationMembers('chat', [member('boris'), member('anna')]);
   await expect(upsertLocalConversationMembers('chat', [member('vera'), member('vera')])).rejects.toThrow();
-  expect(await names()).toEqual(['anna', 'boris']);
+  expect(await names()).toEqual(['boris', 'anna']);
   await upsertLocalConversationMembers('chat', [member('vera')]);
   expect(await names()).toEqual(['vera']);
+});
+
+test('a chat with somebody is found in the archive, unless it is hidden', async () => {
+  const found = async () => (await getArchivedDirectConversation('anna'))?.conversationId;
+  await upsertLocalConversations([
+    chat({ conversationId: 'with-boris', participantId: 'boris', archived: true }),
+    chat({ participantId: 'anna' }),
+  ]);
+  expect(await found()).toBeUndefined();
+  await setLocalConversationArchived('chat', true);
+  expect(await found()).toBe('chat');
+  await setLocalConversationSecret('chat', true);
+  expect(await found()).toBeUndefined();
 });
 
 test('no list of chats is too long to keep, an empty one keeps none', async () => {

@@ -58,6 +58,15 @@ export const listLocalArchivedConversations = () =>
 export const listLocalSecretConversations = () =>
   readConversations(`WHERE secret = 1 ORDER BY ${NEWEST_FIRST}`);
 
+/** It is in no list that is always there. Hidden ones are not told of. */
+export async function getArchivedDirectConversation(userId: string): Promise<LocalConversationRecord | null> {
+  const [chat = null] = await readConversations(
+    `WHERE type = 'direct' AND participantId = ? AND archived = 1 AND secret = 0 ORDER BY ${NEWEST_FIRST} LIMIT 1`,
+    [userId],
+  );
+  return chat;
+}
+
 /** In any order, whatever list they are in. */
 export const getLocalConversations = (conversationIds: string[]) =>
   readConversations(`WHERE conversationId IN ${LISTED}`, [JSON.stringify(conversationIds)]);
@@ -321,13 +330,14 @@ const MEMBER_COLUMNS = [
   'tag',
 ];
 
+/** In the order in which the server told them. */
 export async function listLocalConversationMembers(
   conversationId: string,
   opening = getLocalDb(),
 ): Promise<ConversationMember[]> {
   const db = await opening;
   const rows = await db.getAll<StoredMember>(
-    'SELECT * FROM local_conversation_members WHERE conversationId = ?',
+    'SELECT * FROM local_conversation_members WHERE conversationId = ? ORDER BY rowid',
     [conversationId],
   );
   return rows.map(({ userId, role, joinedAt, membershipVersion, tag, ...person }) => ({

@@ -47,4 +47,11 @@ test('a chat falls silent, and its messages vanish for both, old ones too', asyn
   await marina.getByRole('button', { name: 'Очистить', exact: true }).click();
   await expect(inChat(marina, /7 дней/)).toBeHidden();
   await expect(inChat(pyotr, /7 дней/)).toBeVisible();
+
+  // From the archive he has a chat, too.
+  await marina
+    .getByRole('button', { name: /Пётр Зимин/ })
+    .first()
+    .click();
+  await expect(marina.getByRole('button', { name: 'Звук', exact: true })).toBeEnabled();
 });

@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react';
 import { startDirectCall } from '@/features/calls/direct-call';
 import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
@@ -5,16 +6,37 @@ import { resolveAvatarUri } from '@/model/people';
 import type { CallMedia } from '@/model/types/calls';
 import type { PublicProfile } from '@/model/types/people';
 import { openUrl } from '@/platform/links';
+import { getArchivedDirectConversation } from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useRequest } from '@/ui/use-request';
 
+function useDirectChat(userId: string): LocalConversationRecord | null {
+  const listed = useConversationListStore(({ conversations }) =>
+    conversations.find(({ type, participantId }) => type === 'direct' && participantId === userId),
+  );
+  const [archived, setArchived] = useState<LocalConversationRecord | null>(null);
+  // Counted anew with every change in there.
+  const archive = useConversationListStore((state) => state.archivedCountBySpace);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another archive is a reason to look again
+  useEffect(() => {
+    let isCurrent = true;
+    getArchivedDirectConversation(userId).then(
+      (chat) => isCurrent && setArchived(chat),
+      () => {}, // the profile does without the chat
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [userId, archive]);
+  return listed ?? archived;
+}
+
 /** What one does with somebody from the profile page, `shown` as there. One of the slow things at a time. */
 export function useProfileActions(person: PublicProfile, shown: { name: string; uri: string | null }) {
   const { id } = person;
-  const chat = useConversationListStore(({ conversations }) =>
-    conversations.find(({ type, participantId }) => type === 'direct' && participantId === id),
-  );
+  const chat = useDirectChat(id);
   const { isBusy, error, setError, run } = useRequest();
 
   const orTell = (failure: string, act: () => Promise<unknown>) => () => {

@@ -7,7 +7,7 @@ import { openPhoneBookName } from './sealed-phone-book';
 
 /** Somebody of the address book who does not use this service yet. */
 export interface DeviceContactEntry {
-  /** The first number. */
+  /** The first number, with a mark where somebody above has the same: it tells the rows apart. */
   key: string;
   name: string;
   photoUri: string | null;
@@ -24,10 +24,17 @@ async function phonesInUse(phones: string[]): Promise<ReadonlySet<string>> {
 export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntry[]> {
   const groups = await readDeviceContactGroups();
   const inUse = await phonesInUse(groups.flatMap(({ phones }) => phones));
+  const keys = new Set<string>();
+  const keyFor = (phone: string) => {
+    let key = phone;
+    while (keys.has(key)) key += "'";
+    keys.add(key);
+    return key;
+  };
   return groups
     .filter(({ phones }) => !phones.some((phone) => inUse.has(phone)))
     .map(({ name, phones, photoUri, birthday }) => ({
-      key: phones[0]!,
+      key: keyFor(phones[0]!),
       name,
       photoUri,
       phone: `+${phones[0]}`,

@@ -163,11 +163,13 @@ test('who is not here yet can be invited, also from a device without the address
     { name: 'Боря', phones: ['+79990000011', PHONES.boris] },
     { name: 'Зоя', phones: ['+79990000012'], birthday: { day: 3, month: 4, year: null } },
     { name: 'Зоя', phones: ['+79990000013'] },
+    { name: 'Яна', phones: ['+79990000013'] },
   ]);
   const zoya = { key: '79990000012', name: 'Зоя', phone: '+79990000012', photoUri: null };
   expect(await app.getUnregisteredDeviceContacts()).toMatchObject([
     { ...zoya, birthdayText: '3 мая' },
-    { key: '79990000013' },
+    { key: '79990000013', name: 'Зоя' },
+    { key: expect.not.stringMatching(/^79990000013$/), name: 'Яна', phone: '+79990000013' },
   ]);
   await app.importDeviceContacts();
   expect(await app.getUnregisteredFromServerPhoneBook()).toEqual([{ ...zoya, birthdayText: null }]);
