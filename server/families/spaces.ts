@@ -75,6 +75,7 @@ export const spaceRoutes = defineRoutes((api) => {
         );
       }
     });
+    core.events.sendToAccount(account.id, 'space.added', {}); // clients ask for their spaces, in the new order
   });
 
   api.get('/spaces/:id', ({ core, account, params }) => {

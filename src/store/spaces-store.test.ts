@@ -7,7 +7,8 @@ import { useSpacesStore } from './spaces-store';
 
 const answer = vi.hoisted(() => ({ nameCiphertext: null as string | null }));
 const getSpaces = vi.hoisted(() => vi.fn());
-vi.mock('@/api/spaces-api', () => ({ getSpaces }));
+const reorderSpaces = vi.hoisted(() => vi.fn());
+vi.mock('@/api/spaces-api', () => ({ getSpaces, reorderSpaces }));
 vi.mock('@/crypto/metadata', () => ({ decryptSpaceName: async (_id: string, name: string) => name }));
 
 test('the name of a space that another device has just made is asked for until it is there', async () => {
@@ -26,4 +27,39 @@ test('the name of a space that another device has just made is asked for until i
   vi.advanceTimersByTime(20_000);
   vi.useRealTimers();
   expect(getSpaces).not.toHaveBeenCalled();
+});
+
+test('spaces stay as they were put last while the server is told, and go back when it refuses', async () => {
+  signInSomebodyNew();
+  useAuthStore.setState({ status: 'authenticated' });
+  let stored = ['a', 'b', 'c'];
+  getSpaces.mockImplementation(async () => ['global', ...stored].map((id) => ({ id }) as Space));
+  const answers: ((isTaken: boolean) => void)[] = [];
+  reorderSpaces.mockImplementation(async (ids: string[]) => {
+    if (!(await new Promise<boolean>((resolve) => answers.push(resolve)))) throw new Error('503');
+    stored = ids;
+  });
+  const { refresh, reorder } = useSpacesStore.getState();
+  const shown = () =>
+    useSpacesStore
+      .getState()
+      .spaces.map(({ id }) => id)
+      .join(' ');
+  await refresh();
+
+  const slip = reorder(['b', 'a', 'c']);
+  expect(shown()).toBe('global b a c');
+  await reorder(['a', 'b', 'c']);
+  await refresh();
+  answers[0]!(true);
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  expect([shown(), stored]).toEqual(['global a b c', ['b', 'a', 'c']]);
+  answers[1]!(true);
+  await slip;
+  expect([shown(), stored]).toEqual(['global a b c', ['a', 'b', 'c']]);
+
+  const refused = reorder(['c', 'b', 'a']);
+  answers[2]!(false);
+  await expect(refused).rejects.toThrow('503');
+  expect(shown()).toBe('global a b c');
 });

@@ -1,5 +1,5 @@
 import type { StateCreator } from 'zustand';
-import { createSpace, getSpaces, updateMySpaceDisplayName } from '@/api/spaces-api';
+import { createSpace, getSpaces, reorderSpaces, updateMySpaceDisplayName } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount } from '@/core/this-account';
@@ -32,6 +32,8 @@ interface SpacesState {
   /** The user's own name within the space. */
   updateSpaceDisplayName(spaceId: string, displayName: string): Promise<void>;
   setActiveSpace(spaceId: string): void;
+  /** Shown at once. Rejects when the server refuses it, and the former order is back. */
+  reorder(spaceIds: string[]): Promise<void>;
 }
 
 /** The space to go to when the one wanted is not there. */
@@ -55,12 +57,19 @@ export async function resolveSpaceDescription(
   return (await decryptSpaceName(space.id, space.descriptionCiphertext))?.trim() || null;
 }
 
+/** What the order does not name, like the global space, stands first. */
+const inOrder = (spaces: Space[], ids: readonly string[]): Space[] =>
+  [...spaces].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id));
+
 const initialize: StateCreator<SpacesState> = (set, get) => {
+  /** The order that is on its way to the server: no list that is read meanwhile undoes it. */
+  let wantedOrder: readonly string[] | null = null;
+
   function show(spaces: Space[], spaceNames: Record<string, string>) {
     const { activeSpaceId } = get();
     const isActiveListed = spaces.some(({ id }) => id === activeSpaceId);
     set({
-      spaces,
+      spaces: wantedOrder ? inOrder(spaces, wantedOrder) : spaces,
       spaceNames,
       activeSpaceId: isActiveListed ? activeSpaceId : resolveFallbackSpaceId(spaces),
       isLoaded: true,
@@ -136,6 +145,29 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
       if (get().activeSpaceId !== spaceId) set({ activeSpaceId: spaceId });
       // Only the next start would miss it.
       saveActiveSpaceId(spaceId).catch((error) => log('active space not saved', { error }));
+    },
+
+    async reorder(spaceIds) {
+      const isUnderWay = wantedOrder !== null;
+      const before = get().spaces.map(({ id }) => id);
+      const showIn = (order: readonly string[]) => set(({ spaces }) => ({ spaces: inOrder(spaces, order) }));
+      wantedOrder = spaceIds;
+      showIn(spaceIds);
+      if (isUnderWay) return; // the latest one follows the one under way
+      try {
+        let sent: readonly string[] | null = null;
+        while (sent !== wantedOrder) {
+          sent = wantedOrder;
+          await reorderSpaces([...sent]);
+          await get().refresh();
+        }
+        wantedOrder = null;
+      } catch (error) {
+        wantedOrder = null;
+        showIn(before);
+        void get().refresh(); // an earlier one may have arrived
+        throw error;
+      }
     },
   };
 };

@@ -57,6 +57,15 @@ test.each<[string, Step, Step, unknown]>([
     'Театр',
   ],
   [
+    'the order of the spaces',
+    async ({ spaces }, { space }) => {
+      const { id } = await spaces().createSpace('Дом');
+      await spaces().reorder([id, space]);
+    },
+    ({ spaces }) => spaces().spaces.map(({ id }) => spaces().spaceNames[id]),
+    ['Глобальное пространство', 'Дом', 'Театр'],
+  ],
+  [
     'the name of a contact',
     async ({ contacts }, { boris }) => {
       await contacts().add(boris);

@@ -1,41 +1,30 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { reorderSpaces } from '@/api/spaces-api';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
 
-/** The order in which the user drags the spaces; the stored one whenever that changes. */
+/** The stored order, or the one in which the user drags the spaces just now. */
 export function useSpaceOrder(storedIds: string[]) {
-  const stored = storedIds.join();
-  const [order, setOrder] = useState({ stored, ids: storedIds });
-  if (order.stored !== stored) setOrder({ stored, ids: storedIds });
-  const [drags, setDrags] = useState(0);
-  const moves = useRef(0);
+  const [dragged, setDragged] = useState<string[] | null>(null);
+  const [drops, setDrops] = useState(0);
 
   // The last move of a drag has to be drawn before it can be sent.
-  const save = useEffectEvent(async () => {
-    if (order.ids.join() === stored) return;
-    const sentAt = moves.current;
-    try {
-      await reorderSpaces(order.ids);
-      if (sentAt === moves.current) void useSpacesStore.getState().refresh();
-    } catch {
-      appAlert('Ошибка', 'Не удалось изменить порядок');
-      setOrder({ stored, ids: storedIds });
-    }
+  const save = useEffectEvent(() => {
+    setDragged(null);
+    if (!dragged || dragged.join() === storedIds.join()) return;
+    const failed = () => appAlert('Ошибка', 'Не удалось изменить порядок');
+    useSpacesStore.getState().reorder(dragged).catch(failed);
   });
   useEffect(() => {
-    if (drags > 0) void save();
-  }, [drags]);
+    if (drops > 0) save();
+  }, [drops]);
 
   return {
-    ids: order.ids,
-    move(from: number, to: number) {
-      moves.current += 1;
-      setOrder(({ ids, ...rest }) => ({
-        ...rest,
-        ids: ids.toSpliced(from, 1).toSpliced(to, 0, ids[from]!),
-      }));
-    },
-    endDrag: () => setDrags((count) => count + 1),
+    ids: dragged ?? storedIds,
+    move: (from: number, to: number) =>
+      setDragged((now) => {
+        const ids = now ?? storedIds;
+        return ids.toSpliced(from, 1).toSpliced(to, 0, ids[from]!);
+      }),
+    endDrag: () => setDrops((count) => count + 1),
   };
 }
