@@ -310,6 +310,16 @@ test('polls: one vote for each option, closed for good by the author', async () 
   expect(await entryOf(anna, 0)).toMatchObject({ hasUnreadReaction: false });
 });
 
+test('nobody fills a message with reactions to files that it lacks', async () => {
+  const { id } = await say(anna, 'привет');
+  const path = `/conversations/${chatId}/messages/${id}/reactions`;
+  const react = (attachmentId: string, emoji = '👍') => boris.call('PUT', path, { emoji, attachmentId });
+  const statuses = [];
+  for (let key = 0; key <= 100; key += 1) statuses.push((await react(String(key))).status);
+  expect(statuses).toEqual([...Array(100).fill(200), 403]);
+  expect((await react('5', '🔥')).body.reactions).toHaveLength(100);
+});
+
 test('preferences are one person’s own; an ended mute goes by itself', async () => {
   await say(anna, 'привет');
   const { revision } = await delta(boris, 0);

@@ -29,6 +29,8 @@ import {
 import { checkLeads, enterChat, findSeat, leads, type Seat } from './seats.ts';
 
 const POLL_CLOSED = 'poll:closed';
+/** Of one person to one message: to its files and the options of its poll. */
+const MAX_REACTIONS = 100;
 
 export const messageRoutes = defineRoutes((api) => {
   api.get('/conversations/:id/messages', ({ core, account, params, query }) => {
@@ -259,6 +261,7 @@ function react(core: Core, seat: Seat, message: StoredMessage, attachmentId: str
     attachmentId,
   );
   if (present?.emoji === emoji) return;
+  if (!present) checkFewReactions(core, message, userId);
   const isNews = message.senderId !== userId && !isPollKey(attachmentId);
   core.db.transaction(() => {
     core.db.run(
@@ -277,6 +280,16 @@ function react(core: Core, seat: Seat, message: StoredMessage, attachmentId: str
     }
   });
   reactionChanged(core, seat, message, attachmentId, emoji);
+}
+
+/** Everybody who reads the message gets all of them. */
+function checkFewReactions(core: Core, message: StoredMessage, userId: string) {
+  const { count } = core.db.one<{ count: number }>(
+    'SELECT count(*) AS count FROM message_reactions WHERE messageId = ? AND userId = ?',
+    message.id,
+    userId,
+  )!;
+  if (count >= MAX_REACTIONS) throw fail(403, 'too many reactions');
 }
 
 function takeBackReaction(core: Core, seat: Seat, message: StoredMessage, attachmentId: string) {
