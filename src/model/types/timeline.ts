@@ -82,6 +82,8 @@ export interface ConversationTimeline {
   unreadAnchorSequence: string | null;
   /** An anchor is wanted but not placed yet: the screen waits before it scrolls. */
   unreadAnchorPending: boolean;
+  /** Unread messages may be missing before the anchor: it is where the reader begins, and not how far he has read. */
+  isPlaceGuessed: boolean;
   /** How many messages were unread when the chat was opened. */
   unreadCount: number;
 }

@@ -18,13 +18,13 @@ export interface UnreadState {
   isNoticesChat: boolean;
 }
 
-const MARK =
-  '(SELECT sequence FROM own_read_marks WHERE own_read_marks.conversationId = message.conversationId)';
+const MARK = `COALESCE(CAST(?3 AS INTEGER),
+  (SELECT sequence FROM own_read_marks WHERE own_read_marks.conversationId = ?1))`;
 const ABOVE_MARK = `FROM local_messages AS message
-  WHERE message.conversationId = ? AND CAST(message.sequence AS INTEGER) > ${MARK}`;
+  WHERE message.conversationId = ?1 AND CAST(message.sequence AS INTEGER) > ${MARK}`;
 
 /** The server counts its own notices only in the chat that has nothing else. */
-const COUNTS = `message.senderId IS NOT ? AND message.hiddenLocally = 0 AND message.deletedAt IS NULL
+const COUNTS = `message.senderId IS NOT ?2 AND message.hiddenLocally = 0 AND message.deletedAt IS NULL
   AND (message.senderId IS NOT NULL OR EXISTS
     (SELECT 1 FROM local_conversations AS chat WHERE chat.conversationId = message.conversationId AND chat.type = 'system'))`;
 
@@ -43,7 +43,13 @@ interface Place {
   sequence: string;
 }
 
-export async function readUnreadState(conversationId: string, ownId: string | null): Promise<UnreadState> {
+/** `from`: above that place in place of the user's mark. */
+export async function readUnreadState(
+  conversationId: string,
+  ownId: string | null,
+  from: string | null = null,
+): Promise<UnreadState> {
+  const aboveMark = (sql: string): SqlStep => [sql, [conversationId, ownId, from]];
   const ofChat = (sql: string): SqlStep => [sql, [conversationId]];
   const db = await getLocalDb();
   const [mark, first, hole, counted, listed, post] = await db.batch<
@@ -57,9 +63,9 @@ export async function readUnreadState(conversationId: string, ownId: string | nu
     ]
   >([
     ofChat('SELECT CAST(sequence AS TEXT) AS sequence FROM own_read_marks WHERE conversationId = ?'),
-    [`SELECT message.sequence ${ABOVE_MARK} AND ${COUNTS} ${FIRST}`, [conversationId, ownId]],
-    ofChat(`SELECT message.sequence ${ABOVE_MARK} AND ${BEHIND_HOLE} ${FIRST}`),
-    [`SELECT COUNT(*) AS count ${ABOVE_MARK} AND ${COUNTS}`, [conversationId, ownId]],
+    aboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${COUNTS} ${FIRST}`),
+    aboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${BEHIND_HOLE} ${FIRST}`),
+    aboveMark(`SELECT COUNT(*) AS count ${ABOVE_MARK} AND ${COUNTS}`),
     ofChat(
       `SELECT type, unreadCount, ${LACKS_NEWEST} AS lacksNewest FROM local_conversations
         WHERE conversationId = ?`,

@@ -12,6 +12,7 @@ export { JUMP_CONTEXT_BELOW } from './constants';
 export { decodeFeedEnvelope, toCryptoConversationType } from './decode';
 export { loadStandaloneMessageRow } from './history';
 export { hasFreshPreload } from './open';
+export { overtakeOpening as keepReaderPlace } from './openings';
 export { fetchOlderHistoryPage } from './pages';
 export { hideCallNotices, resetPreviewToLatestLocal } from './previews';
 export {

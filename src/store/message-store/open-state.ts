@@ -1,40 +1,48 @@
-import { raiseOwnReadMarks, readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
+import { readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { compareSequences } from './chain';
 import { HISTORY_PAGE_SIZE, UNREAD_SCAN_LIMIT } from './constants';
-import { keepLearnedMarks, markFromCount, noteOwnRead } from './read';
+import { learnOwnRead, markFromCount, readUnread } from './read';
 import type { TimelinePaint } from './types';
 import { buildRowsFromLocal, buildWindowFromLocal } from './window';
 
 /** What the device can show by itself of a chat that opens. */
 
-/**
- * How far the user has read decides. Where nobody has told that, it follows from what the chat list counts; `mayGuess`
- * takes the oldest message at hand when more are unread.
- */
-export async function findUnread(
-  conversationId: string,
-  userId: string | null,
-  mayGuess = false,
-): Promise<UnreadState> {
-  await keepLearnedMarks();
-  const unread = await readUnreadState(conversationId, userId);
-  if (unread.readUpTo !== null) {
-    noteOwnRead(conversationId, unread.readUpTo);
-    return unread;
-  }
-  if (unread.lacksNewest && !mayGuess) return unread;
+/** How far the user has read decides. Where nobody has told that, it follows from what the chat list counts. */
+export async function findUnread(conversationId: string, userId: string | null): Promise<UnreadState> {
+  const unread = await readUnread(conversationId, userId);
+  if (unread.readUpTo !== null || unread.lacksNewest) return unread;
+  const newest = await readNewestLinks(conversationId);
+  const sequence = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat);
+  if (sequence === null) return unread;
+  learnOwnRead(conversationId, sequence);
+  return readUnread(conversationId, userId);
+}
+
+/** Down to the first hole. */
+async function readNewestLinks(conversationId: string) {
   const links = await readChainLinks(conversationId, UNREAD_SCAN_LIMIT);
   const hole = links.findIndex(({ prevSequence }, index) => {
     const older = links[index + 1];
     return prevSequence && older && prevSequence !== older.sequence;
   });
-  const newest = hole === -1 ? links : links.slice(0, hole + 1);
-  const belowAll = mayGuess && newest.length > 0 ? String(BigInt(newest.at(-1)!.sequence) - 1n) : null;
-  const sequence = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat) ?? belowAll;
-  if (sequence === null) return unread;
-  await raiseOwnReadMarks([{ conversationId, sequence }], { isTold: true });
-  noteOwnRead(conversationId, sequence);
-  return readUnreadState(conversationId, userId);
+  return hole === -1 ? links : links.slice(0, hole + 1);
+}
+
+/**
+ * Where a chat begins that cannot wait for its unread messages: at the first of those at hand. As long as others may be
+ * missing before it that is a place and no mark, for nobody has read up to there.
+ */
+export async function readPlaceToBegin(conversationId: string, userId: string | null) {
+  let unread = await findUnread(conversationId, userId);
+  const isPlaceGuessed = unread.readUpTo === null || holeAtUnread(unread) !== null;
+  if (unread.readUpTo === null) {
+    const newest = await readNewestLinks(conversationId);
+    const belowAll = newest.length > 0 ? String(BigInt(newest.at(-1)!.sequence) - 1n) : null;
+    const place = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat) ?? belowAll;
+    unread = await readUnreadState(conversationId, userId, place);
+  }
+  const paint = unread.first && (await readUnreadWindow(conversationId, unread.first, unread, userId));
+  return paint ? { ...paint, isPlaceGuessed } : null;
 }
 
 /** A message before which others are missing that may be unread. */
@@ -48,10 +56,10 @@ function lacksUnread(unread: UnreadState): boolean {
 }
 
 /** The number of unread messages, some of which may still have to come. */
-const countOf = ({ count, toldCount, lacksNewest }: UnreadState) =>
-  lacksNewest ? Math.max(count, toldCount) : count;
+const countOf = ({ count, toldCount, lacksNewest, readUpTo }: UnreadState) =>
+  lacksNewest || readUpTo === null ? Math.max(count, toldCount) : count;
 
-export async function readUnreadWindow(
+async function readUnreadWindow(
   conversationId: string,
   anchor: string,
   unread: UnreadState,

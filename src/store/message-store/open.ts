@@ -17,7 +17,7 @@ import { HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, UNREAD_ANCHOR_WAIT_MS, UNREAD_PAGE
 import { updateKeyState } from './decode';
 import { noteDelivery } from './delivery';
 import { pauseAfterFailure } from './history-pauses';
-import { findUnread, holeAtUnread, readLocalOpenState, readUnreadWindow } from './open-state';
+import { findUnread, holeAtUnread, readLocalOpenState, readPlaceToBegin } from './open-state';
 import { beginOpening } from './openings';
 import { showWrittenElsewhere } from './other-tabs';
 import { advanceSyncState, fetchPage, fillHistoryGap } from './pages';
@@ -141,15 +141,23 @@ function paintLocal({ conversationId }: Opening, paint: TimelinePaint): void {
   applyPaint(conversationId, paint);
 }
 
-function applyPaint(conversationId: string, paint: TimelinePaint): void {
-  updateTimeline(conversationId, () => ({ ...paint, pendingNewerCount: 0, isLoadingInitial: false }), {
-    create: true,
-  });
+function applyPaint(conversationId: string, paint: TimelinePaint & { isPlaceGuessed?: boolean }): void {
+  updateTimeline(
+    conversationId,
+    () => ({ isPlaceGuessed: false, ...paint, pendingNewerCount: 0, isLoadingInitial: false }),
+    {
+      create: true,
+    },
+  );
 }
 
 // From the server
 
-const isWaiting = (conversationId: string) => timelineOf(conversationId)?.unreadAnchorPending === true;
+/** Until it is known where the unread messages begin, also when the reader has begun somewhere. */
+function isWaiting(conversationId: string): boolean {
+  const timeline = timelineOf(conversationId);
+  return timeline?.unreadAnchorPending === true || timeline?.isPlaceGuessed === true;
+}
 
 async function showFromServer(opening: Opening, context: ConversationContext): Promise<void> {
   const { conversationId, isLatest } = opening;
@@ -160,8 +168,8 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
   };
   try {
     waitForAnswer();
-    await updateKeyState(context);
     const cursors = context.conversationType === 'system' ? null : loadReadCursors(conversationId);
+    await updateKeyState(context);
     const page = await fetchNewestPage(context);
     // In a group he may have been shown what was written before he came.
     if ((await cursors) && context.conversationType === 'direct') learnOwnRead(conversationId, '0');
@@ -191,12 +199,11 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
 /** Shows the first unread message as far as the device knows it, else the chat's end. */
 async function endWaiting({ conversationId, mayPaint }: Opening): Promise<void> {
   if (!isWaiting(conversationId)) return;
-  const userId = ownUserId();
-  const unread = await findUnread(conversationId, userId, true);
-  const paint = unread.first && (await readUnreadWindow(conversationId, unread.first, unread, userId));
+  const paint = await readPlaceToBegin(conversationId, ownUserId());
   // Whoever has gone elsewhere meanwhile stays there.
   if (!isWaiting(conversationId) || !mayPaint()) return;
-  if (paint) applyPaint(conversationId, paint);
+  const isBetter = !(paint?.isPlaceGuessed && timelineOf(conversationId)?.isPlaceGuessed);
+  if (paint && isBetter) applyPaint(conversationId, paint);
   else updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
 }
 

@@ -7,7 +7,7 @@ import { keepReadMark } from '@/messaging/read-marks';
 import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
-import { raiseOwnReadMarks, raisePeerReadMarks } from '@/storage/messages';
+import { raiseOwnReadMarks, raisePeerReadMarks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { parseSequence } from './chain';
 import { advanceReadCursors } from './read-cursors';
 import { messageState } from './state';
@@ -76,13 +76,20 @@ export function markFromCount(
 /** Marks that the server has told and that are not written down yet: after a sign-in it tells of every chat. */
 const learnedMarks = perAccount(() => new Map<string, string>());
 
-/** To be called before the stored marks are asked for. */
-export async function keepLearnedMarks(): Promise<void> {
+async function keepLearnedMarks(): Promise<void> {
   const learned = learnedMarks();
   if (learned.size === 0) return;
   const marks = [...learned].map(([conversationId, sequence]) => ({ conversationId, sequence }));
   learned.clear();
   await raiseOwnReadMarks(marks, { isTold: true });
+}
+
+/** What the device has above the user's mark. */
+export async function readUnread(conversationId: string, userId: string | null): Promise<UnreadState> {
+  await keepLearnedMarks();
+  const unread = await readUnreadState(conversationId, userId);
+  if (unread.readUpTo !== null) noteOwnRead(conversationId, unread.readUpTo);
+  return unread;
 }
 
 const keepSoon = oncePerBurst(

@@ -21,6 +21,7 @@ export const FRESH_TIMELINE: ConversationTimeline = {
   pendingNewerCount: 0,
   unreadAnchorSequence: null,
   unreadAnchorPending: false,
+  isPlaceGuessed: false,
   unreadCount: 0,
 };
 

@@ -1,8 +1,9 @@
 import { ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
-import { countStoredNewer, readShownMessages, readUnreadState } from '@/storage/messages';
+import { countStoredNewer, readShownMessages } from '@/storage/messages';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { overtakeOpening } from './openings';
+import { readUnread } from './read';
 import { newestDelivered } from './rows';
 import { messageState } from './state';
 import { rowsOf, timelineOf, updateRows, updateTimeline } from './timelines';
@@ -56,7 +57,7 @@ export async function showStoredTail(
       const limit = above < MAX_JOINED_ARRIVALS ? Math.max(HISTORY_PAGE_SIZE, above + 1) : HISTORY_PAGE_SIZE;
       const tail = await buildRowsFromLocal(conversationId, limit, ownUserId());
       const isApart = joinTail(rowsOf(conversationId), tail) === null;
-      const hasUnread = isApart && (await readUnreadState(conversationId, ownUserId())).count > 0;
+      const hasUnread = isApart && (await readUnread(conversationId, ownUserId())).count > 0;
       return { tail, above, hasUnread };
     },
     ({ tail, above, hasUnread }) =>

@@ -33,6 +33,17 @@ test('messages below the loaded ones stay unread, and loading them changes nothi
   expect(progress.count).toBe(140);
 });
 
+test('a window at the end of the chat tells the whole number only if it begins where the reader has stopped', () => {
+  const progress = new ReadProgress(0n, 120);
+  progress.load(rows(69, 120), toEnd);
+  expect([progress.count, progress.first]).toEqual([120, null]);
+  expect(progress.see('69', '90')).toBe(false); // a place to begin that was guessed
+  progress.load(rows(69, 121), toEnd);
+  expect(progress.count).toBe(121);
+  progress.finish('80'); // read elsewhere
+  expect([progress.count, progress.first]).toEqual([41, '81']);
+});
+
 test('one seen arrival does not count the later ones', () => {
   const progress = new ReadProgress(19n, 0);
   expect(progress.load(rows(10, 22), toEnd)).toBe(true);

@@ -13,6 +13,8 @@ export class ReadProgress {
   private readTo: bigint;
   /** Those of them that are loaded, newest first. */
   private unread: bigint[] = [];
+  /** The lowest message that is loaded. */
+  private oldest: bigint | null = null;
   private reachesEnd = false;
   /** Nothing can be missing between what he has read and the first of them. */
   private reachesRead = false;
@@ -31,23 +33,32 @@ export class ReadProgress {
   }
 
   /**
-   * The rows as they are now, newest first. Only a window that reaches the chat's end tells the whole number. True when
-   * something has come below.
+   * The rows as they are now, newest first. Only a window from where he has read to the chat's end tells the whole number.
+   * True when something has come below.
    */
   load(rows: MessageRow[], reach: Reach): boolean {
     const newestBefore = this.unread[0] ?? this.readTo;
+    const wasAtEnd = this.reachesEnd;
     this.unread = [];
+    this.oldest = null;
     this.reachesEnd = reach.toEnd;
     this.reachesRead = reach.toStart;
     for (const row of rows) {
       if (!row.sequence) continue;
       const position = BigInt(row.sequence);
+      this.oldest = position;
       this.reachesRead ||= position <= this.readTo + 1n;
       if (position <= this.readTo) break;
       if (!row.isOwn && !row.isDeleted) this.unread.push(position);
     }
-    if (reach.toEnd) this.count = this.unread.length;
-    return this.unread.length > 0 && this.unread[0]! > newestBefore;
+    const arrived = this.unread.filter((position) => position > newestBefore).length;
+    this.countAnew(this.count + (wasAtEnd ? arrived : 0));
+    return arrived > 0;
+  }
+
+  private countAnew(known: number) {
+    const isWhole = this.reachesEnd && this.reachesRead;
+    this.count = isWhole ? this.unread.length : Math.max(known, this.unread.length);
   }
 
   /** The view has moved without him: what he sees counts only when it joins what he has read. */
@@ -70,7 +81,8 @@ export class ReadProgress {
     const left = this.unread.filter((position) => position > upTo);
     const seen = this.unread.length - left.length;
     this.unread = left;
-    this.count = this.reachesEnd ? left.length : Math.max(0, this.count - seen);
+    this.reachesRead ||= this.oldest !== null && this.oldest <= upTo + 1n;
+    this.countAnew(this.count - seen);
     return seen > 0;
   }
 }

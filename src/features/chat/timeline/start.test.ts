@@ -23,7 +23,7 @@ test.each([
     { place: { key: 'm8', top: 44 }, unreadAnchorKey: 'm8', readTo: 7n },
   ],
   ['where it was left', null, '10', { place: { key: 'm4', top: -20 }, unreadAnchorKey: null, readTo: 10n }],
-  ['where it was left, though nobody told how far it was read', null, null, { readTo: 10n }],
+  ['where it was left, though nobody told how far it was read', null, null, { readTo: 0n }],
   ['a message asked for, with unread ones around it', null, '7', { unreadAnchorKey: null, readTo: 7n }],
 ])('a chat opens at %s', (_, unreadAnchorSequence, readUpTo, start) => {
   if (readUpTo) noteOwnRead('chat', readUpTo);

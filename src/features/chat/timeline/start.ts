@@ -20,20 +20,26 @@ export interface TimelineStart {
 /** A chat opens at its first unread message, else where the reader left it, else at its end. */
 export function chooseStart(
   chatId: string,
-  { unreadAnchorSequence, unreadCount }: ConversationTimeline,
+  { unreadAnchorSequence, isPlaceGuessed, unreadCount }: ConversationTimeline,
   rows: MessageRow[],
   left: ChatPosition | null,
 ): TimelineStart {
   const anchor = unreadAnchorSequence ? rows.find((row) => row.sequence === unreadAnchorSequence) : undefined;
+  const nothingUnread = unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n;
+  const readTo = ownReadMark(chatId) ?? nothingUnread;
   if (anchor?.sequence) {
-    const place = { key: stableKey(anchor), top: UNREAD_GAP };
-    return { place, unreadAnchorKey: anchor.key, unreadCount, readTo: BigInt(anchor.sequence) - 1n };
+    return {
+      place: { key: stableKey(anchor), top: UNREAD_GAP },
+      unreadAnchorKey: anchor.key,
+      unreadCount,
+      readTo: isPlaceGuessed ? readTo : BigInt(anchor.sequence) - 1n,
+    };
   }
   const isThere = left !== null && rows.some((row) => stableKey(row) === left.key);
   return {
     place: isThere ? { key: left.key, top: left.top } : null,
     unreadAnchorKey: null,
     unreadCount,
-    readTo: ownReadMark(chatId) ?? BigInt(newestSequence(rows) ?? 0),
+    readTo,
   };
 }
