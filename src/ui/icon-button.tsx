@@ -1,4 +1,3 @@
-import Feather from '@expo/vector-icons/Feather';
 import type { ReactElement } from 'react';
 import {
   ActivityIndicator,
@@ -8,15 +7,15 @@ import {
   type StyleProp,
   type ViewStyle,
 } from 'react-native';
-import type { GlyphName } from './glyphs';
+import { Glyph, type Icon } from './glyphs';
 import { hitArea } from './hit-area';
 import { keepFocusOnPress } from './keep-focus';
 import { pressFade } from './press-fill';
 import { useTheme } from './theme/use-theme';
 
 export interface IconButtonProps {
-  /** A drawing of one's own where the line icons have none. */
-  icon: GlyphName | ReactElement;
+  /** An element draws its own size and colour. */
+  icon: Icon | ReactElement;
   /** What a screen reader says. */
   label: string;
   onPress: ((event: GestureResponderEvent) => void) | undefined;
@@ -63,10 +62,10 @@ export function IconButton(props: IconButtonProps) {
     >
       {busy ? (
         <ActivityIndicator size="small" color={color} />
-      ) : typeof icon === 'string' ? (
-        <Feather name={icon} size={size} color={color} />
-      ) : (
+      ) : typeof icon === 'object' ? (
         icon
+      ) : (
+        <Glyph icon={icon} size={size} color={color} />
       )}
     </Pressable>
   );

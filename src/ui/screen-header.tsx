@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, useGoBack } from './back-button';
-import type { GlyphName } from './glyphs';
+import type { Icon } from './glyphs';
 import { IconButton } from './icon-button';
 import { makeStyles } from './theme/make-styles';
 import { CHAT_CHROME_HEADER_HEIGHT, useIsEmbeddedPage, useWidePaneStore } from './wide-layout';
@@ -36,7 +36,7 @@ export function PhoneScreenHeader({ title, left, right, onBack }: PhoneScreenHea
 }
 
 interface HeaderButtonProps {
-  icon: GlyphName;
+  icon: Icon;
   label: string;
   onPress(): void;
 }

@@ -1,11 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
-import type { ComponentProps, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { Glyph, type Icon } from '@/ui/glyphs';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
 export interface SettingsRowProps {
-  icon?: ComponentProps<typeof Feather>['name'];
+  icon?: Icon;
   /** Null: a plain icon, without a coloured tile. */
   iconBackground?: string | null;
   /** Of a plain icon. */
@@ -81,10 +82,10 @@ function RowContent({
     <>
       {leading}
       {icon && iconBackground === null ? (
-        <Feather name={icon} size={20} color={iconColor ?? colors.textSecondary} />
+        <Glyph icon={icon} size={20} color={iconColor ?? colors.textSecondary} />
       ) : icon ? (
         <View style={[styles.icon, { backgroundColor: iconBackground ?? colors.accent }]}>
-          <Feather name={icon} size={17} color="#FFFFFF" />
+          <Glyph icon={icon} size={17} color="#FFFFFF" />
         </View>
       ) : null}
       <View style={styles.texts}>

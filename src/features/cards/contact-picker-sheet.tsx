@@ -34,7 +34,12 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
   const rows = contactRows(contacts, mode, query);
   const isForBot = mode === 'bot';
   return (
-    <Sheet size="tall" title={isForBot ? 'Приложить контакт' : 'Контакт'} onClosed={onClose}>
+    <Sheet
+      size="tall"
+      style={styles.sheet}
+      title={isForBot ? 'Приложить контакт' : 'Контакт'}
+      onClosed={onClose}
+    >
       {isForBot ? (
         <Text style={styles.note}>
           {botName || 'Бот'} получит имя и номер телефона выбранного контакта. Здесь только контакты с
@@ -117,8 +122,10 @@ function PhoneBookRow({ onPick }: Pick<ContactPickerSheetProps, 'onPick'>) {
 }
 
 const useStyles = makeStyles((colors) => ({
+  // As high as its rows, within these.
+  sheet: { height: 'auto', minHeight: '60%', maxHeight: '85%' },
   note: { paddingHorizontal: 20, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
-  list: { flex: 1, marginTop: 8 },
+  list: { marginTop: 8 },
   wheel: { marginTop: 32 },
   empty: { padding: 32, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
   phoneBook: {

@@ -17,6 +17,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
+import { QrGlyph } from '@/ui/glyphs';
 import type { Measured } from '@/ui/measure-below';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
@@ -61,7 +62,7 @@ export function GroupDetailsScreen() {
       <>
         {channelUsername ? (
           <HeaderButton
-            icon="grid"
+            icon={QrGlyph}
             label="QR-код"
             onPress={() => setQr({ link: channelLink(channelUsername), label: handleLabel(channelUsername) })}
           />

@@ -4,6 +4,7 @@ import { getSimilarBots } from '@/api/users-api';
 import { openPage } from '@/features/mini-app-launch/pages';
 import { pluralWord } from '@/model/plural';
 import { Card } from '@/ui/cards';
+import { BotGlyph } from '@/ui/glyphs';
 import { SettingsRow } from '@/ui/settings-row';
 
 interface BotCardProps {
@@ -30,7 +31,7 @@ export function BotCard({ botId, privacyPolicyUrl }: BotCardProps) {
     <Card divided>
       {count > 0 ? (
         <SettingsRow
-          icon="cpu"
+          icon={BotGlyph}
           title={`${count} ${pluralWord(count, 'похожий бот', 'похожих бота', 'похожих ботов')}`}
           chevron
           onPress={() => router.push({ pathname: '/profile/similar-bots', params: { botId } })}

@@ -85,7 +85,7 @@ function ContactForm({ contact }: { contact: Contact }) {
         {form.state === 'failed' ? (
           <ErrorLine ofField text="Не удалось сохранить — проверьте соединение" />
         ) : null}
-        <Button label="Удалить контакт" look="danger" onPress={form.askToRemove} />
+        <Button icon="trash-2" label="Удалить контакт" look="danger" onPress={form.askToRemove} />
       </ScrollView>
     </KeyboardRoom>
   );

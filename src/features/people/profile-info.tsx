@@ -4,6 +4,7 @@ import { formatBirthday } from '@/model/people';
 import type { PublicProfile } from '@/model/types/people';
 import { settings } from '@/settings';
 import { Card } from '@/ui/cards';
+import { QrGlyph } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -68,7 +69,7 @@ function UsernameRow({ username }: { username: string }) {
         right={
           <>
             <IconButton
-              icon="grid"
+              icon={QrGlyph}
               size={19}
               color={colors.accent}
               room={8}

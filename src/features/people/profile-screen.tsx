@@ -13,6 +13,7 @@ import { settings } from '@/settings';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { Card } from '@/ui/cards';
+import { QrGlyph } from '@/ui/glyphs';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -132,7 +133,7 @@ export function ProfileScreen() {
         title="Профиль"
         right={
           username ? (
-            <HeaderButton icon="grid" label="QR-код профиля" onPress={() => setShowsQr(true)} />
+            <HeaderButton icon={QrGlyph} label="QR-код профиля" onPress={() => setShowsQr(true)} />
           ) : null
         }
       />

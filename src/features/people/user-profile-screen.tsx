@@ -141,6 +141,7 @@ function KnownProfile({ person }: { person: PublicProfile }) {
             {person.isBot ? <BotCard botId={person.id} privacyPolicyUrl={bot?.privacyPolicyUrl} /> : null}
             {mayBeAdded ? (
               <Button
+                icon="user-plus"
                 label="Добавить в контакты"
                 look="quiet"
                 disabled={actions.isBusy}

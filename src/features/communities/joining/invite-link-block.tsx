@@ -1,10 +1,10 @@
-import type Feather from '@expo/vector-icons/Feather';
-import { type ComponentProps, useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import type { InviteLink } from '@/api/group-invites-api';
 import { shareLink } from '@/features/people/share-link';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { ErrorLine } from '@/ui/error-line';
+import { type Icon, QrGlyph } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -69,7 +69,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
           <Text style={styles.link} numberOfLines={1}>
             {link}
           </Text>
-          <LinkButton icon="grid" label="QR-код ссылки" onPress={() => onShowQr(link)} />
+          <LinkButton icon={QrGlyph} label="QR-код ссылки" onPress={() => onShowQr(link)} />
           <LinkButton icon="share-2" label="Поделиться ссылкой" onPress={() => void shareLink(link)} />
           {isResetting ? (
             <ActivityIndicator size="small" color={colors.accent} />
@@ -85,7 +85,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
 }
 
 interface LinkButtonProps {
-  icon: ComponentProps<typeof Feather>['name'];
+  icon: Icon;
   label: string;
   onPress(): void;
 }
