@@ -151,6 +151,16 @@ test('in a group the messages stay with more than one', () => {
   expect(useAppAlertStore.getState().queue[0]?.message).toContain('у других они останутся');
 });
 
+test('who has decided to delete messages does not wait with them for the server', () => {
+  const deleteMessagesAction = vi.fn(() => new Promise<never>(() => {}));
+  useMessageStore.setState({ deleteMessagesAction });
+  const view = openChat([], { selectedIds: new Set(['own']) });
+  confirmDeleteSelection(view, [own]);
+  useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress!();
+  expect(deleteMessagesAction).toHaveBeenCalledOnce();
+  expect(view.store.getState().selectedIds).toBeNull();
+});
+
 test('several messages are copied in their order, each with its time and author', async () => {
   const anna = { id: 'anna', username: 'anna_k', displayName: 'Анна' };
   const detail = { type: 'direct', participant: anna } as ConversationDetail;

@@ -31,6 +31,7 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
     : deletionTitle(rows.length);
   const message = deletionMessage({ own, others, inGroup: detail?.type === 'group' });
   ask(title, message, async () => {
+    view.store.setState({ selectedIds: null });
     const whole: MessageRow[] = [];
     for (const row of rows) {
       const pictures = picturesOf(row);
@@ -43,7 +44,6 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
     if (messages.length > 0) {
       tellFailure(view, await useMessageStore.getState().deleteMessagesAction(view.chatId, messages));
     }
-    view.store.setState({ selectedIds: null });
   });
 }
 

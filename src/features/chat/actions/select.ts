@@ -31,6 +31,8 @@ function select(view: ChatView, messageId: string, isSelected: boolean, pictures
   });
 }
 
+export const unselect = (view: ChatView, messageId: string) => select(view, messageId, false);
+
 const pictureIds = ({ attachments }: MessageRow) =>
   attachments.filter(isImageAttachment).map(({ attachmentId }) => attachmentId);
 
