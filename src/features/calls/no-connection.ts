@@ -1,5 +1,8 @@
 import { appAlert } from '@/store/alert-store';
 
+const tell = (why: string) => appAlert('Не удалось позвонить', why);
+
 /** Nothing was sent: the other person does not find a call that never rang. */
-export const tellNotPlaced = () =>
-  appAlert('Не удалось позвонить', 'Проверьте подключение и попробуйте ещё раз.');
+export const tellNotPlaced = () => tell('Проверьте подключение и попробуйте ещё раз.');
+
+export const tellTalkingElsewhere = () => tell('Вы уже разговариваете на другом устройстве');

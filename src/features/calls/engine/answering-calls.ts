@@ -5,7 +5,13 @@ import { dismissCallNotification, notifyIncomingCall } from '@/session/notificat
 import { emitCall, ensureSocketConnected } from '@/session/realtime';
 import { startRingtone } from '../call-audio';
 import { beginTalking, checkCalls } from './call-capture';
-import { beginConnecting, createPeerConnection, orFail, startOngoingCallService } from './call-connection';
+import {
+  beginConnecting,
+  createPeerConnection,
+  fail,
+  orFail,
+  startOngoingCallService,
+} from './call-connection';
 import {
   type CallSession,
   finish,
@@ -77,7 +83,8 @@ async function accept(session: CallSession) {
 
   const ack = await emitCall<CallAcceptAck>('call.accept', { callId });
   if (!isLive(session)) return;
-  if (!ack?.ok) return finish(session, 'FAILED');
+  if (!ack) return fail(session); // the server may take it for answered, and the caller would wait
+  if (!ack.ok) return finish(session, 'FAILED');
   createPeerConnection(session, ack.iceServers);
   beginConnecting(session);
   startOngoingCallService(session);

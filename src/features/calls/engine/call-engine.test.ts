@@ -229,6 +229,26 @@ test('what the server may not have heard is told again, and a call that ended he
   expect(call().phase).toBe('ended');
 });
 
+test('who talks on another device already is told so, and no call is remembered', async () => {
+  answers['call.invite'] = { ok: false, error: 'IN_CALL' };
+  await engine.startCall('chat', BORIS, 'AUDIO');
+  const { queue, shift } = useAppAlertStore.getState();
+  expect(queue.map(({ message }) => message)).toEqual(['Вы уже разговариваете на другом устройстве']);
+  shift();
+  expect([call().phase, finished]).toEqual(['idle', []]);
+});
+
+test('an answer that the server does not confirm ends the call for the caller, too', async () => {
+  answers['call.accept'] = null;
+  ring();
+  await engine.acceptCall();
+  expect(call().endReason).toBe('FAILED');
+  expect(sent.splice(0)).toMatchObject([
+    ['call.accept', {}],
+    ['call.state', { state: 'FAILED' }],
+  ]);
+});
+
 test('without the microphone both are told', async () => {
   devices.refused = 'microphone';
   await engine.startCall('chat', BORIS, 'AUDIO');

@@ -17,7 +17,7 @@ import { appAlert } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useCallStore } from '@/store/call-store';
 import { startRingback } from '../call-audio';
-import { tellNotPlaced } from '../no-connection';
+import { tellNotPlaced, tellTalkingElsewhere } from '../no-connection';
 import { acceptCall, answer } from './answering-calls';
 import { showBusyForUnreachableNumber } from './busy-display';
 import { beginTalking, checkCalls } from './call-capture';
@@ -82,6 +82,7 @@ async function invite(session: CallSession) {
     return giveUp();
   }
   if (!ack.ok) {
+    if (ack.error === 'IN_CALL') return giveUp(tellTalkingElsewhere);
     if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, reasonOf(ack.error));
     // The two have called each other, and the other's call stands.
     teardown();
@@ -100,10 +101,10 @@ async function invite(session: CallSession) {
 }
 
 /** Not the other person's fault, and no call to remember. */
-function giveUp() {
+function giveUp(tell = tellNotPlaced) {
   teardown();
   useCallStore.getState().reset();
-  tellNotPlaced();
+  tell();
 }
 
 const reasonOf = (error: string): CallEndReason =>
