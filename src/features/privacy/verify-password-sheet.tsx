@@ -16,6 +16,12 @@ interface VerifyPasswordSheetProps {
   onCancel(): void;
 }
 
+/** By the status of the answer. */
+const REFUSALS: Record<number, string> = {
+  401: 'Неверный пароль',
+  429: 'Слишком много попыток — подождите несколько минут',
+};
+
 /** Asks for the account's password before a change that somebody with the unlocked phone must not make. */
 export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: VerifyPasswordSheetProps) {
   const styles = useStyles();
@@ -41,9 +47,8 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
         onVerified();
       },
       (reason) =>
-        reason instanceof ApiError && reason.status === 401
-          ? 'Неверный пароль'
-          : 'Не удалось проверить — проверьте соединение',
+        (reason instanceof ApiError && REFUSALS[reason.status]) ||
+        'Не удалось проверить — проверьте соединение',
     );
   };
 
