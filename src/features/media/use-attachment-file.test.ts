@@ -22,20 +22,22 @@ test.each([
 const { show } = openPage();
 const retryDownload = vi.fn();
 
-function Bubble({ attachment }: { attachment: MessageAttachment }) {
-  useDownloadWhenShown(useAttachmentFile(attachment), false);
+function Bubble({ attachment, allowed }: { attachment: MessageAttachment; allowed: boolean }) {
+  useDownloadWhenShown(useAttachmentFile(attachment), allowed);
   return null;
 }
 
-test.each<[string, TransferStatus, number]>([
-  ['that the end of the app has broken off goes on, once', 'paused', 1],
-  ['that has failed goes on, once', 'failed', 1],
-  ['that somebody has stopped waits for him', 'cancelled', 0],
-])('a download %s', async (_, status, times) => {
+test.each<[string, TransferStatus, string, boolean, number]>([
+  ['that the end of the app has broken off goes on, once', 'paused', 'video/mp4', true, 1],
+  ['that the settings do not allow now waits for a tap', 'paused', 'video/mp4', false, 0],
+  ['of a photo that has failed goes on, once', 'failed', 'image/jpeg', true, 1],
+  ['of a film that has failed waits for a tap', 'failed', 'video/mp4', true, 0],
+  ['that somebody has stopped waits for him', 'cancelled', 'image/jpeg', true, 0],
+])('a download %s', async (attachmentId, status, mime, allowed, times) => {
   retryDownload.mockClear();
-  useAttachmentTransferStore.setState({ retryDownload, transfers: { [status]: { status } } as never });
-  const file = { name: 'a.ogg', mime: 'audio/ogg', keyB64: 'k', size: 9, plainSize: 5 };
-  const bubble = createElement(Bubble, { attachment: { ...file, attachmentId: status } });
+  useAttachmentTransferStore.setState({ retryDownload, transfers: { [attachmentId]: { status } } as never });
+  const attachment = { attachmentId, name: 'a', mime, keyB64: 'k', size: 9, plainSize: 5 };
+  const bubble = createElement(Bubble, { attachment, allowed });
   for (const shown of [bubble, null, bubble]) await act(async () => show(shown));
   expect(retryDownload).toHaveBeenCalledTimes(times);
 });

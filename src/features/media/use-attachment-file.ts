@@ -5,7 +5,7 @@ import {
   getFinalAttachmentPathIfCached,
   getFinalAttachmentPathIfCachedSync,
 } from '@/messaging/attachments/cache';
-import type { MessageAttachment } from '@/model/contents/attachments';
+import { isAudioAttachment, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import { holdAddress } from '@/platform/held-addresses';
 import {
   type AttachmentTransfer,
@@ -85,6 +85,10 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     place,
     /** It was on its way, and goes on when asked. */
     isStopped: place === 'failed' || place === 'cancelled',
+    /** The end of the app has stopped it, or it is small enough for another try. */
+    mayGoOn:
+      status === 'paused' ||
+      (status === 'failed' && (isImageAttachment(attachment) || isAudioAttachment(attachment))),
     uri: uri ?? null,
     hasTransfer: transfer !== undefined,
     progress: transferProgress(transfer),
@@ -99,11 +103,11 @@ export type AttachmentFileState = ReturnType<typeof useAttachmentFile>;
 const retried = perAccount(() => new Set<string>());
 
 /**
- * Fetches what the user wants to have without asking for it. What was fetched once is not fetched for being shown. A
- * download that broke off goes on by itself once in a run of the app, also when it was the app that stopped.
+ * Fetches what the user wants to have without asking for it. What was fetched once is not fetched for being shown. Where
+ * he wants it so, a download that broke off goes on by itself, once in a run of the app. All others wait for a tap.
  */
 export function useDownloadWhenShown(
-  { attachmentId, place, hasTransfer, download }: AttachmentFileState,
+  { attachmentId, place, hasTransfer, mayGoOn, download }: AttachmentFileState,
   allowed: boolean,
 ) {
   const starts = allowed && place === 'absent' && !hasTransfer;
@@ -117,10 +121,10 @@ export function useDownloadWhenShown(
     log('auto retry', { attachmentId });
     download();
   });
-  const isBrokenOff = place === 'failed';
+  const goesOn = allowed && place === 'failed' && mayGoOn;
   useEffect(() => {
-    if (isBrokenOff) goOn();
-  }, [isBrokenOff]);
+    if (goesOn) goOn();
+  }, [goesOn]);
 }
 
 /**
