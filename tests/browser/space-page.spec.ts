@@ -93,7 +93,7 @@ test('who leads a space changes it for the others, and leaves it to an administr
   await owner.getByRole('button', { name: /Вера Седова/ }).click();
   await press(owner, 'Назначить тег');
   await owner.getByRole('textbox', { name: 'Тег участника' }).fill('Режиссёр');
-  await owner.getByRole('button', { name: 'Назначить тег' }).click();
+  await owner.keyboard.press('Enter');
   await expect(owner.getByRole('button', { name: 'Тег: Режиссёр' })).toBeVisible();
 
   await press(member, 'Театр');

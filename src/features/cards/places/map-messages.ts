@@ -3,7 +3,9 @@ export type MapPageMessage =
   | { type: 'ready' }
   | { type: 'error' }
   /** The map was moved. */
-  | { type: 'center'; lat: number; lon: number };
+  | { type: 'center'; lat: number; lon: number }
+  /** Of the point that was asked about last; empty when there is none. */
+  | { type: 'address'; lat: number; lon: number; address: string };
 
 const isDegrees = (value: unknown, most: number) => typeof value === 'number' && Math.abs(value) <= most;
 
@@ -12,8 +14,9 @@ export function parseYandexMapEvent(data: unknown): MapPageMessage | null {
   try {
     const message = JSON.parse(data);
     if (message.type === 'ready' || message.type === 'error') return { type: message.type };
-    if (message.type !== 'center' || !isDegrees(message.lat, 90) || !isDegrees(message.lon, 180)) return null;
-    return message;
+    if (!isDegrees(message.lat, 90) || !isDegrees(message.lon, 180)) return null;
+    const isAddress = message.type === 'address' && typeof message.address === 'string';
+    return message.type === 'center' || isAddress ? message : null;
   } catch {
     return null;
   }

@@ -25,6 +25,8 @@ export interface MapHandle {
   setCenter(point: MapPoint, zoom?: number): void;
   /** Marks the place of the device. */
   showMe(point: MapPoint): void;
+  /** An "address" answers. */
+  geocode(point: MapPoint): void;
 }
 
 interface YandexMapViewProps {
@@ -63,6 +65,7 @@ export function YandexMapView(props: YandexMapViewProps) {
     return {
       setCenter: (point, nextZoom) => send('center', point, { zoom: nextZoom }),
       showMe: (point) => send('me', point),
+      geocode: (point) => send('geocode', point),
     };
   });
   return (

@@ -21,6 +21,11 @@ test.each([
   ['{"type":"center","lat":1e999,"lon":0}', null],
   ['{"type":"center","lat":91,"lon":0}', null],
   ['{"type":"center","lat":"1","lon":0}', null],
+  [
+    '{"type":"address","lat":55,"lon":37,"address":"Баумана, 7"}',
+    { type: 'address', lat: 55, lon: 37, address: 'Баумана, 7' },
+  ],
+  ['{"type":"address","lat":55,"lon":37}', null],
   ['{"type":1}', null],
   ['null', null],
   ['ready', null],

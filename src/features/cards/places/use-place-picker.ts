@@ -73,6 +73,7 @@ export function usePlacePicker(onSend: (location: SharedLocation) => void) {
 
   function hear(message: MapPageMessage) {
     if (message.type === 'center') return setMiddle({ latitude: message.lat, longitude: message.lon });
+    if (message.type === 'address') return; // the device finds it when a place is sent
     setMapState(message.type);
     if (message.type === 'error') return;
     // What was found before the map could hear of it, or before it started anew.

@@ -53,6 +53,7 @@ export function MemberTagSheet<M extends Member>(props: MemberTagSheetProps<M>) 
           style={styles.input}
           value={text}
           onChangeText={setText}
+          onSubmitEditing={() => void save()}
           maxLength={MEMBER_TAG_MAX}
           editable={!isSaving}
           keyboardAppearance={scheme}
