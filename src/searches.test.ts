@@ -25,6 +25,7 @@ const call = { peerUserId: 'petr', peerDisplayName: NAME } as never;
 const thread = { id: 'thread', title: NAME } as never;
 const NOTHING = {
   ...{ conversations: [], contacts: [], members: [], openGroups: [], matches: [], suggestedBots: [] },
+  openGroupsStatus: 'success' as const,
   ...{ ownId: 'me', activeSpaceId: 'space', spaceId: null, items: [], chats: [], descriptionById: {} },
   ...{ expanded: new Set<never>(), directory: { status: 'success' as const, results: [] } },
 };

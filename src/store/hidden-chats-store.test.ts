@@ -89,7 +89,7 @@ test('the phrase and what it revealed belong to one account, and serve without t
 test('an answer from before the phrase was set does not take it away', async () => {
   const { apiClient } = await import('@/session/api-client');
   const old = Promise.withResolvers<unknown>();
-  let loading: Promise<void> | undefined;
+  let loading: Promise<boolean> | undefined;
   await signInWithPhrase(() => {
     vi.spyOn(apiClient, 'get').mockReturnValueOnce(old.promise as never);
     loading = hidden().load();

@@ -1,9 +1,11 @@
 import type { StateCreator, StoreApi } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
+import { ownUserId } from '@/core/this-account';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, isRetriableRequestFailure } from '@/session/api-client';
 import { accountFile, type SmallFile } from './account-file';
+import { useConversationListStore } from './conversation-list-store';
 
 /** The fewest characters of a phrase, as typed. */
 export const HIDDEN_CHATS_PHRASE_MIN = 8;
@@ -22,7 +24,8 @@ interface HiddenChatsState {
   revealed: boolean;
   /** He was led to choose a phrase: the page opens its sheet at once. */
   wantsPhrase: boolean;
-  load(): Promise<void>;
+  /** Another device may have changed the phrase. False while that is not known for want of an answer. */
+  load(): Promise<boolean>;
   verifyPhrase(phrase: string): Promise<boolean>;
   tryReveal(phrase: string): Promise<boolean>;
   hide(): void;
@@ -38,27 +41,36 @@ export function noteHiddenChatsActivity() {
 const initialize: StateCreator<HiddenChatsState> = (set, get) => {
   /** Raised by every change of the phrase, so that an answer from before it is dropped. */
   let verifierVersion = 0;
+  let loading: Promise<boolean> | null = null;
+
+  async function read(): Promise<boolean> {
+    const cache = cacheFile();
+    const version = verifierVersion;
+    try {
+      const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(
+        '/users/me/hidden-chats',
+        AUTH,
+      );
+      if (version !== verifierVersion) return true;
+      const verifier = answer.verifier ?? null;
+      set({ verifier });
+      await writeCache(cache, verifier).catch(() => {}); // the next load writes it
+      return true;
+    } catch (error) {
+      return !isRetriableRequestFailure(error); // the verifier of the last answer serves
+    }
+  }
 
   return {
     verifier: null,
     revealed: false,
     wantsPhrase: false,
 
-    load: async () => {
-      const cache = cacheFile();
-      const version = verifierVersion;
-      try {
-        const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(
-          '/users/me/hidden-chats',
-          AUTH,
-        );
-        if (version !== verifierVersion) return;
-        const verifier = answer.verifier ?? null;
-        set({ verifier });
-        await writeCache(cache, verifier);
-      } catch {
-        // Without a server the verifier of the last answer serves.
-      }
+    load: () => {
+      loading ??= read().finally(() => {
+        loading = null;
+      });
+      return loading;
     },
 
     verifyPhrase: async (phrase) => {
@@ -147,4 +159,14 @@ onAppStateChange((state) => {
   }
   if (leftAt !== null && Date.now() - leftAt >= IDLE_LIMIT_MS) useHiddenChatsStore.getState().hide();
   leftAt = null;
+  readAgain();
 });
+
+// A chat that was hidden elsewhere may have come with a new phrase, also to a window that is never left.
+useConversationListStore.subscribe(({ secretIds }, before) => {
+  if (secretIds !== before.secretIds && [...secretIds].some((id) => !before.secretIds.has(id))) readAgain();
+});
+
+function readAgain() {
+  if (ownUserId()) void useHiddenChatsStore.getState().load();
+}

@@ -1,18 +1,36 @@
-import { Text } from 'react-native';
+import { type StyleProp, Text, type ViewStyle } from 'react-native';
 import { makeStyles } from './theme/make-styles';
+import type { AnswerStatus } from './use-answer';
+import { Waiting } from './waiting';
+
+interface ListNoticeProps {
+  /** Of what would fill the list. */
+  status?: AnswerStatus | 'idle';
+  failure?: string;
+  /** Said once it is known that there is nothing. */
+  children?: string;
+  style?: StyleProp<ViewStyle>;
+}
 
 /** Where a list would stand if there were anything in it. */
-export function ListNotice({ children }: { children: string }) {
-  return <Text style={useStyles().notice}>{children}</Text>;
+export function ListNotice({
+  status,
+  failure = 'Не удалось выполнить поиск. Проверьте подключение.',
+  children,
+  style,
+}: ListNoticeProps) {
+  const styles = useStyles();
+  const place = [styles.place, style];
+  if (status === 'loading') return <Waiting style={place} />;
+  const hasFailed = status === 'error';
+  return (
+    <Text style={[styles.text, place]} accessibilityRole={hasFailed ? 'alert' : undefined}>
+      {hasFailed ? failure : children}
+    </Text>
+  );
 }
 
 const useStyles = makeStyles((colors) => ({
-  notice: {
-    paddingHorizontal: 32,
-    paddingVertical: 48,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 22,
-    textAlign: 'center',
-  },
+  place: { paddingHorizontal: 32, paddingVertical: 48 },
+  text: { color: colors.textSecondary, fontSize: 15, lineHeight: 22, textAlign: 'center' },
 }));

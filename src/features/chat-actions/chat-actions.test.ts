@@ -9,8 +9,9 @@ import { useAppAlertStore } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useWidePaneStore } from '@/store/layout-store';
-import { confirmDeleteDirect, leaveOrDeleteGroup, toggleContact } from './chat-actions';
+import { askForSecretPhrase, confirmDeleteDirect, leaveOrDeleteGroup, toggleContact } from './chat-actions';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
@@ -138,4 +139,21 @@ test('a contact is removed only after a question', async () => {
   expect(steps).toEqual([]);
   question?.buttons[1]?.onPress?.();
   await vi.waitFor(() => expect(steps).toEqual(['DELETE /contacts/anna']));
+});
+
+test.each([
+  ['chosen on another device', true, {}, null],
+  ['chosen nowhere', true, null, 'Скрытые чаты'],
+  ['not known for want of a line', false, null, 'Ошибка'],
+])('a chat to hide, and a phrase that is %s', async (_, isCertain, verifier, question) => {
+  const hidden: string[] = [];
+  useConversationListStore.setState({ setSecret: async (id) => void hidden.push(id) });
+  const load = async () => {
+    useHiddenChatsStore.setState({ verifier: verifier as never });
+    return isCertain;
+  };
+  useHiddenChatsStore.setState({ load, verifier: null });
+  await askForSecretPhrase(chat({}));
+  expect(hidden).toEqual(question ? [] : ['c']);
+  expect(alerts().map(({ title }) => title)).toEqual(question ? [question] : []);
 });

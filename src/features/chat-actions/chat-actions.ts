@@ -132,16 +132,22 @@ async function removeChat(conversationId: string, empty: (id: string) => Promise
 export const unarchive = ({ conversationId }: Chat): Promise<void> =>
   useConversationListStore.getState().unarchiveConversation(conversationId);
 
+const SECRET_FAILED = 'Не удалось скрыть чат — проверьте соединение';
+
 export async function moveToSecret({ conversationId }: Chat): Promise<void> {
   try {
     await useConversationListStore.getState().setSecret(conversationId, true);
     toast('Чат перенесён в скрытые');
   } catch {
-    appAlert('Ошибка', 'Не удалось скрыть чат — проверьте соединение');
+    appAlert('Ошибка', SECRET_FAILED);
   }
 }
 
-export function askForSecretPhrase() {
+/** Hides the chat after all if the phrase was chosen on another device meanwhile. */
+export async function askForSecretPhrase(chat: Chat): Promise<void> {
+  const isCertain = await forThisAccount(useHiddenChatsStore.getState().load());
+  if (useHiddenChatsStore.getState().verifier) return moveToSecret(chat);
+  if (!isCertain) return appAlert('Ошибка', SECRET_FAILED);
   appAlert(
     'Скрытые чаты',
     'Сначала задайте фразу для папки скрытых чатов в «Конфиденциальности». Её ввод в поиске чатов открывает папку.',

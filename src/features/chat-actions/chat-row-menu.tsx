@@ -123,7 +123,9 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
         label: 'В скрытые чаты',
         stays: true,
         onPress: () =>
-          hasSecretFolder ? menu.runThenClose(moveToSecret) : menu.closeThenRun(askForSecretPhrase),
+          hasSecretFolder
+            ? menu.runThenClose(moveToSecret)
+            : menu.closeThenRun((shown) => void orTell(askForSecretPhrase(shown))),
       },
     folder === 'secret' && {
       icon: 'unlock',

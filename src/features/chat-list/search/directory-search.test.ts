@@ -3,15 +3,27 @@ import { createRoot, type Root } from 'test-renderer';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { UserSearchState } from '@/features/people/use-debounced-user-search';
+import { setOnlineForTest } from '@/platform/network.node';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useDirectorySearch } from './use-search-sources';
 
 const PHRASE = 'тайный сад';
 const asked = vi.fn<(text: string | null) => Response>();
+/** The phrase that the account has now, whoever has set it. */
+const phrase = vi.fn<() => string | null>();
 const found = (name: string) => Response.json({ users: [{ id: name, displayName: name }] });
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+const onRevealed = vi.fn();
+const verifierOf = (text: string | null) => (text ? { kdf: {} as never, hash: text } : null);
+const verifyPhrase = async (text: string) => useHiddenChatsStore.getState().verifier?.hash === text;
+const tryReveal = async (text: string) => {
+  const revealed = await verifyPhrase(text);
+  useHiddenChatsStore.setState({ revealed });
+  return revealed;
+};
 
 let root: Root;
 
@@ -20,11 +32,18 @@ beforeEach(() => {
   root = createRoot();
   setActiveAccountScope('me');
   asked.mockReset().mockImplementation((text) => found(text ?? ''));
-  vi.stubGlobal('fetch', async (url: string) => asked(new URL(url).searchParams.get('name')));
+  onRevealed.mockReset();
+  phrase.mockReset().mockReturnValue(null);
+  vi.stubGlobal('fetch', async (url: string) => {
+    const { pathname, searchParams } = new URL(url);
+    if (!pathname.endsWith('/hidden-chats')) return asked(searchParams.get('name'));
+    return Response.json({ verifier: verifierOf(phrase()) });
+  });
+  useHiddenChatsStore.setState({ verifyPhrase, tryReveal });
 });
 afterEach(async () => {
   await act(async () => root.unmount());
-  useHiddenChatsStore.setState({ verifier: null });
+  useHiddenChatsStore.setState({ verifier: null, revealed: false });
   vi.useRealTimers();
   setActiveAccountScope(null);
 });
@@ -33,8 +52,6 @@ interface SearchProps {
   query: string;
   onShow(state: UserSearchState): void;
 }
-
-const onRevealed = vi.fn();
 
 function Search({ query, onShow }: SearchProps) {
   onShow(useDirectorySearch(query, onRevealed));
@@ -56,22 +73,40 @@ async function type(query: string, waitMs = 2000) {
 }
 
 test('the phrase of the hidden folder never reaches the server, another long text does', async () => {
-  useHiddenChatsStore.setState({
-    verifier: {} as never,
-    revealed: false,
-    verifyPhrase: async (text) => text === PHRASE,
-    tryReveal: async (text) => {
-      useHiddenChatsStore.setState({ revealed: text === PHRASE });
-      return text === PHRASE;
-    },
-  });
+  phrase.mockReturnValue(PHRASE);
+  useHiddenChatsStore.setState({ verifier: verifierOf(PHRASE) });
   await type(PHRASE);
   expect(onRevealed).toHaveBeenCalledOnce();
   await type('');
   await type(PHRASE); // once more, while the folder is open
+  expect(onRevealed).toHaveBeenCalledTimes(2);
   expect(asked).not.toHaveBeenCalled();
-  expect(await type('Анна Каренина', 900)).toEqual({ status: 'idle', names: [] });
+  expect(await type('Анна Каренина', 900)).toEqual({ status: 'loading', names: [] });
   expect(await type('Анна Каренина')).toEqual({ status: 'success', names: ['Анна Каренина'] });
+});
+
+test.each([
+  ['set', null],
+  ['changed', 'старая фраза'],
+])('a phrase that was %s on another device opens the folder here', async (_what, known) => {
+  useHiddenChatsStore.setState({ verifier: verifierOf(known) });
+  phrase.mockReturnValue(PHRASE);
+  if (known) await type(known);
+  expect(onRevealed).not.toHaveBeenCalled();
+  await type(PHRASE);
+  expect(onRevealed).toHaveBeenCalledOnce();
+  expect(asked).not.toHaveBeenCalledWith(PHRASE);
+});
+
+test('without a line a text that may be a new phrase waits until that is known', async () => {
+  phrase.mockImplementation(() => {
+    throw new TypeError('Network request failed');
+  });
+  expect(await type(PHRASE)).toEqual({ status: 'error', names: [] });
+  phrase.mockReturnValue(PHRASE);
+  await act(async () => setOnlineForTest(true));
+  expect(onRevealed).toHaveBeenCalledOnce();
+  expect(asked).not.toHaveBeenCalled();
 });
 
 test('people found before are not shown for another text', async () => {
@@ -81,4 +116,7 @@ test('people found before are not shown for another text', async () => {
   await type('тимур');
   asked.mockImplementation(() => new Response('', { status: 500 }));
   expect(await type('лиза')).toEqual({ status: 'error', names: [] });
+  asked.mockImplementation(() => found('Лиза'));
+  await act(async () => setOnlineForTest(true));
+  expect(await type('лиза', 0)).toEqual({ status: 'success', names: ['Лиза'] });
 });

@@ -35,6 +35,8 @@ const NOTHING = {
   descriptionById: {},
   directory: { status: 'success' as const, results: [] as UserSummary[] },
   openGroups: [] as OpenGroup[],
+  openGroupsStatus: 'success' as const,
+  suggestedStatus: 'success' as const,
   matches: [],
 };
 const read = (entries: SearchEntry[]) =>
@@ -105,6 +107,18 @@ test('somebody known from another space can be written to in this one', () => {
     directory: { status: 'success', results: [user('Анна')] },
   });
   expect(read(entries)).toEqual(['# Чаты', 'chat:1', '# Глобальный поиск', 'user:Анна']);
+});
+
+test.each([
+  ['loading', ['# Глобальный поиск', 'loading']],
+  ['error', ['# Глобальный поиск', 'error']],
+  ['success', []],
+] as const)('before an answer nobody is said not to be there: %s', (status, expected) => {
+  const directory = { status, results: [] };
+  const sought = { ...AT_WORK, conversations: [], query: 'марина', text: 'марина', directory };
+  for (const tab of ['chats', 'bots', 'apps'] as const) {
+    expect(read(entriesOf(tab, sought))).toEqual(expected);
+  }
 });
 
 test('a description finds its group and is shown', () => {

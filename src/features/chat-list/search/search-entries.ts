@@ -9,6 +9,7 @@ import type { BotInfo } from '@/model/types/bots';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
+import { type AnswerStatus, orUnanswered, type Unanswered } from '@/ui/use-answer';
 import type { UserSearchState } from '../../people/use-debounced-user-search';
 import type { MessageTextMatch } from './message-matches';
 import { ranked } from './ranked';
@@ -44,7 +45,7 @@ export type SearchEntry =
   | { kind: 'group'; key: string; group: OpenGroup }
   /** The one who or which has the public name that was typed. */
   | { kind: 'handle'; key: string; handle: string }
-  | { kind: 'loading'; key: string };
+  | Unanswered;
 
 /** What a section shows before it is expanded. */
 const SHORT_SECTION = 5;
@@ -66,6 +67,7 @@ interface Sought extends Known {
   descriptionById: Readonly<Record<string, string>>;
   directory: UserSearchState;
   openGroups: OpenGroup[];
+  openGroupsStatus: AnswerStatus;
   matches: MessageTextMatch[];
 }
 
@@ -130,7 +132,13 @@ export function searchEntries(sought: Sought): SearchEntry[] {
       people.filter(({ item }) => !withChatHere.has(item.id)).map(({ item }) => personEntry('contact', item)),
       expanded,
     ),
-    ...directoryEntries(others, directory.status === 'loading'),
+    ...titled(
+      'Глобальный поиск',
+      orUnanswered(
+        others.map((user) => personEntry('user', user)),
+        directory.status,
+      ),
+    ),
     ...titled(
       'Группы',
       sought.openGroups.filter(({ isChannel, title }) => !isChannel && has(title)).map(groupEntry),
@@ -179,8 +187,9 @@ export function channelEntries({
   query,
   conversations,
   openGroups,
+  openGroupsStatus,
   expanded,
-}: Pick<Sought, 'query' | 'conversations' | 'openGroups' | 'expanded'>): SearchEntry[] {
+}: Pick<Sought, 'query' | 'conversations' | 'openGroups' | 'openGroupsStatus' | 'expanded'>): SearchEntry[] {
   const wanted = foldForSearch(query);
   const has = (title: string | null) => foldForSearch(title).includes(wanted);
   const own = newestFirst(conversations).filter(
@@ -196,7 +205,12 @@ export function channelEntries({
       own.map((chat) => chatEntry(chat, formatSubscriberCount(chat.memberCount ?? 0))),
       expanded,
     ),
-    ...section('public-channels', 'Публичные каналы', open.map(groupEntry), expanded),
+    ...section(
+      'public-channels',
+      'Публичные каналы',
+      orUnanswered(open.map(groupEntry), openGroupsStatus),
+      expanded,
+    ),
   ];
 }
 
@@ -227,6 +241,7 @@ export function matchingBots({ query, conversations, directory, suggestedBots, a
 interface BotsKnown extends BotsSought, Pick<Sought, 'expanded'> {
   /** What bots tell of themselves, by their ids. It comes after the bots. */
   botCards: Readonly<Record<string, { info: BotInfo }>>;
+  suggestedStatus: AnswerStatus;
 }
 
 /** Until a bot has said so, it has none. */
@@ -235,7 +250,7 @@ export const hasPage = (bot: BotInfo | undefined) =>
 
 /** The bots the user talks to, then others: either those with a page of their own, or those without. */
 export function botEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry[] {
-  const { query, directory, expanded, botCards } = sought;
+  const { query, directory, suggestedStatus, expanded, botCards } = sought;
   const { own, others } = matchingBots(sought);
   const isWanted = (id: string) => (tab === 'apps') === hasPage(botCards[id]?.info);
   const usersOf = (id: string) => botCards[id]?.info.userCount;
@@ -245,8 +260,8 @@ export function botEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry
   };
   const offered = others
     .filter(({ id }) => isWanted(id))
-    .sort((a, b) => (usersOf(b.id) ?? 0) - (usersOf(a.id) ?? 0));
-  const isLoading = query !== '' && directory.status === 'loading' && offered.length === 0;
+    .sort((a, b) => (usersOf(b.id) ?? 0) - (usersOf(a.id) ?? 0))
+    .map((user) => ({ ...personEntry('bot', user), subtitle: subtitle(user.id), hasApp: tab === 'apps' }));
   return [
     ...section(
       tab === 'apps' ? 'my-apps' : 'my-bots',
@@ -257,13 +272,7 @@ export function botEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry
     ...section(
       tab === 'apps' ? 'other-apps' : 'other-bots',
       query ? 'Глобальный поиск' : 'Вам может быть интересно',
-      isLoading
-        ? [{ kind: 'loading', key: 'loading' }]
-        : offered.map((user) => ({
-            ...personEntry('bot', user),
-            subtitle: subtitle(user.id),
-            hasApp: tab === 'apps',
-          })),
+      orUnanswered(offered, query ? directory.status : suggestedStatus),
       expanded,
     ),
   ];
@@ -295,12 +304,6 @@ const personEntry = (prefix: string, user: UserSummary): SearchEntry & { kind: '
   key: `${prefix}:${user.id}`,
   user,
 });
-
-function directoryEntries(users: UserSummary[], isLoading: boolean): SearchEntry[] {
-  if (users.length === 0 && !isLoading) return [];
-  const entries = users.map((user) => personEntry('user', user));
-  return titled('Глобальный поиск', entries.length > 0 ? entries : [{ kind: 'loading', key: 'loading' }]);
-}
 
 const titled = (label: string, entries: SearchEntry[]): SearchEntry[] =>
   entries.length === 0 ? [] : [{ kind: 'header', key: `header:${label}`, label }, ...entries];

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useOpenGroups } from '@/features/groups/joining/open-groups';
+import { type OpenGroup, useOpenGroups } from '@/features/groups/joining/open-groups';
 import { HandleRow } from '@/features/people/handle-row';
 import { resolveAvatarUri } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
@@ -19,7 +19,6 @@ import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
-import { Waiting } from '@/ui/waiting';
 import { BotAppButton } from '../bot-app-button';
 import { ChatListItem } from '../chat-row';
 import { matchMessageTexts } from './message-matches';
@@ -37,6 +36,7 @@ import { useSuggestedBots } from './use-suggested-bots';
 
 const AVATAR_SIZE = 44;
 const MESSAGE_LIMIT = 50;
+const NO_GROUPS: OpenGroup[] = [];
 
 export interface SearchResultsProps {
   query: string;
@@ -92,7 +92,7 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   const members = useSpaceMembers();
   const ownId = useAuthStore((state) => state.user?.id ?? null);
-  const openGroups = useOpenGroups();
+  const open = useOpenGroups();
   const texts = useMessageTexts(wanted !== '');
   const directory = useDirectorySearch(query, onRevealed);
   const suggested = useSuggestedBots(showsBots(tab) ? tab : null);
@@ -112,10 +112,12 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
     activeSpaceId,
     members,
     ownId,
-    openGroups,
+    openGroups: open.value ?? NO_GROUPS,
+    openGroupsStatus: open.status,
     directory,
     matches,
     suggestedBots: suggested.bots,
+    suggestedStatus: suggested.status,
     loadMoreBots: suggested.loadMore,
   };
   return { ...sources, botCards: useBotCards(showsBots(tab) ? sources : null) };
@@ -203,7 +205,8 @@ function Entry(props: EntryProps) {
     case 'group':
       return <OpenGroupRow group={entry.group} onJoined={onJoined} />;
     case 'loading':
-      return <Waiting style={styles.loading} />;
+    case 'error':
+      return <ListNotice status={entry.kind} style={styles.unanswered} />;
   }
 }
 
@@ -269,5 +272,5 @@ const useStyles = makeStyles((colors) => ({
     textTransform: 'uppercase',
   },
   toggle: { color: colors.accent, fontSize: 13, lineHeight: 16 },
-  loading: { paddingVertical: 16 },
+  unanswered: { paddingVertical: 16 },
 }));

@@ -9,9 +9,11 @@ import type { DecodedMessageText } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { HIDDEN_CHATS_PHRASE_MIN, useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useAnswer } from '@/ui/use-answer';
 import { readSpaceData, refreshSpaceData } from './space-data-cache';
 
 const PHRASE_PAUSE_MS = 1000;
+const TYPING_PAUSE_MS = 300;
 
 export function useSpaceMembers(): SpaceMember[] {
   const spaceId = useSpacesStore((state) => state.activeSpaceId);
@@ -58,30 +60,34 @@ export function useMessageTexts(isSearching: boolean): DecodedMessageText[] {
 }
 
 /**
- * The phrase of the hidden folder is typed into this search. A text that may be it is asked of the server only
- * once it has proved not to be.
+ * The phrase of the hidden folder is typed into this search. A text that may be it is asked of the server only once it
+ * has proved not to be: neither that which this device knows, nor one that another device has set since.
  */
 export function useDirectorySearch(query: string, onRevealed: () => void): UserSearchState {
   const hasPhrase = useHiddenChatsStore(({ verifier }) => verifier !== null);
-  const [refuted, setRefuted] = useState('');
-  const mayBePhrase = hasPhrase && query.length >= HIDDEN_CHATS_PHRASE_MIN;
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another handler does not start the wait again
+  const mayBePhrase = query.length >= HIDDEN_CHATS_PHRASE_MIN;
+  const { status, value } = useAnswer(
+    mayBePhrase ? query : null,
+    () => openByPhrase(query),
+    hasPhrase ? PHRASE_PAUSE_MS : TYPING_PAUSE_MS,
+  );
+  const isPhrase = mayBePhrase && status === 'success' ? value : null;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time
   useEffect(() => {
-    if (!mayBePhrase) return;
-    let isCurrent = true;
-    const timer = setTimeout(async () => {
-      const { revealed, verifyPhrase, tryReveal } = useHiddenChatsStore.getState();
-      const isPhrase = await (revealed ? verifyPhrase : tryReveal)(query);
-      if (!isCurrent) return;
-      if (isPhrase) onRevealed();
-      else setRefuted(query);
-    }, PHRASE_PAUSE_MS);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
-  }, [query, mayBePhrase]);
+    if (isPhrase) onRevealed();
+  }, [isPhrase]);
 
-  return useDebouncedUserSearch(mayBePhrase && refuted !== query ? '' : query);
+  const mayLeave = !mayBePhrase || isPhrase === false;
+  const directory = useDebouncedUserSearch(mayLeave ? query : '');
+  return mayLeave ? directory : { status, results: [] };
+}
+
+/** Opens the folder if the text is its phrase. */
+async function openByPhrase(text: string): Promise<boolean> {
+  const { load } = useHiddenChatsStore.getState();
+  const isCertain = await load();
+  const { revealed, verifyPhrase, tryReveal } = useHiddenChatsStore.getState();
+  if (await (revealed ? verifyPhrase : tryReveal)(text)) return true;
+  if (!isCertain) throw new Error('It may be a phrase that this device does not know yet');
+  return false;
 }

@@ -1,8 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { getSuggestedBotsPage } from '@/api/users-api';
 import type { UserSummary } from '@/model/types/people';
+import { onLineBack } from '@/session/server-events';
 import { useBotStore } from '@/store/bot-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import type { AnswerStatus } from '@/ui/use-answer';
 import { hasPage } from './search-entries';
 
 const PAGE_SIZE = 30;
@@ -19,12 +21,15 @@ function isListed(botUserId: string, tab: BotTab | null): boolean {
 /** Bots one may not know yet, for the tab that is shown; `loadMore` goes on until that has new ones. */
 export function useSuggestedBots(tab: BotTab | null) {
   const [bots, setBots] = useState<UserSummary[]>([]);
-  const list = useRef({ tab, bots, isLoading: false, hasMore: true });
+  const [status, setStatus] = useState<AnswerStatus>('loading');
+  const list = useRef({ tab, bots, isLoading: false, hasFailed: false, hasMore: true });
 
   const loadMore = async () => {
     const state = list.current;
     if (state.isLoading) return;
     state.isLoading = true;
+    state.hasFailed = false;
+    setStatus('loading');
     try {
       // A page of bots may hold none for the tab, and a list that has not grown asks no second time.
       let hasNews = false;
@@ -37,8 +42,11 @@ export function useSuggestedBots(tab: BotTab | null) {
         await Promise.all(added.map(({ id }) => useBotStore.getState().load(id)));
         hasNews = added.some(({ id }) => isListed(id, state.tab));
       }
+      setStatus('success');
     } catch {
       // The list ends here for now; the next scroll asks again.
+      state.hasFailed = true;
+      setStatus('error');
     } finally {
       state.isLoading = false;
     }
@@ -52,5 +60,7 @@ export function useSuggestedBots(tab: BotTab | null) {
       state.tab = null;
     };
   }, [tab]);
-  return { bots, loadMore };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `loadMore` does the same every time
+  useEffect(() => onLineBack(() => list.current.hasFailed && loadMore()), []);
+  return { bots, status, loadMore };
 }

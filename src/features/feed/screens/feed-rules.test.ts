@@ -38,7 +38,10 @@ const SOUGHT = {
   ],
   chats: CHATS,
   contacts: [person('anna', 'Кузнецова', { displayAlias: 'Анна' })],
-  directory: { status: 'success', results: [person('anna', 'Кузнецова'), person('other', 'Анна Б.')] },
+  directory: {
+    status: 'success' as const,
+    results: [person('anna', 'Кузнецова'), person('other', 'Анна Б.')],
+  },
 };
 const keysOf = (rows: SearchRow[]) => rows.flatMap(({ kind, key }) => (kind === 'header' ? [] : [key]));
 
@@ -52,9 +55,19 @@ test.each([
   ['#озеро', null, ['entry:lake', 'user:other']],
 ])('"%s" in space %s finds %j', (query, spaceId, keys) => {
   const directory =
-    query === 'анна' ? SOUGHT.directory : { status: 'success', results: [person('other', 'Анна Б.')] };
+    query === 'анна'
+      ? SOUGHT.directory
+      : { status: 'success' as const, results: [person('other', 'Анна Б.')] };
   expect(keysOf(searchRows({ ...SOUGHT, query, spaceId, directory }))).toEqual(keys);
 });
+
+test.each([['loading'], ['error']] as const)(
+  'nobody is missing while the directory is in state %s',
+  (status) => {
+    const directory = { status, results: [] };
+    expect(keysOf(searchRows({ ...SOUGHT, query: 'марина', directory }))).toEqual([status]);
+  },
+);
 
 test('a muted source has the name of its bot, its own title, or none yet', () => {
   const source = { id: 'c', botUserId: null, isChannel: true, title: 'Новости', avatarRef: null };

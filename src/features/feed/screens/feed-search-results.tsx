@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ActivityIndicator, FlatList, Text } from 'react-native';
+import { FlatList, Text } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ChatListItem } from '@/features/chat-list/chat-row';
 import { openChatScreen, openOrDraftDirectChat } from '@/features/navigation/open-chat';
@@ -15,7 +15,6 @@ import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
 import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
 import { EntryCard, type EntryCardProps } from '../card/entry-card';
 import { type SearchRow, searchRows } from './search-rows';
@@ -91,7 +90,6 @@ interface RowProps {
 
 function Row({ row, card, onOpenChat, onOpenPerson, onOpenProfile }: RowProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   switch (row.kind) {
     case 'handle':
       return <HandleRow handle={row.handle} onOpened={onOpenProfile} />;
@@ -117,7 +115,8 @@ function Row({ row, card, onOpenChat, onOpenPerson, onOpenProfile }: RowProps) {
         />
       );
     case 'loading':
-      return <ActivityIndicator style={styles.loading} size="small" color={colors.accent} />;
+    case 'error':
+      return <ListNotice status={row.kind} style={styles.unanswered} />;
   }
 }
 
@@ -134,5 +133,5 @@ const useStyles = makeStyles((colors) => ({
     fontWeight: '600',
     textTransform: 'uppercase',
   },
-  loading: { paddingVertical: 16 },
+  unanswered: { paddingVertical: 16 },
 }));

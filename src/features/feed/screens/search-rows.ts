@@ -1,5 +1,6 @@
 import { splitTextTokens } from '@/features/chat/text/text-tokens';
 import { ranked } from '@/features/chat-list/search/ranked';
+import type { UserSearchState } from '@/features/people/use-debounced-user-search';
 import { ownLabel } from '@/messaging/chat-texts';
 import { foldForSearch } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
@@ -8,6 +9,7 @@ import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem } from '@/model/types/feed';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
+import { orUnanswered, type Unanswered } from '@/ui/use-answer';
 
 export type SearchRow =
   | { kind: 'handle'; key: string; handle: string }
@@ -15,7 +17,7 @@ export type SearchRow =
   | { kind: 'header'; key: string; label: string }
   | { kind: 'chat'; key: string; chat: LocalConversationRecord }
   | { kind: 'person'; key: string; user: UserSummary; alias?: string | null }
-  | { kind: 'loading'; key: string };
+  | Unanswered;
 
 interface Sought {
   /** As it was typed. */
@@ -26,7 +28,7 @@ interface Sought {
   items: FeedItem[];
   chats: LocalConversationRecord[];
   contacts: Contact[];
-  directory: { status: string; results: UserSummary[] };
+  directory: UserSearchState;
 }
 
 const hasHashtag = ({ text }: FeedItem, wanted: string) =>
@@ -56,7 +58,6 @@ export function searchRows({ query, spaceId, items, chats, contacts, directory }
   ]);
   const listed = new Set(foundContacts.map(({ item }) => item.id));
   const others = directory.results.filter(({ id }) => !listed.has(id));
-  const isWaiting = directory.status === 'loading' && others.length === 0;
 
   const entries = wanted.startsWith('#') ? items.filter((item) => hasHashtag(item, wanted)) : [];
   const handle = extractHandle(query);
@@ -81,9 +82,10 @@ export function searchRows({ query, spaceId, items, chats, contacts, directory }
     ),
     ...titled(
       'Глобальный поиск',
-      isWaiting
-        ? [{ kind: 'loading', key: 'loading' }]
-        : others.map((user) => ({ kind: 'person', key: `user:${user.id}`, user })),
+      orUnanswered(
+        others.map((user) => ({ kind: 'person', key: `user:${user.id}`, user })),
+        directory.status,
+      ),
     ),
   ];
 }

@@ -1,11 +1,10 @@
-import { useEffect, useState } from 'react';
 import { joinOpenGroup, listOpenGroups } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
 import type { JoinStatus } from '@/model/types/groups';
-import { useAppLockStore } from '@/store/app-lock-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { type Answer, useAnswer } from '@/ui/use-answer';
 
 /** A group or channel that people of its space may join. */
 export interface OpenGroup {
@@ -20,29 +19,21 @@ export interface OpenGroup {
   descriptionCiphertext: string | null;
 }
 
-const NO_GROUPS: OpenGroup[] = [];
-
 /** Of all the user's spaces. */
-export function useOpenGroups(): OpenGroup[] {
+export function useOpenGroups(): Answer<OpenGroup[]> {
   const spaces = useSpacesStore((state) => state.spaces);
-  const isOffline = useAppLockStore((state) => state.decoyMode);
-  const [groups, setGroups] = useState(NO_GROUPS);
-  useEffect(() => {
-    if (isOffline) return;
-    let isCurrent = true;
-    const load = async () => {
-      // A space that does not answer has no open groups for now.
-      const lists = await Promise.all(spaces.map(({ id }) => openGroupsOf(id).catch(() => NO_GROUPS)));
-      const byId = new Map<string, OpenGroup>();
-      for (const group of lists.flat()) if (!byId.has(group.id)) byId.set(group.id, group);
-      if (isCurrent) setGroups([...byId.values()]);
-    };
-    void load();
-    return () => {
-      isCurrent = false;
-    };
-  }, [spaces, isOffline]);
-  return isOffline ? NO_GROUPS : groups;
+  const ids = spaces.map(({ id }) => id);
+  return useAnswer(ids.join() || null, () => openGroupsIn(ids));
+}
+
+/** A space that does not answer has none for now, unless nobody answers. */
+async function openGroupsIn(spaceIds: string[]): Promise<OpenGroup[]> {
+  const answers = await Promise.allSettled(spaceIds.map(openGroupsOf));
+  const lists = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));
+  if (lists.length === 0) throw new Error('No space answers');
+  const byId = new Map<string, OpenGroup>();
+  for (const group of lists.flat()) if (!byId.has(group.id)) byId.set(group.id, group);
+  return [...byId.values()];
 }
 
 async function openGroupsOf(spaceId: string): Promise<OpenGroup[]> {
