@@ -1,6 +1,7 @@
 import { perWorld } from '@/core/account-store';
 import { isDecoyMode } from '@/core/this-account';
 import { documentPath, readText, writeText } from '@/platform/files';
+import { eventsBetweenTabs } from '@/platform/other-tabs';
 
 export const AUTO_DOWNLOAD_KINDS = ['photo', 'video', 'gif', 'videoNote'] as const;
 export const AUTO_DOWNLOAD_MODES = ['always', 'wifi', 'never'] as const;
@@ -49,28 +50,50 @@ function sanitise(value: unknown): StorageSettings {
   };
 }
 
+const tabs = eventsBetweenTabs<null>('storage-settings');
+const listeners = new Set<() => void>();
+tabs.listen(() => {
+  loading = null; // read anew by whoever needs them next
+  for (const listener of listeners) listener();
+});
+
+/** When another tab has changed them. Returns what stops the listening. */
+export function onStorageSettingsChange(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
 export async function loadStorageSettings(): Promise<StorageSettings> {
   const chosen = decoyChoice().settings;
   if (chosen) return chosen;
   loading ??= readText(PATH)
     .then((text) => sanitise(JSON.parse(text ?? '{}')))
-    .catch(() => DEFAULTS)
-    .then((stored) => {
-      settings ??= stored; // what was saved meanwhile is newer
-      return settings;
-    });
-  return loading;
+    .catch(() => DEFAULTS);
+  settings = await loading;
+  return settings;
 }
 
 /** The usual ones until they have been loaded. */
 export const getStorageSettings = (): StorageSettings => decoyChoice().settings ?? settings ?? DEFAULTS;
 
-export async function saveStorageSettings(next: StorageSettings): Promise<void> {
+export type StorageChanges = Partial<Omit<StorageSettings, 'autoDownload'>> & {
+  autoDownload?: Partial<StorageSettings['autoDownload']>;
+};
+
+export const withChanges = (before: StorageSettings, changes: StorageChanges): StorageSettings => ({
+  ...before,
+  ...changes,
+  autoDownload: { ...before.autoDownload, ...changes.autoDownload },
+});
+
+/** What is not given stays as it is, also as another tab has left it. */
+export async function saveStorageSettings(changes: StorageChanges): Promise<void> {
   if (isDecoyMode()) {
-    decoyChoice().settings = next;
+    decoyChoice().settings = withChanges(getStorageSettings(), changes);
     return;
   }
-  settings = next;
-  loading = Promise.resolve(next);
-  await writeText(PATH, JSON.stringify(next)).catch(() => {}); // they hold until the app ends
+  loading = loadStorageSettings().then((before) => withChanges(before, changes));
+  settings = await loading;
+  await writeText(PATH, JSON.stringify(settings)).catch(() => {}); // they hold until the app ends
+  tabs.tell(null);
 }

@@ -5,6 +5,7 @@ import {
   type AutoDownloadKind,
   CACHE_SIZE_STEPS,
   MAX_AGE_STEPS,
+  type StorageChanges,
 } from '@/messaging/attachments/storage-settings';
 import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
@@ -18,6 +19,8 @@ import { UsageCard } from './usage-card';
 import { UsageDonut } from './usage-donut';
 import { type Storage, useStorage } from './use-storage';
 
+const CLEARED_COME_AGAIN = 'Все медиа останутся на сервере, при необходимости вы сможете загрузить их снова.';
+
 /** What the app keeps on the device, and for how long. */
 export function StoragePage() {
   const styles = useStyles();
@@ -26,11 +29,22 @@ export function StoragePage() {
   const askToClear = () =>
     question.ask({
       title: `Очистить кэш (${formatBytes(storage.selectedSize)})`,
-      message: 'Все медиа останутся на сервере, при необходимости вы сможете загрузить их снова.',
+      message: CLEARED_COME_AGAIN,
       confirmLabel: 'Очистить кэш',
       destructive: true,
       onConfirm: () => void storage.clear(),
     });
+  const limit = async (limits: StorageChanges) => {
+    const size = await storage.sizeOver(limits);
+    if (size === 0) return storage.change(limits);
+    question.ask({
+      title: `Удалить с устройства ${formatBytes(size)}?`,
+      message: CLEARED_COME_AGAIN,
+      confirmLabel: 'Удалить',
+      destructive: true,
+      onConfirm: () => void storage.change(limits),
+    });
+  };
   return (
     <SettingsPage title="Память устройства" above={question.element}>
       <View style={styles.head}>
@@ -54,7 +68,7 @@ export function StoragePage() {
             steps={MAX_AGE_STEPS}
             value={storage.settings.maxAgeDays}
             format={formatAge}
-            onChange={(maxAgeDays) => void storage.change({ maxAgeDays })}
+            onChange={(maxAgeDays) => void limit({ maxAgeDays })}
           />
         </View>
       </SettingsSection>
@@ -66,7 +80,7 @@ export function StoragePage() {
             steps={CACHE_SIZE_STEPS}
             value={storage.settings.maxCacheBytes}
             format={formatShortBytes}
-            onChange={(maxCacheBytes) => void storage.change({ maxCacheBytes })}
+            onChange={(maxCacheBytes) => void limit({ maxCacheBytes })}
           />
         </View>
       </SettingsSection>
@@ -82,7 +96,7 @@ function AutoDownloadSection({ storage }: { storage: Storage }) {
   const goOn = (kind: AutoDownloadKind) => {
     const next = AUTO_DOWNLOAD_MODES.indexOf(autoDownload[kind]) + 1;
     const mode = AUTO_DOWNLOAD_MODES[next % AUTO_DOWNLOAD_MODES.length]!;
-    void storage.change({ autoDownload: { ...autoDownload, [kind]: mode } });
+    void storage.change({ autoDownload: { [kind]: mode } });
   };
   return (
     <SettingsSection

@@ -1,9 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
+import { sizeOverLimits } from '@/messaging/attachments/eviction';
 import {
   getStorageSettings,
   loadStorageSettings,
-  type StorageSettings,
+  onStorageSettingsChange,
+  type StorageChanges,
   saveStorageSettings,
+  withChanges,
 } from '@/messaging/attachments/storage-settings';
 import {
   applyStorageLimits,
@@ -37,10 +40,13 @@ export function useStorage() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the page opens
   useEffect(() => {
     isShown.current = true;
-    void loadStorageSettings().then(setSettings);
+    const load = () => void loadStorageSettings().then(setSettings);
+    load();
+    const stopListening = onStorageSettingsChange(load);
     void measure();
     return () => {
       isShown.current = false;
+      stopListening();
     };
   }, []);
 
@@ -55,10 +61,11 @@ export function useStorage() {
       if (!next.delete(category)) next.add(category);
       setSelection(next);
     },
-    async change(changes: Partial<StorageSettings>) {
-      const next = { ...settings, ...changes };
-      setSettings(next);
-      await saveStorageSettings(next);
+    /** In bytes, what files would go at once. */
+    sizeOver: (limits: StorageChanges) => sizeOverLimits({ ...settings, ...limits }),
+    async change(changes: StorageChanges) {
+      setSettings((before) => withChanges(before, changes));
+      await saveStorageSettings(changes);
       if (changes.autoDownload) return; // it frees nothing
       await applyStorageLimits();
       await measure();

@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest';
+import { documentPath, readText, writeText } from '@/platform/files';
+import { onStorageSettingsChange, saveStorageSettings } from './storage-settings';
+
+const otherTab = vi.hoisted(() => ({ tell: (_event: null) => {} }));
+vi.mock('@/platform/other-tabs', () => ({
+  eventsBetweenTabs: () => ({
+    tell() {},
+    listen: (listener: typeof otherTab.tell) => {
+      otherTab.tell = listener;
+    },
+  }),
+}));
+
+const PATH = documentPath('storage-settings.json');
+const stored = async () => JSON.parse((await readText(PATH))!);
+
+test('a change takes nothing back that another tab, or a press just before, has chosen', async () => {
+  await saveStorageSettings({ maxAgeDays: 3, maxCacheBytes: 100 });
+  const told = vi.fn();
+  onStorageSettingsChange(told);
+  await writeText(PATH, JSON.stringify({ ...(await stored()), maxCacheBytes: null }));
+  otherTab.tell(null);
+  expect(told).toHaveBeenCalledOnce();
+  const presses = [
+    { maxAgeDays: 7 },
+    { autoDownload: { video: 'never' } },
+    { autoDownload: { gif: 'wifi' } },
+  ];
+  await Promise.all(presses.map((press) => saveStorageSettings(press as never)));
+  expect(await stored()).toMatchObject({
+    ...{ maxAgeDays: 7, maxCacheBytes: null },
+    autoDownload: { video: 'never', gif: 'wifi', photo: 'always' },
+  });
+});
