@@ -1,4 +1,5 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { unlessNoRoom } from '@/store/no-room';
 import type { ChatView } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
 import { type NewMessage, sendInThread } from './send-message';
@@ -33,7 +34,7 @@ export async function sendOrTell(
     await sendAndShow(view, { ...message, attachments: await files }, threadId);
   } catch (error) {
     const reason = error instanceof Error && error.message;
-    view.store.setState({ errorLine: reason ? `${failure}: ${reason}` : failure });
+    view.store.setState({ errorLine: unlessNoRoom(error, reason ? `${failure}: ${reason}` : failure) });
   }
 }
 

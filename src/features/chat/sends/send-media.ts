@@ -18,12 +18,12 @@ import { recordRecentSticker } from '@/store/recent-stickers';
 import type { ChatView } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
 import { sendAndShow, sendContent, sendOrTell, takeReply } from './send-content';
-import { giveBack } from './send-message';
+import { giveBack, whyUnsent } from './send-message';
 import { stageFiles } from './staging';
 
 /** Into the composer: the device had no place for the message. */
-function comeBack(view: ChatView, text: string, files: StagedAttachment[] = []) {
-  view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз' });
+function comeBack(view: ChatView, error: unknown, text: string, files: StagedAttachment[] = []) {
+  view.store.setState({ errorLine: whyUnsent(error) });
   giveBack(view, text, files);
 }
 
@@ -50,8 +50,8 @@ export async function handleSendPickedAttachments(
     const attachments = await prepareForSend(files.slice(start, start + MOST_STAGED));
     try {
       await sendAndShow(view, { text, replyToMessageId, attachments }, threadId);
-    } catch {
-      return comeBack(view, text, files.slice(start));
+    } catch (error) {
+      return comeBack(view, error, text, files.slice(start));
     }
   }
 }
@@ -78,8 +78,8 @@ export async function sendTextReply(view: ChatView, { messageId }: MessageRow, t
   view.store.setState({ errorLine: null });
   try {
     await sendAndShow(view, { text: plainMarkup(text), replyToMessageId: messageId });
-  } catch {
-    comeBack(view, plainMarkup(text));
+  } catch (error) {
+    comeBack(view, error, plainMarkup(text));
   }
 }
 

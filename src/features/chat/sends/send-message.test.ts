@@ -102,15 +102,18 @@ test.each([
   expect(options!.threadId).toBe(threadId);
 });
 
-test('a text for which the device has no place comes back, with its files and the message it answers', async () => {
-  sendMessage.mockRejectedValueOnce(new Error('disk full'));
+test.each([
+  ['Error code 13: database or disk is full', 'На устройстве закончилось место'],
+  ['Error code 10: disk I/O error', 'Не удалось отправить сообщение — попробуйте ещё раз'],
+])('after "%s" a text comes back, with its files and the message it answers', async (message, errorLine) => {
+  sendMessage.mockRejectedValueOnce(new Error(message));
   const view = openChat({ replyTarget: reply, staged: [file] });
   await sendComposedText(view, 'Да');
   expect(restoreText).toHaveBeenCalledWith('Да');
   expect(view.store.getState()).toMatchObject({
     replyTarget: reply,
     staged: [file],
-    errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз',
+    errorLine,
   });
 });
 

@@ -4,6 +4,7 @@ import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { appendQuoteRange, stripQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { useMessageStore } from '@/store/message-store';
+import { unlessNoRoom } from '@/store/no-room';
 import type { ChatView, EditTarget } from '../contract';
 import { placeAmongBotThreads } from '../threads/bot-threads';
 import { draftPlace, threadOfNewMessage } from '../threads/choose-topic';
@@ -35,11 +36,14 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
       attachments: staged.length > 0 ? await prepareForSend(staged) : [],
     };
     await sendInThread(view, message, threadId);
-  } catch {
-    view.store.setState({ errorLine: 'Не удалось отправить сообщение — попробуйте ещё раз', replyTarget });
+  } catch (error) {
+    view.store.setState({ errorLine: whyUnsent(error), replyTarget });
     giveBack(view, text, staged);
   }
 }
+
+export const whyUnsent = (error: unknown): string =>
+  unlessNoRoom(error, 'Не удалось отправить сообщение — попробуйте ещё раз');
 
 /** Who writes before the messages are there wants to see his own, not the first unread one. */
 function openAtEnd(view: ChatView) {

@@ -80,12 +80,15 @@ test('a post goes to those named above it, and takes only what was there when it
   expect(composer().open).toBe(false);
 });
 
-test('a post that could not be sent stays as it was, and so does its sheet', async () => {
+test.each([
+  [new TypeError('Failed to fetch'), 'Проверьте соединение и попробуйте снова.'],
+  [new Error('database or disk is full'), 'На устройстве закончилось место'],
+])('after "%s" a post stays as it was, and so does its sheet', async (failure, told) => {
   useFeedStore.getState().openPostComposer();
   written().write('post', 'Привет');
-  answer.reject(new TypeError('Failed to fetch'));
+  answer.reject(failure);
   await sendWritten(null);
-  expect(alerts()).toEqual([['Не удалось опубликовать', 'Проверьте соединение и попробуйте снова.']]);
+  expect(alerts()).toEqual([['Не удалось опубликовать', told]]);
   expect([written().drafts, written().sending, composer().open]).toEqual([{ post: 'Привет' }, {}, true]);
 });
 

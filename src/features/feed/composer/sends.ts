@@ -14,6 +14,7 @@ import { appAlert } from '@/store/alert-store';
 import { useFeedStore } from '@/store/feed-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
+import { unlessNoRoom } from '@/store/no-room';
 import { openMyFeed } from '@/store/publish-to-feed';
 import { feedReplyRoute, sendFeedReply } from '../actions/item-actions';
 import { presentAudience } from './audience';
@@ -23,7 +24,8 @@ import { hasContent, useWrittenStore, type WrittenPiece, writtenFor } from './wr
 function tell(title: string, error: unknown) {
   if (error instanceof LateAnswerError || tellRefusal(error)) return;
   const isInWords = error instanceof Error && error.name === 'Error' && error.message;
-  appAlert(title, isInWords ? error.message : 'Проверьте соединение и попробуйте снова.');
+  const reason = isInWords ? error.message : 'Проверьте соединение и попробуйте снова.';
+  appAlert(title, unlessNoRoom(error, reason));
 }
 
 /** The number of the sheet that is up. What was sent from it closes it, and no other one. */
