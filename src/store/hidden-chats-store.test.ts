@@ -8,11 +8,13 @@ import { signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 const PHRASE = ' тайный сад ';
+const PATH = '/spaces/visibility/hidden-chats';
 const MINUTE = 60_000;
 
 let server: TestServer;
 let folder: string;
 let useAuthStore: typeof import('./auth-store').useAuthStore;
+let useConversationListStore: typeof import('./conversation-list-store').useConversationListStore;
 let useHiddenChatsStore: typeof import('./hidden-chats-store').useHiddenChatsStore;
 
 beforeAll(async () => {
@@ -21,6 +23,7 @@ beforeAll(async () => {
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
   ({ useAuthStore } = await import('./auth-store'));
+  ({ useConversationListStore } = await import('./conversation-list-store'));
   ({ useHiddenChatsStore } = await import('./hidden-chats-store'));
 });
 afterEach(() => void vi.useRealTimers());
@@ -36,9 +39,13 @@ async function signInWithPhrase(beforePhrase = () => {}) {
   await useAuthStore.getState().login(anna.email, anna.password!);
   beforePhrase();
   const other = await signIn(server, anna);
-  const { requestId } = (await other.call('POST', '/spaces/visibility/hidden-chats/request-code')).body;
-  await hidden().setPhraseWithCode(requestId, await server.mailedCode(anna.email), PHRASE);
-  return anna;
+  const askForCode = async () => {
+    const { requestId } = (await other.call('POST', `${PATH}/request-code`)).body;
+    return { requestId, code: await server.mailedCode(anna.email) };
+  };
+  const { requestId, code } = await askForCode();
+  await hidden().setPhraseWithCode(requestId, code, PHRASE);
+  return { ...anna, other, askForCode };
 }
 
 test('the phrase reveals the folder for as long as the app is used', async () => {
@@ -97,4 +104,22 @@ test('an answer from before the phrase was set does not take it away', async () 
   old.resolve({ verifier: null });
   await loading;
   expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
+});
+
+test.each([
+  ['the app comes to the front', () => setAppStateForTest('active')],
+  [
+    'a chat was hidden there, too',
+    () => useConversationListStore.setState({ secretIds: new Set(['hidden on the phone']) }),
+  ],
+])('a phrase that another device has set holds here as soon as %s', async (_, happen) => {
+  const { other, askForCode } = await signInWithPhrase();
+  const { derivePasswordKeys, newKdf } = await import('@/crypto/password-keys');
+  const kdf = newKdf();
+  const { loginKey: hash } = await derivePasswordKeys('зимний сад', kdf);
+  await other.call('POST', `${PATH}/confirm`, { ...(await askForCode()), verifier: { kdf, hash } });
+  happen();
+  await vi.waitFor(() => expect(hidden().verifier?.hash).toBe(hash));
+  expect(await hidden().tryReveal(PHRASE)).toBe(false);
+  expect(await hidden().tryReveal('зимний сад')).toBe(true);
 });
