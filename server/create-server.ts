@@ -64,14 +64,15 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   const directory = createDirectory();
   const switches: Switches = { ...DEFAULT_SWITCHES, ...options.switches };
   const log = new RequestLog(options.print);
+  const events = new Events({ clock, directory, switches, log });
   const core: Core = {
-    db: new Database(tables, dataFolder && path.join(dataFolder, 'kestrup.db')),
+    db: new Database(tables, dataFolder && path.join(dataFolder, 'kestrup.db'), events.sendWhenDone),
     files: new StoredFiles(dataFolder && path.join(dataFolder, 'files')),
     clock,
     directory,
     switches,
     log,
-    events: new Events({ clock, directory, switches, log }),
+    events,
     mails: new Mails(clock),
     phoneCalls: new PhoneCalls(clock),
     secrets: loadSecrets(dataFolder),

@@ -17,10 +17,16 @@ export type SqlValue = string | number | bigint | Uint8Array | boolean | null | 
 export class Database {
   readonly #connection: DatabaseSync;
   readonly #statements = new Map<string, StatementSync>();
+  readonly #around: <Result>(body: () => Result) => Result;
   #depth = 0;
 
-  /** Without a file the data live in memory. */
-  constructor(tables: string, file?: string) {
+  /** Without a file the data live in memory. Every transaction runs within `around`. */
+  constructor(
+    tables: string,
+    file?: string,
+    around: <Result>(body: () => Result) => Result = (body) => body(),
+  ) {
+    this.#around = around;
     // Somebody may look into the file with another program.
     this.#connection = new DatabaseSync(file ?? ':memory:', { timeout: 1000 });
     this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON');
@@ -41,6 +47,10 @@ export class Database {
   }
 
   transaction<Result>(body: () => Result): Result {
+    return this.#around(() => this.#carryOut(body));
+  }
+
+  #carryOut<Result>(body: () => Result): Result {
     const level = this.#begin();
     try {
       const result = body();

@@ -1,6 +1,6 @@
 /**
  * The real-time channel, server to client. Called anywhere, also while a request is handled: then the
- * events leave after its answer, in their order.
+ * events leave after its answer, in their order. Those of a transaction leave when its changes are there to stay.
  *
  *   core.events.sendToAccount(userId, 'space.added', {});
  *   core.events.sendToAccounts(memberIds, 'message.new', { conversationId, message });
@@ -128,6 +128,18 @@ export class Events {
       discard: () => finish(false),
     };
   }
+
+  /** For a transaction: what it wants to send leaves once it has succeeded, or is forgotten with it. */
+  sendWhenDone = <Result>(action: () => Result): Result => {
+    const held: Held = { sends: [], done: false };
+    try {
+      const result = this.#requests.run(held, action);
+      for (const send of held.sends) this.#afterAnswer(send);
+      return result;
+    } finally {
+      held.done = true; // timers that the action has set go on with it
+    }
+  };
 
   /** What the action sends leaves also when the request that it belongs to is refused. */
   sendAnyway(action: () => void) {

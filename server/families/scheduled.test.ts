@@ -197,6 +197,18 @@ test('in a group a message stands in its topic, opens its comments, and goes wit
   expect((await anna.call('GET', '/scheduled-messages/summary')).body).toEqual({ countsByConversation: {} });
 });
 
+test('nobody hears of a message whose posting fails half-way', async () => {
+  await boris.connect();
+  await schedule({ scheduledAt: ahead(HOUR_MS) });
+  server.core.db.run(`CREATE TRIGGER broken BEFORE UPDATE OF sentCount ON scheduled_messages
+    BEGIN SELECT RAISE(ABORT, 'broken'); END`);
+  server.core.clock.advance(HOUR_MS);
+  expect(await list()).toMatchObject([{ failureReason: 'not posted' }]);
+  expect(await messagesOf()).toEqual([]);
+  await anna.call('POST', `/conversations/${chatId}/messages`, draft({ ciphertext: 'настоящее' }));
+  expect((await boris.event('message.new')).message.ciphertext).toBe('настоящее');
+});
+
 test('one message that cannot be posted keeps back no others', async () => {
   const sent = draft({});
   await anna.call('POST', `/conversations/${chatId}/messages`, sent);
