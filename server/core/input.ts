@@ -33,9 +33,11 @@ export function optionalText(fields: Fields, name: string, rule: TextRule = {}):
   return text(fields, name, { min: 0, ...rule });
 }
 
-/** In the one form in which times are compared. */
+const TIME_FORM = /^$|^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}(Z|[+-]\d\d:\d\d)$/;
+
+/** In UTC, as times are compared. */
 export function optionalTime(fields: Fields, name: string) {
-  const value = optionalText(fields, name, { max: 40 });
+  const value = optionalText(fields, name, { form: TIME_FORM });
   if (!value) return undefined;
   const time = Date.parse(value);
   if (Number.isNaN(time)) throw fail(400, `bad or missing field: ${name}`);

@@ -130,6 +130,7 @@ test('what waits for the other person is posted when he comes, or given up after
 
 test.each([
   [{}, 'scheduled_at_required'],
+  [{ scheduledAt: 'Jan 31 2099 10:00 (+10:00' }, 'bad or missing field: scheduledAt'],
   [{ in: 59_000 }, 'schedule_too_soon'],
   [{ in: 400 * DAY_MS }, 'schedule_too_far'],
   [{ in: HOUR_MS, repeatEvery: 0, repeatUnit: 'DAY' }, 'repeat_invalid'],
