@@ -4,6 +4,11 @@ export { setConversationPreviewRefresher } from './full-sync';
 export { listArchivedChats, listNewGroup, useConversationListStore } from './list';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';
 export { keepLastMessages } from './unkept';
-export { applySpaceVisibilityLocally, dropHiddenSpacesLocally, onChatsVanished } from './vanished';
+export {
+  applySpaceVisibilityLocally,
+  dropHiddenSpacesLocally,
+  onChatsVanished,
+  tellCommentsVanished,
+} from './vanished';
 
 wireConversationList();

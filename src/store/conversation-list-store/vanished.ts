@@ -13,6 +13,10 @@ export const vanished = createEventHub<{ chats: ReadonlySet<string> }>('vanished
 export const onChatsVanished = (listener: (chats: ReadonlySet<string>) => void) =>
   vanished.on('chats', listener);
 
+/** No list holds comments: they go with the chat of their post. */
+export const tellCommentsVanished = (conversationId: string) =>
+  vanished.tell('chats', new Set([conversationId]));
+
 /** Takes the chats of spaces that this device does not show any more off it. */
 export async function dropHiddenSpacesLocally(): Promise<void> {
   if (await dropVanishedChats()) await useConversationListStore.getState().syncFromServer({ full: true });

@@ -2,6 +2,7 @@ import { BlurTargetView } from 'expo-blur';
 import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AudioOverlayStrip } from '@/features/media/playback/audio-strips';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { TOPIC_LIST } from '@/store/group-topics-store';
@@ -34,6 +35,7 @@ import { TopicList, TopicTabs } from '../threads/topic-navigation';
 import { TopicReading } from '../threads/use-thread-figures';
 import { type Topics, useTopics, useTopicsLoading } from '../threads/use-topics';
 import { Timeline } from '../timeline/timeline';
+import { useEndRoom } from '../timeline/use-end-room';
 import { ChatSounds } from './chat-sounds';
 import { DropHint } from './drop-hint';
 import { DiscardQuestion, RecordingCover } from './recording-guard';
@@ -93,7 +95,7 @@ function ShownChat({
   const target = isNews ? undefined : targetMessageId;
 
   useChatDetail();
-  useDiscussionParent();
+  useDiscussionParent(origin);
   useOpening(target !== undefined);
   useChatFocus();
   useChatPeople();
@@ -222,8 +224,8 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
             />
           )}
         </AmongBotThreads>
+        <ActionError />
       </BelowPlayer>
-      <ActionError />
       <BottomSlot />
     </>
   );
@@ -256,19 +258,21 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
     if (isAway) void useMessageStore.getState().returnToLiveTail(view.context());
   }, [isAway, view]);
   useNoComposer();
+  const { bottom } = useSafeAreaInsets();
   return (
     <BelowPlayer>
       <TopicList topics={topics} />
+      <ActionError inset={bottom} />
     </BelowPlayer>
   );
 }
 
-/** What went wrong with the last action. */
-function ActionError() {
+/** What went wrong with the last action. It lies over the messages: a bar may stand in place of the composer. */
+function ActionError({ inset = 0 }) {
   const styles = useStyles();
   const text = useChatState((state) => state.errorLine);
-  const composerHeight = useChatState((state) => state.composerHeight);
-  return <ErrorLine text={text} style={[styles.errorLine, { bottom: composerHeight }]} />;
+  const endRoom = useEndRoom();
+  return <ErrorLine text={text} style={[styles.errorLine, { bottom: endRoom + inset }]} />;
 }
 
 const useStyles = makeStyles((colors) => ({

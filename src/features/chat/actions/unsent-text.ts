@@ -1,0 +1,36 @@
+import { stripMarkup } from '@/model/markup';
+import { setClipboard } from '@/platform/clipboard';
+import { appAlert } from '@/store/alert-store';
+import { draftIn, useDraftStore } from '@/store/draft-store';
+import { discardAllPending, useMessageStore } from '@/store/message-store';
+import { toast } from '@/store/toast';
+import type { ChatView } from '../contract';
+import { plainTextOf } from '../text/row-text';
+
+/** A chat closes for good: what was written there, and can't be sent any more, may be taken along. */
+export function offerUnsentText({ chatId, store }: ChatView) {
+  const rows = useMessageStore.getState().byConversation[chatId]?.rows ?? [];
+  const unsent = rows.filter((row) => row.isOwn && row.messageId === null).reverse();
+  const edited = store.getState().editTarget?.initialText;
+  const begun = [edited, draftIn(useDraftStore.getState(), chatId)].map((text) => stripMarkup(text ?? ''));
+  const text = [...unsent.map(plainTextOf), ...begun].filter((words) => words.trim()).join('\n');
+  useDraftStore.getState().clearDraft(chatId);
+  discardAllPending(chatId).catch(() => {}); // what is left is refused
+  if (text) offer(text);
+}
+
+function offer(text: string) {
+  const copy = async () => {
+    try {
+      await setClipboard(text);
+      toast('Скопировано');
+    } catch {
+      toast('Не удалось скопировать');
+      offer(text);
+    }
+  };
+  appAlert('Комментарий не отправлен', text, [
+    { text: 'Закрыть', style: 'cancel' },
+    { text: 'Копировать', onPress: () => void copy() },
+  ]);
+}

@@ -1,0 +1,81 @@
+import { act, createElement } from 'react';
+import { createRoot, type Root } from 'test-renderer';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { notifyInboxApplied } from '@/messaging/inbox-sync';
+import { useVanishedPlaces } from '@/shell/use-vanished-places';
+import {
+  clearMessageDiscussion,
+  updateMessageDeleted,
+  updateMessageDiscussion,
+  upsertMessages,
+  writeViews,
+} from '@/storage/messages';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useDraftStore } from '@/store/draft-store';
+import { useWidePaneStore } from '@/store/layout-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { viewOf } from '@/store/message-store/decode';
+import { type ChatView, ChatViewContext, type ChatViewState } from '../contract';
+import { useDiscussionParent } from './use-discussion-parent';
+
+vi.mock('expo-router', () => ({
+  router: {},
+  useIsFocused: () => true,
+  useRouter: () => ({}),
+  useGlobalSearchParams: () => ({}),
+}));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
+
+const post = message(1, { cryptoFormat: 'STUB_V1', discussionConversationId: 'comments' });
+const write = (renderText: string) => writeViews([viewOf(post, { renderText, decodeStatus: 'decoded' })]);
+
+function Comments() {
+  useVanishedPlaces();
+  useDiscussionParent({ fromPush: false, fromFeed: false });
+  return null;
+}
+
+let root: Root;
+let view: ChatView;
+const shownPost = () => view.store.getState().discussionParent?.row.renderText;
+
+beforeEach(async () => {
+  signInSomebodyNew();
+  await upsertMessages([post]);
+  await write('Встреча в шесть');
+  useWidePaneStore.getState().select('comments');
+  const detail = { id: 'comments', type: 'group', isDiscussionThread: true };
+  const store = createStore(() => ({ detail, discussionParent: null, loadError: null }) as ChatViewState);
+  view = { chatId: 'comments', embedded: true, store } as ChatView;
+  root = createRoot();
+  await act(async () =>
+    root.render(createElement(ChatViewContext, { value: view }, createElement(Comments))),
+  );
+  await vi.waitFor(() => expect(shownPost()).toBe('Встреча в шесть'));
+});
+afterEach(() => act(async () => root.unmount()));
+
+test('comments show their post as it is now', async () => {
+  await write('Встреча в семь');
+  await vi.waitFor(() => expect(shownPost()).toBe('Встреча в семь'));
+});
+
+test.each([
+  ['its post is deleted', () => updateMessageDeleted(post.messageId, '2026'), 'chat'],
+  ['they are closed', () => clearMessageDiscussion(post.messageId), 'chat'],
+  ['others take their place', () => updateMessageDiscussion(post.messageId, 'others', 0), 'chat'],
+  ['the chat of the post is gone', async () => notifyInboxApplied([], [post.conversationId]), null],
+])('comments close when %s', async (_, end, place) => {
+  await act(end);
+  await vi.waitFor(() => expect(useWidePaneStore.getState().chatId).toBe(place));
+  expect(useMediaToastStore.getState()).toMatchObject({ message: 'Комментарии закрыты' });
+});
+
+test('what was half written when they closed may be taken along', async () => {
+  useDraftStore.getState().setDraft('comments', 'Я [b]опоз[/b]');
+  await act(() => clearMessageDiscussion(post.messageId));
+  await vi.waitFor(() => expect(useAppAlertStore.getState().queue).toMatchObject([{ message: 'Я опоз' }]));
+});
