@@ -14,12 +14,17 @@ function openRecords(): Promise<IDBDatabase> {
       }
     };
     request.onsuccess = () => {
-      // A later version of the app, in another tab, must be able to change the stores.
-      request.result.onversionchange = () => {
-        request.result.close();
+      const db = request.result;
+      // Browsers close the connection of a page that lay in the background for long.
+      db.onclose = () => {
         opened = null;
       };
-      resolve(request.result);
+      // A later version of the app, in another tab, must be able to change the stores.
+      db.onversionchange = () => {
+        db.close();
+        opened = null;
+      };
+      resolve(db);
     };
     request.onerror = () => reject(request.error);
   }).catch((error) => {
@@ -29,67 +34,75 @@ function openRecords(): Promise<IDBDatabase> {
   return opened;
 }
 
-async function request<T>(
+/** `ask` answers what reads the result once the transaction has ended. */
+async function transact<T>(
   store: StoreName,
   mode: IDBTransactionMode,
-  ask: (records: IDBObjectStore) => IDBRequest<T>,
+  ask: (records: IDBObjectStore) => () => T,
+  isSecondTry = false,
 ): Promise<T> {
-  const db = await openRecords();
+  const connection = openRecords();
+  const db = await connection;
+  let transaction: IDBTransaction;
+  try {
+    transaction = db.transaction(store, mode);
+  } catch (error) {
+    if (isSecondTry || (error as DOMException).name !== 'InvalidStateError') throw error;
+    // Closed without a word. Somebody else may have opened the next one by now.
+    if (opened === connection) opened = null;
+    return transact(store, mode, ask, true);
+  }
   return new Promise((resolve, reject) => {
-    const transaction = db.transaction(store, mode);
-    const asked = ask(transaction.objectStore(store));
+    const read = ask(transaction.objectStore(store));
+    const fail = ({ target }: Event) => reject((target as IDBTransaction | IDBRequest).error);
+    transaction.oncomplete = () => resolve(read());
+    transaction.onerror = fail;
+    transaction.onabort = fail;
+  });
+}
+
+const resultOf =
+  <T>(asked: IDBRequest<T>) =>
+  () =>
+    asked.result;
+
+const change = (store: StoreName, ask: (records: IDBObjectStore) => void): Promise<void> =>
+  transact(store, 'readwrite', (records) => {
+    ask(records);
     // A page that is just being left does not live to end it later. The answer to a reading of a large record, which
     // browsers bring as a file, would never come.
-    if (mode === 'readwrite') transaction.commit?.();
-    transaction.oncomplete = () => resolve(asked.result);
-    transaction.onerror = () => reject(transaction.error ?? asked.error);
-    transaction.onabort = () => reject(transaction.error ?? asked.error);
+    records.transaction.commit?.();
+    return () => {};
   });
-}
 
-export function readRecord<T>(store: StoreName, name: string): Promise<T | undefined> {
-  return request<T>(store, 'readonly', (records) => records.get(name));
-}
+export const readRecord = <T>(store: StoreName, name: string): Promise<T | undefined> =>
+  transact(store, 'readonly', (records) => resultOf<T | undefined>(records.get(name)));
 
-export async function writeRecord(store: StoreName, name: string, value: unknown): Promise<void> {
-  await request(store, 'readwrite', (records) => records.put(value, name));
-}
+export const writeRecord = (store: StoreName, name: string, value: unknown): Promise<void> =>
+  change(store, (records) => records.put(value, name));
 
-export async function deleteRecord(store: StoreName, name: string): Promise<void> {
-  await request(store, 'readwrite', (records) => records.delete(name));
-}
+export const deleteRecord = (store: StoreName, name: string): Promise<void> =>
+  change(store, (records) => records.delete(name));
 
 /** All of a kind, by name. */
-export async function readRecords<T>(store: StoreName): Promise<[string, T][]> {
-  const db = await openRecords();
-  return new Promise((resolve, reject) => {
-    const transaction = db.transaction(store, 'readonly');
-    const records = transaction.objectStore(store);
+export const readRecords = <T>(store: StoreName): Promise<[string, T][]> =>
+  transact(store, 'readonly', (records) => {
     const names = records.getAllKeys();
     const values = records.getAll();
-    transaction.oncomplete = () =>
-      resolve(names.result.map((name, index) => [String(name), values.result[index]]));
-    transaction.onerror = () => reject(transaction.error);
+    return () => names.result.map((name, index) => [String(name), values.result[index]]);
   });
-}
 
-export function recordNames(store: StoreName): Promise<IDBValidKey[]> {
-  return request(store, 'readonly', (records) => records.getAllKeys());
-}
+export const recordNames = (store: StoreName): Promise<IDBValidKey[]> =>
+  transact(store, 'readonly', (records) => resultOf(records.getAllKeys()));
 
 /** Writes a value only where none stands yet and answers the one that stands afterwards. */
-export async function keepFirstRecord<T>(store: StoreName, name: string, value: T): Promise<T> {
-  const db = await openRecords();
-  return new Promise((resolve, reject) => {
-    const transaction = db.transaction(store, 'readwrite');
-    const records = transaction.objectStore(store);
+export const keepFirstRecord = <T>(store: StoreName, name: string, value: T): Promise<T> =>
+  transact(store, 'readwrite', (records) => {
     const asked = records.get(name);
     let kept = value;
     asked.onsuccess = () => {
       if (asked.result === undefined) records.put(value, name);
       else kept = asked.result;
     };
-    transaction.oncomplete = () => resolve(kept);
-    transaction.onerror = () => reject(transaction.error);
+    return () => kept;
   });
-}

@@ -1,0 +1,62 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+const records = new Map<string, unknown>();
+
+/** What the module needs of a connection, and what browsers do with it. */
+class Connection {
+  isClosed = false;
+  onclose: (() => void) | null = null;
+  transaction() {
+    if (this.isClosed) throw new DOMException('The database connection is closing.', 'InvalidStateError');
+    const transaction: Record<string, unknown> = {
+      objectStore: () => ({
+        transaction,
+        get: (name: string) => ({ result: records.get(name) }),
+        put: (value: unknown, name: string) => ({ result: records.set(name, value) && name }),
+      }),
+    };
+    setTimeout(() => (transaction.oncomplete as () => void)());
+    return transaction;
+  }
+}
+
+const connections: Connection[] = [];
+vi.stubGlobal('indexedDB', {
+  open() {
+    const request = { result: new Connection(), onsuccess() {} };
+    connections.push(request.result);
+    setTimeout(() => request.onsuccess());
+    return request;
+  },
+});
+
+afterEach(() => {
+  vi.resetModules();
+  connections.length = 0;
+});
+
+test.each([
+  ['without a word', () => {}],
+  ['and has said so', (connection: Connection) => connection.onclose?.()],
+])('secrets are read and written after the browser has closed the connection %s', async (_, tell) => {
+  const { readRecord, writeRecord } = await import('./browser-records');
+  await writeRecord('secrets', 'token', 'first');
+  connections[0]!.isClosed = true;
+  tell(connections[0]!);
+  expect(await Promise.all([readRecord('secrets', 'token'), readRecord('secrets', 'token')])).toEqual([
+    'first',
+    'first',
+  ]);
+  await writeRecord('secrets', 'token', 'second');
+  expect(await readRecord('secrets', 'token')).toBe('second');
+  expect(connections).toHaveLength(2);
+});
+
+test('a browser that opens nothing usable is asked twice, not for ever', async () => {
+  const { readRecord } = await import('./browser-records');
+  vi.spyOn(Connection.prototype, 'transaction').mockImplementation(() => {
+    throw new DOMException('closing', 'InvalidStateError');
+  });
+  await expect(readRecord('secrets', 'token')).rejects.toThrow('closing');
+  expect(connections).toHaveLength(2);
+});
