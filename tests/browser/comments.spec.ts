@@ -1,0 +1,49 @@
+import { expect } from '@playwright/test';
+import { groupStub, messageStub } from '../../server/demo/stub-text.ts';
+import { act, say } from './control.ts';
+import { chatRow, composer, newGroup, signIn } from './people.ts';
+import { test } from './test.ts';
+
+test('comments follow their post, close with it, and give back what was half written', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  const ask = (method: string, path: string, body?: object) =>
+    act(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
+  await ask('PATCH', 'metadata', {
+    titleCiphertext: groupStub(groupId, 1, 'Поход'),
+    metadataCryptoFormat: 'STUB_V1',
+    discussionsEnabled: true,
+  });
+  const postId = await say(baseURL, igor.username, groupId, ['Встреча в шесть']);
+  await ask('POST', `messages/${postId}/discussion`);
+
+  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  await page.context().grantPermissions(['clipboard-write']);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').tap();
+  const comments = page.getByText('Начало обсуждения');
+  const open = () => page.getByRole('button', { name: 'Комментарии' }).last().tap();
+  const closed = page.getByText('Комментарии закрыты');
+  await open();
+  await expect(comments).toBeVisible();
+  await ask('PATCH', `messages/${postId}`, { ciphertext: messageStub(groupId, 'Встреча в семь') });
+  await expect(page.getByText('Встреча в семь').last()).toBeVisible();
+
+  await composer(page).last().pressSequentially('Я опоз');
+  await ask('DELETE', `messages/${postId}/discussion`);
+  await expect(closed).toBeVisible();
+  await expect(page.getByText('Я опоз', { exact: true }).last()).toBeVisible();
+  await page.getByRole('button', { name: 'Копировать' }).tap();
+  await expect(page.getByText('Скопировано')).toBeVisible();
+  await expect(comments).toHaveCount(0);
+
+  await ask('POST', `messages/${postId}/discussion`);
+  await open();
+  await expect(comments).toBeVisible();
+  await ask('DELETE', `messages/${postId}`);
+  await expect(closed).toBeVisible();
+  await expect(comments).toHaveCount(0);
+  await expect(composer(page)).toBeVisible();
+});
