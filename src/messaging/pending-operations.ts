@@ -11,7 +11,6 @@ import { isDecoyConversationId } from '@/session/decoy-data';
 import {
   type ChatWishes,
   deletePendingOperation,
-  deletePendingOperationsForMessage,
   enqueuePendingOperation,
   listPendingOperations,
   recordPendingOperationFailure,
@@ -60,25 +59,36 @@ const REPLACED: Partial<Record<PendingOperation['kind'], PendingOperation['kind'
 export interface NotedChange {
   /** The server has it: older ones go, too. Newer ones may be noted by now. */
   arrived(): Promise<void>;
-  /** The server refuses it, or it waits in the queue. */
+  /** The server could not be reached: the change follows with all that waits. False where the device has no note of it. */
+  waits(): Promise<boolean>;
+  /** The server refuses it. */
   forget(): Promise<void>;
 }
 
 /** For a change in the made-up chats. */
-export const TOLD_NOBODY: NotedChange = { arrived: async () => {}, forget: async () => {} };
+export const TOLD_NOBODY: NotedChange = {
+  arrived: async () => {},
+  waits: async () => true,
+  forget: async () => {},
+};
 
 /**
- * Notes a change of a message before it is shown and sent: should the app end before the server has answered, the next
- * start sends it. A device that is full takes no note, and the change leaves all the same.
+ * Notes a change of a message before it is shown and sent. The note is all that the device keeps of it until the server has
+ * it, whether the app ends meanwhile or the line breaks. A device that is full takes no note, and the change leaves all the
+ * same.
  */
 export function noteChange(change: Change): NotedChange {
-  if (isDecoyMode()) return TOLD_NOBODY;
+  if (isDecoyMode() || isDecoyConversationId(change.conversationId)) return TOLD_NOBODY;
   const operationId = randomUuid();
   const tries = firstTries();
   const turn = takeTurn(lockOf(operationId));
   tries.set(operationId, turn);
-  const noted = enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).catch((error) =>
-    log('a change is not noted', { error: String(error) }),
+  const noted = enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).then(
+    () => true,
+    (error) => {
+      log('a change is not noted', { error: String(error) });
+      return false;
+    },
   );
   const isReplaced = (other: PendingOperation) =>
     other.targetId === change.targetId &&
@@ -86,79 +96,57 @@ export function noteChange(change: Change): NotedChange {
     REPLACED[change.kind]?.includes(other.kind) &&
     (change.kind === 'message_delete' || partOf(other) === partOf(change));
 
+  async function forgetOlder() {
+    for (const older of (await listPendingOperations()).filter(isReplaced)) {
+      await deletePendingOperation(older.operationId);
+    }
+  }
+  function letGo() {
+    tries.delete(operationId);
+    turn.end();
+  }
   async function forget() {
     await noted;
-    await deletePendingOperation(operationId).finally(() => {
-      tries.delete(operationId);
-      turn.end();
-    });
+    await deletePendingOperation(operationId).finally(letGo);
   }
   return {
     forget,
     async arrived() {
-      for (const older of (await listPendingOperations()).filter(isReplaced)) {
-        await deletePendingOperation(older.operationId);
-      }
+      await forgetOlder();
       await forget();
+    },
+    async waits() {
+      const isNoted = await noted;
+      if (isNoted) await forgetOlder().finally(letGo);
+      if (isNoted) flushLater(0);
+      return isNoted;
     },
   };
 }
 
-async function queue(operation: Omit<NewPendingOperation, 'operationId'>): Promise<void> {
-  if (isDecoyConversationId(operation.conversationId)) return; // it would leave later, with the real ones
-  await enqueuePendingOperation({ operationId: randomUuid(), ...operation });
-  flushLater(0);
+async function queue(change: Change): Promise<void> {
+  await noteChange(change).waits();
 }
 
 export const queueReactionSet = (conversationId: string, messageId: string, emoji: string) =>
-  queue({
-    kind: 'reaction_set',
-    dedupeKey: `reaction:${messageId}`,
-    conversationId,
-    targetId: messageId,
-    payload: { emoji },
-  });
+  queue({ kind: 'reaction_set', conversationId, targetId: messageId, payload: { emoji } });
 
 export const queueReactionClear = (conversationId: string, messageId: string) =>
-  queue({
-    kind: 'reaction_clear',
-    dedupeKey: `reaction:${messageId}`,
-    conversationId,
-    targetId: messageId,
-    payload: null,
-  });
+  queue({ kind: 'reaction_clear', conversationId, targetId: messageId, payload: null });
 
-/** `files`: those that the message had before. */
-export const queueMessageEdit = (
-  conversationId: string,
-  messageId: string,
-  ciphertext: string,
-  files: string[] = [],
-) =>
-  queue({
-    kind: 'message_edit',
-    dedupeKey: `edit:${messageId}`,
-    conversationId,
-    targetId: messageId,
-    payload: { ciphertext, files },
-  });
+export const queueMessageEdit = (conversationId: string, messageId: string, ciphertext: string) =>
+  queue({ kind: 'message_edit', conversationId, targetId: messageId, payload: { ciphertext } });
 
 /** Nothing else needs to be done to a message that goes. */
-export async function queueMessageDelete(conversationId: string, messageId: string): Promise<void> {
-  await deletePendingOperationsForMessage(messageId);
-  await queue({
-    kind: 'message_delete',
-    dedupeKey: `delete:${messageId}`,
-    conversationId,
-    targetId: messageId,
-    payload: null,
-  });
-}
+export const queueMessageDelete = (conversationId: string, messageId: string) =>
+  queue({ kind: 'message_delete', conversationId, targetId: messageId, payload: null });
 
 const prefsKey = (conversationId: string) => `prefs:${conversationId}`;
 
-const queuePrefs = (conversationId: string, prefs: object, mergePayload: boolean) =>
-  queue({
+async function queuePrefs(conversationId: string, prefs: object, mergePayload: boolean): Promise<void> {
+  if (isDecoyConversationId(conversationId)) return; // it would leave later, with the real ones
+  await enqueuePendingOperation({
+    operationId: randomUuid(),
     kind: 'conversation_prefs',
     dedupeKey: prefsKey(conversationId),
     conversationId,
@@ -166,6 +154,8 @@ const queuePrefs = (conversationId: string, prefs: object, mergePayload: boolean
     payload: { ...prefs },
     mergePayload,
   });
+  flushLater(0);
+}
 
 export async function queueConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
   await forgetOlderPrefs(conversationId, prefs);
@@ -229,8 +219,7 @@ export async function flushPendingOperations(): Promise<void> {
   // Read anew each time: a change may have been replaced while the one before it was under way.
   const next = async () =>
     (await listPendingOperations()).find(
-      ({ operationId, kind }) =>
-        !WAITING_FOR_MORE.has(kind) && !aside.has(operationId) && !tries.has(operationId),
+      ({ operationId }) => !aside.has(operationId) && !tries.has(operationId),
     );
   try {
     for (let operation = await next(); operation; operation = await next()) {
@@ -245,9 +234,6 @@ export async function flushPendingOperations(): Promise<void> {
     flush.isRunning = false;
   }
 }
-
-/** These do not wait for the server alone. */
-const WAITING_FOR_MORE = new Set<PendingOperation['kind']>(['message_files', 'message_recall']);
 
 type Outcome = 'done' | 'unreachable' | 'failed';
 

@@ -15,6 +15,7 @@ const UNSENT = {
   local_attachment_transfers: "WHERE direction = 'upload'",
   pending_outgoing_messages: '',
   pending_operations: '',
+  message_plans: '',
 };
 const UNSENT_TABLES = Object.keys(UNSENT);
 

@@ -90,11 +90,6 @@ export async function deletePendingOperation(operationId: string): Promise<void>
   await db.run('DELETE FROM pending_operations WHERE operationId = ?', [operationId]);
 }
 
-export async function deletePendingOperationsForMessage(targetId: string): Promise<void> {
-  const db = await getAccountDb();
-  await db.run('DELETE FROM pending_operations WHERE targetId = ?', [targetId]);
-}
-
 export async function recordPendingOperationFailure(
   operationId: string,
   errorMessage: string,

@@ -13,6 +13,8 @@ interface Table {
   /** One declaration a line. */
   columns: string;
   constraint?: string;
+  /** Statements that bring in what lay in other tables before it was there. */
+  inherits?: string[];
 }
 
 const TABLES: Table[] = [
@@ -227,6 +229,20 @@ const TABLES: Table[] = [
       lastErrorMessage TEXT`,
   },
   {
+    name: 'message_plans',
+    columns: `
+      planId TEXT PRIMARY KEY NOT NULL
+      kind TEXT NOT NULL
+      conversationId TEXT NOT NULL
+      payload TEXT NOT NULL
+      createdAt TEXT NOT NULL`,
+    inherits: [
+      `INSERT INTO message_plans SELECT operationId, kind, conversationId, payload, createdAt
+        FROM pending_operations WHERE kind IN ('message_files', 'message_recall')`,
+      "DELETE FROM pending_operations WHERE kind IN ('message_files', 'message_recall')",
+    ],
+  },
+  {
     name: 'local_spaces',
     columns: `
       id TEXT PRIMARY KEY NOT NULL
@@ -379,7 +395,7 @@ export async function createTables(db: RawDb, names: readonly string[]): Promise
 
 function missingStatements(existing: Set<string>): string[] {
   const tables = TABLES.flatMap((table) =>
-    existing.has(table.name) ? missingColumns(table, existing) : [creation(table)],
+    existing.has(table.name) ? missingColumns(table, existing) : [creation(table), ...(table.inherits ?? [])],
   );
   const indexes = INDEXES.filter(([name]) => !existing.has(name)).map(([, statement]) => statement);
   return [...tables, ...indexes];

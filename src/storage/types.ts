@@ -108,15 +108,7 @@ export type LocalMessagesChange =
   | { rowKeys: string[]; conversationIds?: undefined; messageIds?: undefined };
 
 export type PendingOperationKind =
-  | 'reaction_set'
-  | 'reaction_clear'
-  | 'message_edit'
-  /** An edit that waits for its files, not for its turn. */
-  | 'message_files'
-  | 'message_delete'
-  /** Of a message that was taken back on its way: only when it arrives does it have an id. */
-  | 'message_recall'
-  | 'conversation_prefs';
+  'reaction_set' | 'reaction_clear' | 'message_edit' | 'message_delete' | 'conversation_prefs';
 
 /** A change that waits for the server. */
 export interface PendingOperation {

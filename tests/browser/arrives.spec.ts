@@ -56,8 +56,8 @@ test('what was changed on a hanging line reaches everybody after a reload', asyn
   await composer(igor).fill('Встреча в шесть');
   await igor.keyboard.press('Enter');
   await expect(shown(igor, 'Встреча в шесть')).toBeVisible();
-  await igor.unrouteAll();
-  await igor.reload();
+  await igor.reload({ waitUntil: 'commit' });
+  await igor.unrouteAll(); // not before: it would let them go on
   await chatRow(igor, 'Марина Ветрова').click();
   for (const page of [igor, marina, phone]) {
     await expect(shown(page, 'Встреча в шесть')).toBeVisible();

@@ -210,7 +210,7 @@ test('a message taken back while it is on its way is deleted once when it arrive
   expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'вот это']);
 });
 
-test('a reaction waits for the server, while a vote is taken back and told', async () => {
+test('a reaction and a vote wait for the server', async () => {
   const { anna, boris, withAnna } = people;
   await refuseChanges(503, 'PUT');
   const outcomes = await boris.client.run(
@@ -221,11 +221,14 @@ test('a reaction waits for the server, while a vote is taken back and told', asy
     },
     { chat: withAnna.conversationId, id: messageId },
   );
-  expect(outcomes).toEqual(['fulfilled', 'rejected']);
-  await waitForRow(boris.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });
+  expect(outcomes).toEqual(['fulfilled', 'fulfilled']);
   await switches({ failNext: null });
   await reconnect();
-  await waitForRow(anna.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });
+  const reactions = [
+    { userId: boris.id, emoji: '👍' },
+    { userId: boris.id, emoji: '✅', attachmentId: 'poll:0' },
+  ];
+  await waitForRow(anna.client, { reactions });
 });
 
 test('a poll that was stopped takes no more votes', async () => {

@@ -2,7 +2,7 @@ import { deleteStoredAttachment } from '@/api/attachments-api';
 import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError } from '@/core/this-account';
-import { type NotedChange, noteChange, queueMessageDelete } from '@/messaging/pending-operations';
+import { type NotedChange, noteChange } from '@/messaging/pending-operations';
 import { ApiError } from '@/session/api-client';
 import { hideMessagesLocally, updateMessageDeleted, writeViews } from '@/storage/messages';
 import { syncMessageChanges } from './change-feed';
@@ -75,7 +75,6 @@ async function finishMessageDelete(
     await sendInOrder(messageId, {
       noted,
       request: () => deleteMessage(conversationId, messageId),
-      queue: () => queueMessageDelete(conversationId, messageId),
     });
     for (const { attachmentId } of before.row?.attachments ?? []) {
       deleteStoredAttachment(attachmentId).catch((error) =>

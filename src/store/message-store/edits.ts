@@ -2,7 +2,7 @@ import { getMessageErrorMessage, editMessage as sendEdit } from '@/api/messages-
 import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError } from '@/core/this-account';
 import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
-import { type NotedChange, noteChange, queueMessageEdit } from '@/messaging/pending-operations';
+import { type NotedChange, noteChange } from '@/messaging/pending-operations';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { editedContent } from '@/model/contents/edited-content';
 import { contentFields, parseAttachmentMessage } from '@/model/message-content';
@@ -26,8 +26,6 @@ interface Edit {
   plaintext: string;
   ciphertext: string;
   editedAt: string;
-  /** That the message had before. */
-  files: string[];
 }
 
 /** Replaces the text and the files; whatever else the message carries stays. */
@@ -47,7 +45,7 @@ export async function editMessage(
     const files = parseAttachmentMessage(before.view?.renderText).attachments.map(
       (file) => file.attachmentId,
     );
-    const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt, files };
+    const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };
     const noted = noteChange({
       kind: 'message_edit',
       conversationId,
@@ -90,12 +88,11 @@ async function show({ conversationId, messageId, plaintext, ciphertext, editedAt
 }
 
 async function finish(edit: Edit, before: Before, noted: NotedChange): Promise<ChangeResult> {
-  const { conversationId, messageId, ciphertext, editedAt, files } = edit;
+  const { conversationId, messageId, ciphertext, editedAt } = edit;
   try {
     const envelope = await sendInOrder(messageId, {
       noted,
       request: () => sendEdit(conversationId, messageId, ciphertext),
-      queue: () => queueMessageEdit(conversationId, messageId, ciphertext, files),
     });
     if (envelope) {
       await updateMessageEdited(messageId, envelope.ciphertext ?? ciphertext, envelope.editedAt ?? editedAt);

@@ -7,11 +7,7 @@ import { parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
-import {
-  deletePendingOperation,
-  enqueuePendingOperation,
-  listPendingOperations,
-} from '@/storage/pending-operations';
+import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
 import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
 import { toast } from '@/store/toast';
 import { hasUploadResult, startUploads, toMessageAttachment, uploadIdOf } from './attachments';
@@ -47,22 +43,15 @@ export async function editWithFiles(
   files: OutgoingAttachment[],
 ): Promise<ChangeResult> {
   const { conversationId } = context;
-  const operationId = `edit-${randomUuid()}`;
-  accountEdits().add(operationId);
+  const planId = `edit-${randomUuid()}`;
+  accountEdits().add(planId);
   // The words need not wait for the files, which are added to the message as it is by then.
   if (text || attachments.length > 0) void editMessage(context, messageId, text, attachments);
   try {
     const editedAt = await lastChange(conversationId, messageId);
     const edit: FileEdit = { context, messageId, text, attachments, files, editedAt };
-    await enqueuePendingOperation({
-      operationId,
-      dedupeKey: operationId,
-      kind: 'message_files',
-      conversationId,
-      targetId: messageId,
-      payload: { ...edit },
-    });
-    return await follow(operationId, edit);
+    await keepMessagePlan({ planId, kind: 'message_files', conversationId, payload: { ...edit } });
+    return await follow(planId, edit);
   } catch (error) {
     log('editWithFiles failed', { conversationId, messageId, error });
     return { ok: false, error: getMessageErrorMessage(error, 'edit') };
@@ -73,11 +62,11 @@ export async function editWithFiles(
 export async function resumeFileEdits(): Promise<void> {
   if (isDecoyMode()) return; // the uploads are hidden
   await useAttachmentTransferStore.getState().hydrate();
-  for (const { operationId, kind, payload } of await listPendingOperations()) {
-    if (kind !== 'message_files' || accountEdits().has(operationId)) continue;
-    follow(operationId, payload as unknown as FileEdit, { isPartEnough: true }).then(
+  for (const { planId, payload } of await listMessagePlans('message_files')) {
+    if (accountEdits().has(planId)) continue;
+    follow(planId, payload as unknown as FileEdit, { isPartEnough: true }).then(
       (result) => result.ok || toast(result.error),
-      (error) => log('an edit waits for the next start', { operationId, error }),
+      (error) => log('an edit waits for the next start', { planId, error }),
     );
   }
 }
@@ -88,7 +77,7 @@ async function follow(editId: string, edit: FileEdit, { isPartEnough = false } =
   edits.add(editId);
   try {
     return await withCrossTabLock(editId, async () => {
-      const isWaiting = (await listPendingOperations()).some(({ operationId }) => operationId === editId);
+      const isWaiting = (await listMessagePlans('message_files')).some(({ planId }) => planId === editId);
       return isWaiting ? finish(editId, edit, { isPartEnough, isOnShow }) : { ok: true }; // another tab has done it
     });
   } finally {
@@ -112,7 +101,7 @@ async function finish(
   });
   const isWhole = arrived.length === uploads.length;
   const result = isWhole || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
-  await deletePendingOperation(editId);
+  await deleteMessagePlan(editId);
   const { dismissTransfer } = useAttachmentTransferStore.getState();
   await Promise.all(uploadIds.map(dismissTransfer));
   return result.ok && !isWhole ? NOT_UPLOADED : result;

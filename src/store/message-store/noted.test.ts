@@ -19,7 +19,7 @@ const neverAnswers = () => {
   return asked;
 };
 
-test.each<[string, string, (store: Store, id: string) => Promise<unknown>]>([
+const CHANGES: [string, string, (store: Store, id: string) => Promise<unknown>][] = [
   ['an edit', 'PATCH', (store, id) => store.editMessage(context, id, 'Встреча в шесть', [])],
   ['a deletion', 'DELETE', (store, id) => store.deleteMessageAction('chat', id)],
   [
@@ -29,18 +29,44 @@ test.each<[string, string, (store: Store, id: string) => Promise<unknown>]>([
   ],
   ['a reaction', 'PUT', (store, id) => store.setReaction('chat', id, '👍')],
   ['a vote', 'PUT', (store, id) => store.setReaction('chat', id, '✅', 'poll:0')],
-])('%s that is on its way when the app ends leaves with the next start', async (what, method, change) => {
+];
+
+test.each(CHANGES)(
+  '%s that is on its way when the app ends leaves with the next start',
+  async (what, method, change) => {
+    signInSomebodyNew();
+    const messageId = `message of ${what}`;
+    await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
+    const asked = neverAnswers();
+    void change(useMessageStore.getState(), messageId);
+    await vi.waitFor(() => expect(asked).toContain(method));
+    // What the next start finds on the device.
+    expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+    // This run leaves it to the request that is under way.
+    await flushPendingOperations();
+    expect(asked.filter((one) => one === method)).toHaveLength(1);
+  },
+);
+
+test.each(CHANGES)('%s whose request breaks off is noted at every moment', async (what, method, change) => {
   signInSomebodyNew();
-  const messageId = `message of ${what}`;
+  const messageId = `message of ${what} cut off`;
   await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
-  const asked = neverAnswers();
-  void change(useMessageStore.getState(), messageId);
+  const { promise: broken, reject: breakOff } = Promise.withResolvers<Response>();
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', (_address: string, options: RequestInit) => {
+    asked.push(options.method!);
+    return broken;
+  });
+  const changed = change(useMessageStore.getState(), messageId);
   await vi.waitFor(() => expect(asked).toContain(method));
-  // What the next start finds on the device.
+  breakOff(new TypeError('Failed to fetch')); // as all requests of a page that ends
+  let isShown = false;
+  void changed.finally(() => {
+    isShown = true;
+  });
+  while (!isShown) expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
   expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
-  // This run leaves it to the request that is under way.
-  await flushPendingOperations();
-  expect(asked.filter((one) => one === method)).toHaveLength(1);
 });
 
 test('a vote that was left waiting does not come back after a newer one', async () => {

@@ -42,8 +42,6 @@ interface OwnChange<T> {
   /** As it lies on the device since before it was shown. */
   noted: NotedChange;
   request(): Promise<T>;
-  /** Lets the change wait for the server; null for one that cannot. */
-  queue: (() => Promise<void>) | null;
 }
 
 /**
@@ -51,10 +49,7 @@ interface OwnChange<T> {
  * reached and the change waits. What comes of them concerns nobody who has signed in meanwhile: his database may hold
  * the same message.
  */
-export async function sendInOrder<T>(
-  messageId: string,
-  { noted, request, queue }: OwnChange<T>,
-): Promise<T | null> {
+export async function sendInOrder<T>(messageId: string, { noted, request }: OwnChange<T>): Promise<T | null> {
   if (noted === TOLD_NOBODY) return null;
   const checkSignIn = signInGuard();
   return inChangeOrder(messageId, async () => {
@@ -65,11 +60,8 @@ export async function sendInOrder<T>(
       result = await request().finally(checkSignIn);
     } catch (error) {
       checkSignIn(); // the change waits with the person whose it is
-      if (queue && isRetriableRequestFailure(error)) {
-        await queue(); // before the next change has its turn, which may get through and replace this one
-        await noted.forget();
-        return null;
-      }
+      // Before the next change has its turn, which may get through and replace this one.
+      if (isRetriableRequestFailure(error) && (await noted.waits())) return null;
       await noted.forget();
       throw error;
     }

@@ -1,12 +1,7 @@
 import { removeMessageReaction, setMessageReaction } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { LateAnswerError, ownUserId } from '@/core/this-account';
-import {
-  type Change,
-  noteChange,
-  queueReactionClear,
-  queueReactionSet,
-} from '@/messaging/pending-operations';
+import { type Change, noteChange } from '@/messaging/pending-operations';
 import type { MessageReaction } from '@/model/types/messages';
 import {
   getReactionsForMessages,
@@ -36,7 +31,6 @@ export const setReaction = (
     toNote: { kind: 'reaction_set', payload: { emoji, attachmentId } },
     changeLocally: (userId) => setLocalReaction(messageId, userId, emoji, attachmentId ?? undefined),
     request: () => setMessageReaction(conversationId, messageId, emoji, attachmentId ?? undefined),
-    queue: () => queueReactionSet(conversationId, messageId, emoji),
   });
 
 export const clearReaction = (
@@ -54,7 +48,6 @@ export const clearReaction = (
       await removeMessageReaction(conversationId, messageId, attachmentId ?? undefined);
       return null;
     },
-    queue: () => queueReactionClear(conversationId, messageId),
   });
 
 /** The latest change of each message's reactions; an answer to an older one shows what is over. */
@@ -72,7 +65,6 @@ interface ReactionChange {
   changeLocally(userId: string): Promise<void>;
   /** Answers all reactions of the message, if the server tells them. */
   request(): Promise<MessageReaction[] | null>;
-  queue(): Promise<void>;
 }
 
 /** Only the user's own: others may have reacted meanwhile. */
@@ -90,7 +82,7 @@ async function putBack(
 }
 
 async function changeReaction(change: ReactionChange): Promise<void> {
-  const { conversationId, messageId, attachmentId, toNote, changeLocally, request, queue } = change;
+  const { conversationId, messageId, attachmentId, toNote, changeLocally, request } = change;
   const noted = noteChange({ ...toNote, conversationId, targetId: messageId });
   const before = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
   const latest = latestChanges();
@@ -101,12 +93,7 @@ async function changeReaction(change: ReactionChange): Promise<void> {
   if (userId) await changeLocally(userId);
   await showStoredReactions(conversationId, messageId);
   try {
-    const reactions = await sendInOrder(messageId, {
-      noted,
-      request,
-      // Only one reaction to the message as a whole can wait. A vote that nobody counts must not look like one.
-      queue: attachmentId ? null : queue,
-    });
+    const reactions = await sendInOrder(messageId, { noted, request });
     if (!reactions || latest.any.get(messageId) !== change) return;
     await replaceReactionsForMessage(messageId, reactions);
     await showStoredReactions(conversationId, messageId);

@@ -4,6 +4,7 @@ import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { clientMessageIdOf, localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
+import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
 import {
   type Departure,
   deletePendingOutgoing,
@@ -12,12 +13,7 @@ import {
   updatePendingOutgoingStatus,
   upsertPendingOutgoing,
 } from '@/storage/messages';
-import {
-  deletePendingOperation,
-  enqueuePendingOperation,
-  listPendingOperations,
-} from '@/storage/pending-operations';
-import type { PendingOperation, PendingOutgoingMessage } from '@/storage/types';
+import type { PendingOutgoingMessage } from '@/storage/types';
 import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { unsavedUntil } from '../unsaved-work';
 import { liveArrivalIds } from './arrival-marks';
@@ -208,36 +204,29 @@ export async function discardAllPending(conversationId: string): Promise<void> {
 const RECALL_MS = 7 * 24 * 3_600_000;
 
 /** Read once, since it is looked at with every message that comes. */
-const accountRecalls = perAccount(() => ({ list: null as Promise<PendingOperation[]> | null }));
+const accountRecalls = perAccount(() => ({ list: null as ReturnType<typeof listMessagePlans> | null }));
 
 const recalls = () => {
   const known = accountRecalls();
-  known.list ??= listPendingOperations().then((all) => all.filter(({ kind }) => kind === 'message_recall'));
+  known.list ??= listMessagePlans('message_recall');
   return known.list;
 };
 
 /** A message taken back while it was on its way may arrive all the same, also at a later start. */
 async function deleteOnArrival(conversationId: string, clientMessageId: string): Promise<void> {
-  const operationId = `recall-${clientMessageId}`;
-  await enqueuePendingOperation({
-    operationId,
-    dedupeKey: operationId,
-    kind: 'message_recall',
-    conversationId,
-    targetId: null,
-    payload: { clientMessageId },
-  });
+  const planId = `recall-${clientMessageId}`;
+  await keepMessagePlan({ planId, kind: 'message_recall', conversationId, payload: { clientMessageId } });
   accountRecalls().list = null;
 }
 
 /** Then it goes for everybody. */
 export async function deleteRecalled(conversationIds: string[]): Promise<void> {
   const userId = ownUserId();
-  for (const { operationId, conversationId, payload, createdAt } of await recalls()) {
+  for (const { planId, conversationId, payload, createdAt } of await recalls()) {
     if (!userId || !conversationIds.includes(conversationId)) continue;
-    const arrived = await getMessageByClientId(conversationId, userId, String(payload?.clientMessageId));
+    const arrived = await getMessageByClientId(conversationId, userId, String(payload.clientMessageId));
     if (!arrived && Date.now() - Date.parse(createdAt) < RECALL_MS) continue;
-    await deletePendingOperation(operationId);
+    await deleteMessagePlan(planId);
     accountRecalls().list = null;
     if (arrived && !arrived.deletedAt) await deleteMessageAction(conversationId, arrived.messageId);
   }

@@ -1,0 +1,39 @@
+import { parseJson } from '@/core/parse-json';
+import { getAccountDb } from './local-db';
+
+/** What is still to be done to a message once it, or the files that it is to get, have arrived. */
+export interface MessagePlan {
+  planId: string;
+  kind:
+    | 'message_files'
+    /** It was taken back on its way. */
+    | 'message_recall';
+  conversationId: string;
+  payload: Record<string, unknown>;
+}
+
+export async function keepMessagePlan({ planId, kind, conversationId, payload }: MessagePlan): Promise<void> {
+  const db = await getAccountDb();
+  await db.run(
+    `INSERT INTO message_plans (planId, kind, conversationId, payload, createdAt) VALUES (?, ?, ?, ?, ?)
+      ON CONFLICT DO NOTHING`,
+    [planId, kind, conversationId, JSON.stringify(payload), new Date().toISOString()],
+  );
+}
+
+/** Oldest first. */
+export async function listMessagePlans(
+  kind: MessagePlan['kind'],
+): Promise<(MessagePlan & { createdAt: string })[]> {
+  const db = await getAccountDb();
+  const rows = await db.getAll<Omit<MessagePlan, 'payload'> & { payload: string; createdAt: string }>(
+    'SELECT * FROM message_plans WHERE kind = ? ORDER BY createdAt, rowid',
+    [kind],
+  );
+  return rows.map((row) => ({ ...row, payload: parseJson(row.payload) as MessagePlan['payload'] }));
+}
+
+export async function deleteMessagePlan(planId: string): Promise<void> {
+  const db = await getAccountDb();
+  await db.run('DELETE FROM message_plans WHERE planId = ?', [planId]);
+}
