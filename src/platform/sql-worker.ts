@@ -5,6 +5,7 @@ import { withCrossTabLock } from './cross-tab-lock';
 import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
 import { freedFiles } from './gone-tabs';
 import { createImageSaves } from './image-saves';
+import type { SyncFile } from './memory-files';
 import { type Asker, createAnswers, isWriting, type SqlQuestion } from './sql-answers';
 import { EngineDb, engineWith, loadEngine, restoreImage } from './sql-engine';
 import { imageOf, inMemory } from './sql-places';
@@ -23,26 +24,43 @@ const SPARE_FILES = 5;
 const NO_ROOM = 13;
 
 interface FileEntry extends FileSystemFileHandle {
-  createSyncAccessHandle(): Promise<unknown>;
+  createSyncAccessHandle(): Promise<SyncFile>;
 }
 
 /** Browsers forget to answer for an entry that their collector has taken meanwhile, and the engine's files hold none. */
 const opening = new Set<FileEntry>();
 
-function holdOpeningEntries() {
+/** What the last write has brought. For a file that it has lost, a browser answers a number larger than any file. */
+let writtenBytes = 0;
+
+function watchEntries() {
   const entries = FileSystemFileHandle.prototype as FileEntry;
   const { createSyncAccessHandle } = entries;
   entries.createSyncAccessHandle = async function (this: FileEntry) {
     opening.add(this);
     try {
-      return await createSyncAccessHandle.call(this);
+      const file = await createSyncAccessHandle.call(this);
+      const write = file.write.bind(file);
+      file.write = (...args) => {
+        writtenBytes = write(...args);
+        return writtenBytes;
+      };
+      return file;
     } finally {
       opening.delete(this);
     }
   };
 }
-// Private windows have no such files.
-if ('FileSystemFileHandle' in self) holdOpeningEntries();
+// Some browsers have no such files, or none in private windows.
+if ('FileSystemFileHandle' in self) watchEntries();
+
+const LOOK_EVERY_MS = 3 * 60_000;
+
+/** Chromium loses all files of a private window ten minutes after somebody has last looked for one. */
+async function lookForFiles() {
+  const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(FOLDER);
+  await folder.keys().next();
+}
 
 /** The tab that had them before lets go of them within a moment. */
 const TAKING_ATTEMPTS = 50;
@@ -76,11 +94,13 @@ async function takeFolder(module: object): Promise<AccessHandlePoolVFS> {
 
 const takeFiles = engineWith(async (module) => {
   const files = await takeFolder(module);
+  setInterval(() => void lookForFiles().catch(() => {}), LOOK_EVERY_MS); // who needs a file hears what is wrong
   const write = files.jWrite.bind(files);
-  // An error thrown through the engine would leave it in the middle of its work, and a short write means a broken disk.
+  // An error thrown through the engine would leave it in the middle of its work, and it takes a short write for a broken disk.
   files.jWrite = (...args) => {
     try {
-      return write(...args) === 0 ? 0 : NO_ROOM;
+      const code = write(...args);
+      return code !== 0 && writtenBytes < args[1].byteLength ? NO_ROOM : code;
     } catch (error) {
       if ((error as Error).name === 'QuotaExceededError') return NO_ROOM;
       throw error;

@@ -1,13 +1,14 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { FileAnswer, FilePlace, FileRequest } from './stored-files-worker';
 
 setFlagsFromString('--expose-gc');
 const collectGarbage = runInNewContext('gc') as () => void;
 const nextTask = () => new Promise((done) => setTimeout(done));
 
-const bytes = { getSize: () => 7, flush() {}, close() {} };
+let written = 0;
+const bytes = { getSize: () => 7, write: () => written, flush() {}, close() {} };
 
 /** Like a browser's: what nobody holds any more never answers. */
 class ForgetfulEntry {
@@ -25,18 +26,37 @@ async function openLater(entry: WeakRef<ForgetfulEntry>) {
 
 const folder = { getDirectoryHandle: async () => folder, getFileHandle: async () => new ForgetfulEntry() };
 
-test('a file opens although the garbage is collected meanwhile', async () => {
-  const answers: FileAnswer[] = [];
-  const worker = { postMessage: (answer: FileAnswer) => answers.push(answer) } as unknown as Worker;
+const answers: FileAnswer[] = [];
+const worker = { postMessage: (answer: FileAnswer) => answers.push(answer) } as unknown as Worker;
+
+async function ask(request: FileRequest): Promise<FileAnswer> {
+  const question: FileRequest & FilePlace & { id: number } = { id: 1, ...request, isInMemory: false };
+  worker.onmessage!({ data: question } as MessageEvent);
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  return answers.pop()!;
+}
+
+beforeAll(async () => {
   vi.stubGlobal('self', worker);
   vi.stubGlobal('navigator', { storage: { getDirectory: async () => folder } });
   await import('./stored-files-worker');
-  const question: FileRequest & FilePlace & { id: number } = {
-    id: 1,
-    op: 'open',
+});
+
+test('a file opens although the garbage is collected meanwhile', async () => {
+  expect(await ask({ op: 'open', name: 'attachments/photo' })).toEqual({ id: 1, size: 7 });
+});
+
+test.each([
+  ['all bytes', 3, undefined],
+  ['too few bytes', 2, 'QuotaExceededError'],
+  ['the number of a lost file', 4_294_967_292, 'NotFoundError'],
+])('a write that brings %s', async (_what, count, name) => {
+  written = count;
+  const { error } = await ask({
+    op: 'write',
     name: 'attachments/photo',
-    isInMemory: false,
-  };
-  worker.onmessage!({ data: question } as MessageEvent);
-  await vi.waitFor(() => expect(answers).toEqual([{ id: 1, size: 7 }]));
+    offset: 0,
+    bytes: new Uint8Array(3),
+  });
+  expect(error?.name).toBe(name);
 });

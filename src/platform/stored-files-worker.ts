@@ -114,6 +114,7 @@ async function using<T>(name: string, work: (file: SyncFile) => T | Promise<T>):
 function put(file: SyncFile, bytes: Uint8Array, at: number): number {
   const written = file.write(bytes, { at });
   if (written < bytes.length) throw new DOMException('no room left', 'QuotaExceededError');
+  if (written > bytes.length) throw new DOMException('the browser has lost the file', 'NotFoundError');
   return written;
 }
 

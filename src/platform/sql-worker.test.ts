@@ -1,0 +1,84 @@
+import { readFile } from 'node:fs/promises';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { memoryFiles, openMemoryFile } from './memory-files';
+import type { SqlQuestion } from './sql-answers';
+import type { SqlWorkerAnswer } from './sql-worker';
+
+vi.mock('./cross-tab-lock', () => import('./cross-tab-lock.web'));
+vi.mock('./browser-records', () => ({ readRecord: async () => undefined }));
+// The browser's own engine: it only has to believe that this is a page.
+vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
+vi.stubGlobal('window', {});
+vi.stubGlobal('fetch', async () => {
+  const engine = await readFile('node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm');
+  return new Response(engine, { headers: { 'content-type': 'application/wasm' } });
+});
+
+/** What the browser answers to a write of so many bytes. */
+let countWritten = (bytes: number) => bytes;
+let looks = 0;
+
+class Entry {
+  readonly kind = 'file';
+  constructor(readonly name: string) {}
+  async createSyncAccessHandle() {
+    const file = await openMemoryFile(this.name);
+    const write = (bytes: Uint8Array, place: { at: number }) => countWritten(file.write(bytes, place));
+    return { ...file, write };
+  }
+}
+const entries = () => [...memoryFiles.keys()].map((name) => [name, new Entry(name)] as const);
+const folder = {
+  getDirectoryHandle: async () => folder,
+  getFileHandle: async (name: string) => new Entry(name),
+  async *[Symbol.asyncIterator]() {
+    yield* entries();
+  },
+  async *keys() {
+    looks += 1;
+    yield* memoryFiles.keys();
+  },
+};
+
+const worker = {
+  name: '',
+  FileSystemFileHandle: Entry,
+  postMessage: (_answer: SqlWorkerAnswer & { id: number }) => {},
+  onmessage: (_question: { data: SqlQuestion & { id: number } }) => {},
+};
+
+let lastId = 0;
+function ask(call: SqlQuestion['call'], ...args: unknown[]): Promise<SqlWorkerAnswer> {
+  lastId += 1;
+  const id = lastId;
+  return new Promise((resolve) => {
+    worker.postMessage = (answer) => void (answer.id === id && resolve(answer));
+    worker.onmessage({ data: { id, call, args: ['chats.db', ...args] } });
+  });
+}
+
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  vi.stubGlobal('self', worker);
+  vi.stubGlobal('FileSystemFileHandle', Entry);
+  vi.stubGlobal('navigator', { storage: { getDirectory: async () => folder }, locks: navigator.locks });
+  await import('./sql-worker');
+  await ask('open');
+  expect(await ask('exec', 'CREATE TABLE texts (text)')).not.toHaveProperty('error');
+});
+
+test.each([
+  ['too few bytes', (bytes: number) => bytes - 1, 'full'],
+  ['a number that no file has', () => 4_294_967_292, 'disk I/O error'],
+])('a write that brings %s', async (_what, count, reason) => {
+  countWritten = count;
+  const { error } = await ask('exec', "INSERT INTO texts VALUES ('a')");
+  countWritten = (bytes) => bytes;
+  expect(error?.message).toContain(reason);
+  expect(await ask('exec', "INSERT INTO texts VALUES ('b')")).not.toHaveProperty('error');
+});
+
+test('a window that lies still looks for its files, so that the browser keeps them', async () => {
+  await vi.advanceTimersByTimeAsync(9 * 60_000);
+  expect(looks).toBeGreaterThan(1);
+});
