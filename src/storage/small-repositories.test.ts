@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Contact } from '@/model/types/people';
-import type { Space } from '@/model/types/spaces';
 import {
   deleteLocalContactsNotIn,
   getContactAliasCache,
@@ -20,7 +19,7 @@ import { ensureActiveKeyState, getActiveKeyVersion, readGroupKeyState } from './
 import { getLocalDb } from './local-db';
 import { enqueuePendingOperation, listPendingOperations } from './pending-operations';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from './spaces';
-import { signInSomebodyNew } from './test-records';
+import { signInSomebodyNew, space } from './test-records';
 import {
   getContactSyncSettings,
   getProfileReminderDismissals,
@@ -76,20 +75,8 @@ test('what was opened of a contact outlives the contact, and an older photo ever
 });
 
 test('spaces follow the server and keep the names that were opened', async () => {
-  const space = (id: string, createdAt = 'first') =>
-    ({
-      id,
-      createdAt,
-      nameCiphertext: null,
-      nameCryptoFormat: null,
-      avatarRef: null,
-      isLegacy: false,
-      myRole: 'MEMBER',
-      memberCount: 1,
-      groupCount: 0,
-    }) as unknown as Space;
-  await upsertLocalSpaces([space('a'), space('b')], { a: 'Работа' });
-  await upsertLocalSpaces([space('b'), space('a', 'second')], { b: 'Дом' });
+  await upsertLocalSpaces([space('a', { createdAt: 'first' }), space('b')], { a: 'Работа' });
+  await upsertLocalSpaces([space('b'), space('a', { createdAt: 'second' })], { b: 'Дом' });
   await upsertLocalSpaces([]);
   expect(await listLocalSpaces()).toMatchObject([
     { id: 'b', decryptedName: 'Дом', sortOrder: 0 },

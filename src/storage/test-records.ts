@@ -1,4 +1,5 @@
 import { setActiveAccountScope } from '@/core/account-scope';
+import type { Space } from '@/model/types/spaces';
 import { emptyOf } from './field-kinds';
 import { EMPTY_CHAT, EMPTY_MESSAGE, OUTGOING_FIELDS } from './fields';
 import { toPendingOutgoing } from './messages/outbox';
@@ -25,6 +26,22 @@ export const chat = (fields: Partial<LocalConversationRecord> = {}): LocalConver
   createdBy: '',
   createdAt: TIME,
   updatedAt: TIME,
+  ...fields,
+});
+
+export const space = (id: string, fields: Partial<Space> = {}): Space => ({
+  id,
+  createdAt: TIME,
+  nameCiphertext: null,
+  nameCryptoFormat: 'STUB_V1',
+  descriptionCiphertext: null,
+  avatarRef: null,
+  isLegacy: false,
+  myRole: 'MEMBER',
+  memberCount: 1,
+  groupCount: 0,
+  muted: false,
+  mutedUntil: null,
   ...fields,
 });
 

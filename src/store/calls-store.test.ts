@@ -1,15 +1,22 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { setDecoyMode } from '@/core/this-account';
 import type { CallHistoryEntry, LocalCallRecord } from '@/model/types/calls';
+import { tellServerEvent } from '@/session/server-events';
 import { listLocalCalls, upsertLocalCalls } from '@/storage/calls';
 import { upsertLocalConversations } from '@/storage/conversations';
-import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { upsertLocalSpaces } from '@/storage/spaces';
+import { chat, signInSomebodyNew, space } from '@/storage/test-records';
 import { setCallsSeenAt } from '@/storage/ui-state';
 import { useAuthStore } from './auth-store';
+import { vanished } from './conversation-list-store/vanished';
+import { rememberRevealedSpaces } from './revealed-spaces';
 
 const server = vi.hoisted(() => ({
   calls: [] as CallHistoryEntry[],
   fails: false,
+  /** How many were asked for. */
+  pages: 0,
   /** What the next requests wait for after the server has made up its answer. */
   delay: Promise.resolve(),
 }));
@@ -25,6 +32,7 @@ vi.mock('@/api/calls-api', () => {
   return {
     getCallHistory: ({ before = '~', limit = 0 }) =>
       answer(() => {
+        server.pages += 1;
         const older = server.calls.filter(({ call }) => call.createdAt < before);
         const calls = older.slice(0, limit);
         return { calls, nextCursor: older.length > limit ? calls.at(-1)!.call.createdAt : null };
@@ -87,9 +95,18 @@ function holdAnswers() {
   };
 }
 
+let person: string;
+
+/** As a new start finds the device. */
+function signInAgain() {
+  setActiveAccountScope(null);
+  setActiveAccountScope(person);
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
+}
+
 beforeEach(() => {
   setDecoyMode(false);
-  signInSomebodyNew();
+  person = signInSomebodyNew();
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   server.calls = [past('c', 3), past('b', 2), past('a', 1)];
   server.fails = false;
@@ -112,9 +129,30 @@ test('the device shows its calls without the server, whose newest page then take
   expect(shown()).toEqual(['c', 'b', 'a']);
 });
 
+const callsUntil = (minute: number, length: number) =>
+  Array.from({ length }, (_, index) => past(String(minute - index), minute - index));
+
+test('calls that this device has never heard of are missing nowhere in the log', async () => {
+  const everything = callsUntil(59, 59);
+  server.calls = everything.slice(-15);
+  await store().refresh();
+  server.calls = everything;
+  signInAgain();
+  await store().recordFinishedCall(finished('59')); // those between were answered elsewhere
+  await store().loadLocalFirst();
+  const readAll = async () => {
+    await store().refresh();
+    while (store().nextCursor) await store().loadMore();
+    expect(shown()).toEqual(everything.map(({ call }) => call.id));
+  };
+  await readAll();
+
+  everything.unshift(...callsUntil(99, 40));
+  await store().recordFinishedCall(finished('99'));
+  await readAll();
+});
+
 test('older pages follow and stay, but not one that the log has left behind', async () => {
-  const callsUntil = (minute: number, length: number) =>
-    Array.from({ length }, (_, index) => past(String(minute - index), minute - index));
   server.calls = callsUntil(45, 45);
   await store().refresh();
   expect(store().nextCursor).toBe(at(16));
@@ -201,6 +239,50 @@ test('a list that was asked for before a call ended or was deleted is asked for 
   await store().clearAll();
   await store().refresh();
   expect([shown(), await listLocalCalls()]).toEqual([[], []]);
+});
+
+test('calls of a space that was hidden do not come back with a page that was asked for before', async () => {
+  const release = holdAnswers();
+  server.pages = 0;
+  const refreshed = store().refresh();
+  await vi.waitFor(() => expect(server.pages).toBe(1));
+  server.calls = [];
+  vanished.tell('chats', new Set(['chat']));
+  release();
+  await refreshed;
+  expect([shown(), await listLocalCalls()]).toEqual([[], []]);
+});
+
+test('after a start nobody of a space is named that the code word had revealed', async () => {
+  await upsertLocalSpaces([space('shown'), space('revealed')]);
+  await upsertLocalConversations([
+    chat({ conversationId: 'stays', spaceId: 'shown' }),
+    chat({ conversationId: 'chat', spaceId: 'revealed' }),
+  ]);
+  await upsertLocalCalls([finished('a'), finished('kept', { conversationId: 'stays' })]);
+  await rememberRevealedSpaces(['revealed']);
+  signInAgain();
+  await store().loadLocalFirst();
+  expect(shown()).toEqual(['kept']);
+  await store().refresh(); // the server has not hidden it again yet
+  expect(shown()).toEqual([]);
+});
+
+test('a call that another device has answered is in the log at once', async () => {
+  await store().refresh();
+  server.calls.unshift(past('d', 4));
+  const message = {
+    id: 'm',
+    clientMessageId: 'm',
+    conversationId: 'chat',
+    sequence: '1',
+    contentKind: 'SYSTEM_NOTICE',
+  };
+  tellServerEvent('message.new', {
+    conversationId: 'chat',
+    message: { ...message, createdAt: at(4), systemNoticePayload: { type: 'CALL', callId: 'd' } },
+  });
+  await vi.waitFor(() => expect(shown()).toEqual(['d', 'c', 'b', 'a']));
 });
 
 test('the badge counts what was missed since the log was last looked at', async () => {

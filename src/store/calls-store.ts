@@ -3,9 +3,9 @@ import { createAccountStore } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { toLocalCallRecord } from '@/model/calls';
-import type { CallHistoryPage, LocalCallRecord } from '@/model/types/calls';
+import type { LocalCallRecord } from '@/model/types/calls';
 import { serverNow } from '@/session/api-client';
-import { onChannelEvent } from '@/session/server-events';
+import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import {
   clearLocalCalls,
   countMissedCallsSince,
@@ -13,10 +13,12 @@ import {
   removeLocalCall,
   upsertLocalCalls,
 } from '@/storage/calls';
+import { listLocalConversationIds } from '@/storage/conversations';
 import { getCallsSeenAt, setCallsSeenAt } from '@/storage/ui-state';
 import { useAuthStore } from './auth-store';
 import { onChatsVanished } from './conversation-list-store';
 import { hideCallNotices } from './message-store';
+import { hasWithheldSpaces, removeRevealedSpaces } from './revealed-spaces';
 
 const log = createDevLogger('calls-store');
 
@@ -35,6 +37,8 @@ interface CallsState {
   missedBadgeCount: number;
   loadLocalFirst(): Promise<void>;
   refresh(): Promise<void>;
+  /** The same after something that a page on its way cannot know. */
+  readAgain(): Promise<void>;
   loadMore(): Promise<void>;
   /** For calls that have ended on this device. */
   recordFinishedCall(call: LocalCallRecord): Promise<void>;
@@ -49,10 +53,18 @@ interface CallsState {
 const newestFirst = (calls: LocalCallRecord[]) =>
   [...calls].sort((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0));
 
-/** Who reads further down keeps his place, as long as no page is missing between the newest one and his. */
-function withOlder(newest: LocalCallRecord[], nextCursor: string | null, known: CallsState) {
+/**
+ * Who reads further down keeps his place, as long as no page is missing between the newest one and his. `told`: what
+ * pages of this run have brought; between calls that the device knows by itself there may have been others.
+ */
+function withOlder(
+  newest: LocalCallRecord[],
+  nextCursor: string | null,
+  known: CallsState,
+  told: ReadonlySet<string>,
+) {
   const ids = new Set(newest.map(({ callId }) => callId));
-  const joint = known.calls.findLastIndex(({ callId }) => ids.has(callId));
+  const joint = known.calls.findLastIndex(({ callId }) => ids.has(callId) && told.has(callId));
   const older = nextCursor === null || joint < 0 ? [] : known.calls.slice(joint + 1);
   if (older.length === 0) return { calls: newest, nextCursor };
   return { calls: [...newest, ...older], nextCursor: known.nextCursor };
@@ -64,32 +76,39 @@ export const useCallsStore = createAccountStore<CallsState>(
     /** Raised by whatever a list that was asked for before cannot know. */
     let changes = 0;
     const deletions = new Set<Promise<void>>();
+    const told = new Set<string>();
 
-    async function fetchNewest(): Promise<CallHistoryPage> {
+    async function fetchPage(before?: string) {
+      await removeRevealedSpaces();
       for (;;) {
         await Promise.allSettled(deletions);
         const changesBefore = changes;
-        const page = await getCallHistory({ limit: PAGE_SIZE });
-        if (changes === changesBefore) return page;
+        const isHiding = hasWithheldSpaces(); // then a chat that is not known here may be of one of them
+        const { calls, nextCursor } = await getCallHistory({ before, limit: PAGE_SIZE });
+        const known = isHiding ? await listLocalConversationIds() : null;
+        if (changes !== changesBefore) continue;
+        const records = calls.map((entry) => toLocalCallRecord(entry, ownUserId() ?? ''));
+        return {
+          calls: known ? records.filter(({ conversationId }) => known.has(conversationId)) : records,
+          nextCursor,
+        };
       }
     }
-
-    const recordsOf = ({ calls }: CallHistoryPage) =>
-      calls.map((entry) => toLocalCallRecord(entry, ownUserId() ?? ''));
 
     async function showNewest() {
       set({ isRefreshing: true });
       try {
-        const page = await forThisAccount(fetchNewest());
-        const calls = recordsOf(page);
-        set((state) => ({ ...withOlder(calls, page.nextCursor, state), isLoaded: true }));
+        const { calls, nextCursor } = await forThisAccount(fetchPage()).finally(() => {
+          running = null; // who asks from now on wants a newer page
+        });
+        set((state) => ({ ...withOlder(calls, nextCursor, state, told), isLoaded: true }));
+        for (const { callId } of calls) told.add(callId);
         await upsertLocalCalls(calls);
         await get().refreshMissedBadge();
       } catch (error) {
         log('refresh failed', { error });
       }
-      running = null;
-      set({ isRefreshing: false });
+      set({ isRefreshing: running !== null });
     }
 
     /** Takes calls out of the log at once; if they cannot be deleted, they alone come back. */
@@ -136,6 +155,7 @@ export const useCallsStore = createAccountStore<CallsState>(
 
       async loadLocalFirst() {
         try {
+          await removeRevealedSpaces();
           const calls = await listLocalCalls({ limit: PAGE_SIZE });
           // The server may have been faster.
           if (calls.length > 0 && !get().isLoaded) {
@@ -155,15 +175,21 @@ export const useCallsStore = createAccountStore<CallsState>(
         await running;
       },
 
+      async readAgain() {
+        changes += 1;
+        await get().refresh();
+      },
+
       async loadMore() {
         const { nextCursor: before, isLoadingMore } = get();
         if (!before || isLoadingMore) return;
         set({ isLoadingMore: true });
         const failed = (error: unknown) => log('loadMore failed', { error });
-        const page = await getCallHistory({ before, limit: PAGE_SIZE }).catch(failed);
+        const page = await fetchPage(before).catch(failed);
         if (!page || get().nextCursor !== before) return set({ isLoadingMore: false });
         const known = new Set(get().calls.map(({ callId }) => callId));
-        const older = recordsOf(page);
+        const older = page.calls;
+        for (const { callId } of older) told.add(callId);
         set(({ calls }) => ({
           calls: [...calls, ...older.filter(({ callId }) => !known.has(callId))],
           nextCursor: page.nextCursor,
@@ -233,11 +259,17 @@ export const useCallsStore = createAccountStore<CallsState>(
 );
 
 /** The space of these was hidden on this device, or left. */
-onChatsVanished((chats) =>
+onChatsVanished((chats) => {
   useCallsStore.setState(({ calls }) => ({
     calls: calls.filter(({ conversationId }) => !chats.has(conversationId)),
-  })),
-);
+  }));
+  void useCallsStore.getState().readAgain();
+});
+
+// One that was answered on another device or tab has told this one nothing else.
+onServerEvent('message.new', ({ message }) => {
+  if (message.systemNoticePayload?.type === 'CALL') void useCallsStore.getState().readAgain();
+});
 
 // Calls that nobody took while this device was away have told it nothing.
 onChannelEvent('connected', () => void useCallsStore.getState().refresh());

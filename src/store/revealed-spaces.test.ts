@@ -2,23 +2,12 @@ import { expect, test } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { listLocalConversationIds, upsertLocalConversations } from '@/storage/conversations';
 import { listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
-import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { chat, signInSomebodyNew, space } from '@/storage/test-records';
 import { isWithheldSpace, rememberRevealedSpaces, removeRevealedSpaces } from './revealed-spaces';
 
 test('what the code word has revealed is gone with the next start, without a connection too', async () => {
   const person = signInSomebodyNew();
-  const space = {
-    createdAt: '',
-    nameCiphertext: null,
-    nameCryptoFormat: null,
-    avatarRef: null,
-    isLegacy: false,
-    myRole: 'MEMBER',
-    memberCount: 1,
-    groupCount: 0,
-    muted: false,
-  };
-  await upsertLocalSpaces(['shown', 'revealed'].map((id) => ({ ...space, id })) as never);
+  await upsertLocalSpaces([space('shown'), space('revealed')]);
   await upsertLocalConversations([
     chat({ conversationId: 'stays', spaceId: 'shown' }),
     chat({ conversationId: 'goes', spaceId: 'revealed' }),

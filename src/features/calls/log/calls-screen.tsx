@@ -19,17 +19,12 @@ import { startDirectCall } from '../direct-call';
 import { callPersonName, findCalls, groupConsecutive } from './call-log';
 import { CallLogRow } from './call-log-row';
 import { type CallMenu, CallMenuLayer } from './call-menus';
+import { followLog } from './follow-log';
 
 export function CallsScreen() {
   const styles = useStyles();
   const isWaiting = useCallsStore(({ isLoaded, calls }) => !isLoaded && calls.length === 0);
-  useFocusEffect(
-    useCallback(() => {
-      const { refresh, markSeen } = useCallsStore.getState();
-      void refresh();
-      void markSeen();
-    }, []),
-  );
+  useFocusEffect(useCallback(followLog, []));
   if (!isWaiting) return <CallLog />;
   return (
     <View style={styles.screen}>

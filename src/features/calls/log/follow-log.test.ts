@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { useCallsStore } from '@/store/calls-store';
+import { followLog } from './follow-log';
+
+test('a call that is missed while one looks at the log leaves no badge, unless the app is put away', () => {
+  useCallsStore.setState({ markSeen: async () => useCallsStore.setState({ missedBadgeCount: 0 }) });
+  const miss = () => useCallsStore.setState({ missedBadgeCount: 1 });
+  const badge = () => useCallsStore.getState().missedBadgeCount;
+  const close = followLog();
+  miss();
+  expect(badge()).toBe(0);
+  setAppStateForTest('background');
+  miss();
+  expect(badge()).toBe(1);
+  setAppStateForTest('active');
+  expect(badge()).toBe(0);
+  close();
+  miss();
+  expect(badge()).toBe(1);
+});

@@ -1,0 +1,19 @@
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { useCallsStore } from '@/store/calls-store';
+
+/** While the log is in view. Whoever looks at it has also seen the calls that he misses meanwhile. */
+export function followLog() {
+  const { refresh, markSeen } = useCallsStore.getState();
+  void refresh();
+  void markSeen();
+  const look = () => {
+    if (useCallsStore.getState().missedBadgeCount > 0 && getAppState() === 'active') void markSeen();
+  };
+  const stops = [
+    useCallsStore.subscribe((now, before) => now.missedBadgeCount > before.missedBadgeCount && look()),
+    onAppStateChange(look),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
