@@ -14,11 +14,19 @@ import {
   partnerOf,
 } from './chats.ts';
 import { hasUnseenReaction } from './chats-details.ts';
-import { describeMessages, type StoredMessage } from './messages-envelopes.ts';
+import {
+  describeMessages,
+  findFitting,
+  PAGE_BYTES,
+  readListed,
+  type StoredMessage,
+} from './messages-envelopes.ts';
 
 const PAGE_SIZE = 50;
 const MIN_MESSAGES = 10;
 const MAX_MESSAGES = 40;
+/** Of one chat; one message comes at least. */
+const CHAT_BYTES = 200_000;
 
 export const inboxRoutes = defineRoutes((api) => {
   api.get('/inbox/delta', ({ core, account, deviceId, query }) => {
@@ -37,12 +45,12 @@ export const inboxRoutes = defineRoutes((api) => {
       hidingDevice(core, deviceId),
       PAGE_SIZE + 1,
     );
-    const page = changed.slice(0, PAGE_SIZE);
-    const hasMore = changed.length > PAGE_SIZE;
+    const conversations = describePage(core, changed.slice(0, PAGE_SIZE));
+    const hasMore = changed.length > conversations.length;
     return {
-      revision: hasMore ? String(page.at(-1)!.inboxRevision) : current,
+      revision: hasMore ? String(changed[conversations.length - 1]!.inboxRevision) : current,
       hasMore,
-      conversations: page.map((member) => describeEntry(core, member)),
+      conversations,
     };
   });
 
@@ -64,7 +72,34 @@ export const inboxRoutes = defineRoutes((api) => {
   });
 });
 
-function describeEntry(core: Core, member: Member) {
+/** As many of the chats as one answer holds. */
+function describePage(core: Core, members: Member[]) {
+  const entries: object[] = [];
+  let room = PAGE_BYTES;
+  for (const member of members) {
+    const newest = findFitting(core, listNewest(core, member), CHAT_BYTES);
+    // A message that no page holds comes when the client asks for it.
+    const isTooLong = newest.bytes > PAGE_BYTES;
+    if (!isTooLong) room -= newest.bytes;
+    if (room < 0) break;
+    entries.push(describeEntry(core, member, isTooLong ? [] : newest.sequences));
+  }
+  return entries;
+}
+
+function listNewest(core: Core, { conversationId, visibleAfter, unreadCount, leftAt }: Member) {
+  if (leftAt) return [];
+  return core.db
+    .all<{ sequence: number }>(
+      'SELECT sequence FROM messages WHERE conversationId = ? AND sequence > ? ORDER BY sequence DESC LIMIT ?',
+      conversationId,
+      visibleAfter,
+      Math.max(MIN_MESSAGES, Math.min(unreadCount, MAX_MESSAGES)),
+    )
+    .map(({ sequence }) => sequence);
+}
+
+function describeEntry(core: Core, member: Member, newest: number[]) {
   const chat = core.db.one<Chat>('SELECT * FROM conversations WHERE id = ?', member.conversationId)!;
   const state = {
     conversationId: chat.id,
@@ -91,25 +126,20 @@ function describeEntry(core: Core, member: Member) {
   if (member.leftAt || chat.deletedAt) {
     return { ...state, removed: true, lastMessageAt: null, lastMessageSequence: null, messages: [] };
   }
-  const messages = describeMessages(
-    core,
-    { chat, userId: member.userId, visibleAfter: member.visibleAfter },
-    core.db.all<StoredMessage>(
-      'SELECT * FROM messages WHERE conversationId = ? AND sequence > ? ORDER BY sequence DESC LIMIT ?',
-      chat.id,
-      member.visibleAfter,
-      Math.max(MIN_MESSAGES, Math.min(member.unreadCount, MAX_MESSAGES)),
-    ),
+  const last = core.db.one<Pick<StoredMessage, 'sequence' | 'createdAt'>>(
+    'SELECT sequence, createdAt FROM messages WHERE conversationId = ? AND sequence > ? ORDER BY sequence DESC LIMIT 1',
+    chat.id,
+    member.visibleAfter,
   );
   return {
     ...state,
     ...(member.hidden ? { hidden: true } : {}),
     hasUnreadReaction: hasUnseenReaction(core, member.userId, chat.id),
     autoDeleteSeconds: chat.autoDeleteSeconds,
-    lastMessageAt: messages[0]?.createdAt ?? null,
-    lastMessageSequence: messages[0]?.sequence ?? null,
+    lastMessageAt: last?.createdAt ?? null,
+    lastMessageSequence: last ? String(last.sequence) : null,
     ...describePeerRead(core, chat, member.userId),
-    messages,
+    messages: describeMessages(core, { chat, ...member }, readListed(core, newest)),
   };
 }
 

@@ -39,6 +39,34 @@ export interface StoredMessage {
   changeNumber: number | null;
 }
 
+// How much of them one answer holds: whoever writes long ones makes it heavy for nobody else
+
+export const PAGE_BYTES = 2_000_000;
+
+/** Measured without reading the texts. */
+const BYTES = `1000 + coalesce(octet_length(ciphertext), 0) + coalesce(octet_length(messageHeader), 0)
+  + (SELECT count(*) * 200 FROM message_reactions WHERE messageId = messages.id)`;
+
+/** The first of the messages that have room together, but so many in any case. */
+export function findFitting(core: Core, sequences: number[], room = PAGE_BYTES, atLeast = 1) {
+  const reached = core.db
+    .all<{ bytes: number }>(
+      `SELECT sum(${BYTES}) OVER (ORDER BY key) AS bytes
+         FROM json_each(?) JOIN messages ON sequence = value ORDER BY key`,
+      JSON.stringify(sequences),
+    )
+    .map(({ bytes }) => bytes);
+  const count = Math.max(atLeast, reached.filter((bytes) => bytes <= room).length);
+  return { sequences: sequences.slice(0, count), bytes: reached.slice(0, count).at(-1) ?? 0 };
+}
+
+export function readListed(core: Core, sequences: number[]) {
+  return core.db.all<StoredMessage>(
+    'SELECT messages.* FROM json_each(?) JOIN messages ON sequence = value ORDER BY key',
+    JSON.stringify(sequences),
+  );
+}
+
 /** All of one chat, as the person of the seat sees them. */
 export function describeMessages(
   core: Core,

@@ -121,6 +121,47 @@ test('history comes in pages, and around a message', async () => {
   expect((await boris.call('GET', `/conversations/${chatId}/messages?aroundMessageId=x`)).status).toBe(404);
 });
 
+test('long messages of strangers keep no others back, and come when their chat is opened', async () => {
+  const { revision } = await delta(boris, 0);
+  const group = async (...lengths: number[]) => {
+    const { body } = await anna.call('POST', '/conversations/group', { memberIds: [boris.id] });
+    for (const length of lengths) await say(anna, 'x'.repeat(length), body.conversation.id);
+    return body.conversation.id as string;
+  };
+  const tooLong = await group(3_000_000, 3_000_000, 3_000_000);
+  const heavy = [
+    await group(1_500_000, 1_500_000),
+    await group(1_500_000),
+    await group(...Array(9).fill(90_000)),
+  ];
+  await say(anna, 'привет');
+
+  const counts = new Map<string, number>();
+  for (let [page, since] = [0, revision]; page < 5; page += 1) {
+    const answer = await delta(boris, since);
+    expect(JSON.stringify(answer).length).toBeLessThan(2_050_000);
+    for (const { conversationId, messages, lastMessageSequence } of answer.conversations) {
+      expect(lastMessageSequence).not.toBeNull();
+      counts.set(conversationId, messages.length);
+    }
+    since = answer.revision;
+    if (!answer.hasMore) break;
+  }
+  expect([tooLong, ...heavy, chatId].map((id) => counts.get(id))).toEqual([0, 1, 1, 2, 1]);
+
+  // Each of the three by itself, from the newest up, and from the oldest down.
+  const read = async (query: string) =>
+    (await boris.call('GET', `/conversations/${tooLong}/messages?${query}`)).body;
+  const newest = await read('');
+  const middle = await read(`beforeSequence=${newest.nextCursor}`);
+  const oldest = await read(`beforeSequence=${middle.nextCursor}`);
+  expect([newest, middle, oldest]).toMatchObject([{ hasMore: true }, { hasMore: true }, { hasMore: false }]);
+  const pages = [newest, middle, oldest].map(({ messages }) => messages);
+  expect(pages.map(({ length }) => length)).toEqual([1, 1, 1]);
+  const around = await read(`aroundMessageId=${oldest.messages[0].id}`);
+  expect(around.messages).toEqual([...middle.messages, ...oldest.messages]);
+});
+
 test('edits, deletions and reactions reach devices that were away, oldest change first', async () => {
   const [first, second, third] = [await say(anna, 'а'), await say(anna, 'б'), await say(anna, 'в')];
   const changes = async (query: string) =>

@@ -10,7 +10,14 @@ import { tellBots } from './bots-hearing.ts';
 import { findChat, findMember, GLOBAL_SPACE_ID, raiseInbox } from './chats.ts';
 import { checkSpaceMember, deleteChat } from './membership.ts';
 import { MAX_CIPHERTEXT, readSealed, readSender } from './messages-drafts.ts';
-import { describeMessage, describeMessages, type StoredMessage } from './messages-envelopes.ts';
+import {
+  describeMessage,
+  describeMessages,
+  findFitting,
+  PAGE_BYTES,
+  readListed,
+  type StoredMessage,
+} from './messages-envelopes.ts';
 import { moveReadMark } from './messages-read.ts';
 import { checkMayAct, checkMayWrite } from './messages-rights.ts';
 import {
@@ -39,7 +46,7 @@ export const messageRoutes = defineRoutes((api) => {
     const limit = integer(query, 'limit', { min: 1, max: 100, otherwise: 40 });
     if (query.aroundMessageId) return readAround(core, seat, query.aroundMessageId, limit);
     const before = integer(query, 'beforeSequence', { otherwise: Number.MAX_SAFE_INTEGER });
-    return answerPage(core, seat, [], readBefore(core, seat, before, limit + 1), limit);
+    return answerPage(core, seat, [], listBefore(core, seat, before, limit + 1), limit);
   });
 
   api.get('/conversations/:id/messages/changes', ({ core, account, params, query }) => {
@@ -154,39 +161,48 @@ export const messageRoutes = defineRoutes((api) => {
   });
 });
 
-function readBefore(core: Core, seat: Seat, sequence: number, limit: number) {
-  return core.db.all<StoredMessage>(
-    `SELECT * FROM messages WHERE conversationId = ? AND sequence < ? AND sequence > ?
-      ORDER BY sequence DESC LIMIT ?`,
-    seat.chat.id,
-    sequence,
-    seat.visibleAfter,
-    limit,
-  );
+function listBefore(core: Core, seat: Seat, sequence: number, limit: number) {
+  return core.db
+    .all<{ sequence: number }>(
+      `SELECT sequence FROM messages WHERE conversationId = ? AND sequence < ? AND sequence > ?
+        ORDER BY sequence DESC LIMIT ?`,
+      seat.chat.id,
+      sequence,
+      seat.visibleAfter,
+      limit,
+    )
+    .map((message) => message.sequence);
 }
 
 function readAround(core: Core, seat: Seat, messageId: string, limit: number) {
   const { sequence } = seenMessage(core, seat, messageId);
   const olderCount = Math.floor(limit / 2);
-  const newer = core.db.all<StoredMessage>(
-    'SELECT * FROM messages WHERE conversationId = ? AND sequence >= ? ORDER BY sequence LIMIT ?',
-    seat.chat.id,
-    sequence,
-    limit - olderCount,
-  );
-  return answerPage(
-    core,
-    seat,
-    newer.reverse(),
-    readBefore(core, seat, sequence, olderCount + 1),
-    olderCount,
-  );
+  const newer = core.db
+    .all<{ sequence: number }>(
+      'SELECT sequence FROM messages WHERE conversationId = ? AND sequence >= ? ORDER BY sequence LIMIT ?',
+      seat.chat.id,
+      sequence,
+      limit - olderCount,
+    )
+    .map((message) => message.sequence);
+  // Whoever goes on from the message gets the next one, however long the two are.
+  const fitting = findFitting(core, newer, PAGE_BYTES / 2, 2).sequences;
+  const older = listBefore(core, seat, sequence, olderCount + 1);
+  return answerPage(core, seat, fitting.reverse(), older, olderCount, PAGE_BYTES / 2);
 }
 
 /** `older` holds one message more than asked for when there are more. */
-function answerPage(core: Core, seat: Seat, newer: StoredMessage[], older: StoredMessage[], limit: number) {
-  const hasMore = older.length > limit;
-  const messages = describeMessages(core, seat, [...newer, ...older.slice(0, limit)]);
+function answerPage(
+  core: Core,
+  seat: Seat,
+  newer: number[],
+  older: number[],
+  limit: number,
+  room = PAGE_BYTES,
+) {
+  const fitting = findFitting(core, older.slice(0, limit), room).sequences;
+  const messages = describeMessages(core, seat, readListed(core, [...newer, ...fitting]));
+  const hasMore = older.length > fitting.length;
   return { messages, hasMore, nextCursor: hasMore ? (messages.at(-1)?.sequence ?? null) : null };
 }
 
@@ -196,17 +212,19 @@ function readChanges(core: Core, seat: Seat, query: Record<string, string | unde
   const since = /^\d{1,15}$/.test(query.since) ? Number(query.since) : Number.POSITIVE_INFINITY;
   if (since > seat.chat.changeNumber) return { messages: [], revision, hasMore: false, reset: true };
   const limit = integer(query, 'limit', { min: 1, max: 200, otherwise: 200 });
-  const changed = core.db.all<StoredMessage>(
-    `SELECT * FROM messages WHERE conversationId = ? AND changeNumber > ? AND sequence > ? AND sequence <= ?
-      ORDER BY changeNumber LIMIT ?`,
-    seat.chat.id,
-    since,
-    seat.visibleAfter,
-    integer(query, 'upToSequence', { otherwise: Number.MAX_SAFE_INTEGER }),
-    limit + 1,
-  );
-  const hasMore = changed.length > limit;
-  const page = changed.slice(0, limit);
+  const changed = core.db
+    .all<{ sequence: number }>(
+      `SELECT sequence FROM messages WHERE conversationId = ? AND changeNumber > ? AND sequence > ? AND sequence <= ?
+        ORDER BY changeNumber LIMIT ?`,
+      seat.chat.id,
+      since,
+      seat.visibleAfter,
+      integer(query, 'upToSequence', { otherwise: Number.MAX_SAFE_INTEGER }),
+      limit + 1,
+    )
+    .map(({ sequence }) => sequence);
+  const page = readListed(core, findFitting(core, changed.slice(0, limit)).sequences);
+  const hasMore = changed.length > page.length;
   return {
     messages: describeMessages(core, seat, page),
     revision: hasMore ? String(page.at(-1)!.changeNumber) : revision,
