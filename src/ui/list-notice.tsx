@@ -1,6 +1,6 @@
 import { type StyleProp, Text, type ViewStyle } from 'react-native';
 import { makeStyles } from './theme/make-styles';
-import type { AnswerStatus } from './use-answer';
+import { type AnswerStatus, SEARCH_FAILED } from './use-answer';
 import { Waiting } from './waiting';
 
 interface ListNoticeProps {
@@ -13,12 +13,7 @@ interface ListNoticeProps {
 }
 
 /** Where a list would stand if there were anything in it. */
-export function ListNotice({
-  status,
-  failure = 'Не удалось выполнить поиск. Проверьте подключение.',
-  children,
-  style,
-}: ListNoticeProps) {
+export function ListNotice({ status, failure = SEARCH_FAILED, children, style }: ListNoticeProps) {
   const styles = useStyles();
   const place = [styles.place, style];
   if (status === 'loading') return <Waiting style={place} />;

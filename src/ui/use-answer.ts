@@ -5,6 +5,8 @@ import { useAppLockStore } from '@/store/app-lock-store';
 /** Nothing found, not known yet and failed are three answers. */
 export type AnswerStatus = 'loading' | 'success' | 'error';
 
+export const SEARCH_FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
+
 export interface Answer<Value> {
   status: AnswerStatus;
   /** Until the next one comes, that to the question before. Null: there is none. */

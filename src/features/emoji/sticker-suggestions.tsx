@@ -12,6 +12,7 @@ import type { StickerLink } from '@/model/contents/sticker';
 import { useStickersStore } from '@/store/stickers-store';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useAnswer } from '@/ui/use-answer';
 import { useStickerSuggestionsOpen } from './sticker-suggestions-open';
 import { findGifStickers, findOwnStickers } from './stickers/find-stickers';
 import { StickerImage } from './stickers/sticker-image';
@@ -39,30 +40,16 @@ interface StickerSuggestionsProps {
 export function StickerSuggestions({ emoji, onSend }: StickerSuggestionsProps) {
   const packs = useStickersStore((state) => state.packs);
   useEffect(() => void useStickersStore.getState().refresh(), []);
-  const found = useAnswer(emoji, findOwnStickers);
-  const gifs = useAnswer(emoji, findGifStickers);
+  const found = useSuggested(emoji, findOwnStickers);
+  const gifs = useSuggested(emoji, findGifStickers);
   const stickers = suggestStickers(emoji, packs, [...found, ...gifs]);
   if (stickers.length === 0) return null;
   return <Panel emoji={emoji} stickers={stickers} onSend={onSend} />;
 }
 
-const NONE: StickerLink[] = [];
-
-function useAnswer(emoji: string, find: (emoji: string) => Promise<StickerLink[]>): StickerLink[] {
-  const [answer, setAnswer] = useState({ emoji, stickers: NONE });
-  useEffect(() => {
-    let dropped = false;
-    const ask = async () => {
-      const stickers = await find(emoji);
-      if (!dropped) setAnswer({ emoji, stickers });
-    };
-    const timer = setTimeout(ask, SUGGESTION_DELAY_MS);
-    return () => {
-      dropped = true;
-      clearTimeout(timer);
-    };
-  }, [emoji, find]);
-  return answer.emoji === emoji ? answer.stickers : NONE;
+function useSuggested(emoji: string, find: (emoji: string) => Promise<StickerLink[]>): StickerLink[] {
+  const { status, value } = useAnswer(emoji, () => find(emoji), SUGGESTION_DELAY_MS);
+  return status === 'success' && value ? value : [];
 }
 
 function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers: StickerLink[] }) {

@@ -7,14 +7,17 @@ const SUGGESTION_LIMIT = 48;
 /** The same emoji is written with and without this mark. */
 const plain = (emojis: string) => emojis.replaceAll('\uFE0F', '');
 
+/** Those of the person's own packs for any of the emoji. */
+export const installedStickers = (emojis: string[], packs: StickerPack[]): StickerLink[] =>
+  packs
+    .flatMap(({ stickers }) => stickers)
+    .filter((sticker) => emojis.some((emoji) => plain(sticker.emojis).includes(plain(emoji))))
+    .map(stickerToLink);
+
 /** Stickers for an emoji, each once: those of the person's own packs, then what was found elsewhere. */
 export function suggestStickers(emoji: string, packs: StickerPack[], found: StickerLink[]): StickerLink[] {
-  const wanted = plain(emoji);
-  const installed = packs
-    .flatMap(({ stickers }) => stickers)
-    .filter(({ emojis }) => plain(emojis).includes(wanted));
   const suggested = new Map<string, StickerLink>();
-  for (const sticker of [...installed.map(stickerToLink), ...found]) {
+  for (const sticker of [...installedStickers([emoji], packs), ...found]) {
     if (suggested.size === SUGGESTION_LIMIT) break;
     if (!suggested.has(sticker.id)) suggested.set(sticker.id, sticker);
   }

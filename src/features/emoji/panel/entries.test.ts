@@ -64,11 +64,15 @@ test.each([
 });
 
 test.each([
-  [6, 1, true, ['spinner', 'Результаты поиска', '5', '1', 'Результаты глобального поиска', '1']],
-  [0, 0, true, ['spinner']],
-  [0, 0, false, ['Ничего не нашли']],
-])('%d stickers and %d GIFs found, searching: %s', (own, gifs, isSearching, expected) => {
-  expect(foundStickers({ own: links(own), gifs: links(gifs) }, isSearching, 5).map(stickerLine)).toEqual(
-    expected,
-  );
-});
+  [6, 1, true, false, ['spinner', 'Результаты поиска', '5', '1', 'Результаты глобального поиска', '1']],
+  [0, 0, true, false, ['spinner']],
+  [0, 0, false, false, ['Ничего не нашли']],
+  [0, 0, false, true, ['Не удалось выполнить поиск. Проверьте подключение.']],
+])(
+  '%d stickers and %d GIFs found, searching: %s, failed: %s',
+  (own, gifs, isSearching, hasFailed, expected) => {
+    expect(
+      foundStickers({ own: links(own), gifs: links(gifs) }, isSearching, 5, hasFailed).map(stickerLine),
+    ).toEqual(expected);
+  },
+);

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, FlatList, Keyboard, type ScrollViewProps, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { GifResult } from '@/model/types/stickers';
+import { onLineBack } from '@/session/server-events';
 import { loadRecentGifs } from '@/store/recent-gifs';
 import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -34,6 +35,7 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
   useEffect(() => {
     void results.search('');
     void loadRecentGifs().then(setRecent);
+    return onLineBack(() => results.store.getState().hasFailed && results.retry());
   }, [results]);
   useEffect(() => {
     const timer = setTimeout(() => {

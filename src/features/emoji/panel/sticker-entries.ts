@@ -1,6 +1,7 @@
 import { stickerToLink } from '@/api/stickers-api';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { StickerPack } from '@/model/types/stickers';
+import { SEARCH_FAILED } from '@/ui/use-answer';
 
 /** Left and right of the list. */
 export const SIDE_PAD = 6;
@@ -78,7 +79,12 @@ export interface FoundStickers {
   gifs: StickerLink[];
 }
 
-export function foundStickers(found: FoundStickers, isSearching: boolean, columns: number) {
+export function foundStickers(
+  found: FoundStickers,
+  isSearching: boolean,
+  columns: number,
+  hasFailed = false,
+) {
   const { own, gifs } = found;
   const entries: StickerListEntry[] = [];
   if (isSearching) entries.push({ kind: 'spinner', key: 'spinner' });
@@ -94,7 +100,8 @@ export function foundStickers(found: FoundStickers, isSearching: boolean, column
       ...rows('gifs', 'search', gifs, columns),
     );
   }
-  if (entries.length === 0) entries.push({ kind: 'text', key: 'none', text: 'Ничего не нашли' });
+  const none = hasFailed ? SEARCH_FAILED : 'Ничего не нашли';
+  if (entries.length === 0) entries.push({ kind: 'text', key: 'none', text: none });
   return entries;
 }
 

@@ -35,13 +35,13 @@ export function StickerPicker(props: StickerPickerProps) {
   const { packs, loaded, unavailable, refresh } = useStickersStore();
   const { recent, clearRecent } = useRecentStickers();
   const query = filter ?? typed;
-  const { found, isSearching } = useStickerSearch(query);
+  const { found, status } = useStickerSearch(query);
   const { width, measured } = useMeasuredWidth();
   const window = useWindowDimensions();
   const grid = stickerGrid(Math.round(width || window.width));
   const { columns } = grid;
   const entries = query
-    ? foundStickers(found, isSearching, columns)
+    ? foundStickers(found, status === 'loading', columns, status === 'error')
     : browsedStickers({ columns, recent, packs, loaded, unavailable });
 
   useEffect(() => void refresh(), [refresh]);

@@ -1,21 +1,17 @@
-import { useEffect, useState } from 'react';
-import { findGifStickers, findOwnStickers } from '../stickers/find-stickers';
+import { useStickersStore } from '@/store/stickers-store';
+import { type AnswerStatus, useAnswer } from '@/ui/use-answer';
+import { findAmong, findGifStickers, findOwnStickers, wantedEmojis } from '../stickers/find-stickers';
+import { installedStickers } from '../suggested-stickers';
 import type { FoundStickers } from './sticker-entries';
 
-const NOTHING: FoundStickers = { own: [], gifs: [] };
-
 /** Asks both services at once. What was found before stays until both have answered. */
-export function useStickerSearch(query: string) {
-  const [found, setFound] = useState({ query: '', stickers: NOTHING });
-  useEffect(() => {
-    if (query === '') return setFound({ query, stickers: NOTHING });
-    let isLatest = true;
-    void Promise.all([findOwnStickers(query), findGifStickers(query)]).then(([own, gifs]) => {
-      if (isLatest) setFound({ query, stickers: { own, gifs } });
-    });
-    return () => {
-      isLatest = false;
-    };
-  }, [query]);
-  return { found: found.stickers, isSearching: found.query !== query };
+export function useStickerSearch(query: string): { found: FoundStickers; status: AnswerStatus } {
+  const packs = useStickersStore((state) => state.packs);
+  const { status, value } = useAnswer(query || null, () =>
+    findAmong([findOwnStickers(query), findGifStickers(query)]),
+  );
+  const [own = [], gifs = []] = value ?? [];
+  // Without a line the person's own packs are there all the same.
+  const installed = status === 'error' ? installedStickers(wantedEmojis(query), packs) : [];
+  return { found: { own: [...own, ...installed], gifs }, status };
 }

@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
 import { checkChannelUsername } from '@/api/conversations-api';
+import { useAnswer } from '@/ui/use-answer';
 import { isValidChannelUsername } from './channel-names';
 
 const PAUSE_MS = 400;
@@ -18,35 +18,21 @@ export function useChannelUsernameCheck(
   name: string,
   { conversationId, skip = false }: CheckOptions = {},
 ): ChannelUsernameStatus {
-  const [answer, setAnswer] = useState<{ name: string; status: ChannelUsernameStatus } | null>(null);
   const asks = !skip && isValidChannelUsername(name);
-  useEffect(() => {
-    setAnswer(null);
-    if (!asks) return;
-    let isCurrent = true;
-    const ask = async () => {
-      const status = await statusOf(name, conversationId);
-      if (isCurrent) setAnswer({ name, status });
-    };
-    const timer = setTimeout(ask, PAUSE_MS);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
-  }, [name, conversationId, asks]);
-
+  const { status, value } = useAnswer(
+    asks ? [name, conversationId].join('\n') : null,
+    () => statusOf(name, conversationId),
+    PAUSE_MS,
+  );
   if (skip) return 'available';
   if (name === '') return 'empty';
   if (!asks) return 'invalid';
-  return answer?.name === name ? answer.status : 'checking';
+  if (status === 'loading') return 'checking';
+  return value ?? 'error';
 }
 
 async function statusOf(name: string, conversationId?: string): Promise<ChannelUsernameStatus> {
-  try {
-    const { available, reason } = await checkChannelUsername(name, conversationId);
-    if (available) return 'available';
-    return reason === 'invalid' ? 'invalid' : 'taken';
-  } catch {
-    return 'error';
-  }
+  const { available, reason } = await checkChannelUsername(name, conversationId);
+  if (available) return 'available';
+  return reason === 'invalid' ? 'invalid' : 'taken';
 }

@@ -1,34 +1,32 @@
-import { useEffect, useState } from 'react';
 import { listOpenGroups } from '@/api/conversations-api';
-import { forThisAccount } from '@/core/this-account';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
+import { useAnswer } from '@/ui/use-answer';
 import { type CountedChat, countSpaceGroups } from './space-rules';
 
-/** How many groups and channels a space has for the user: those of the hidden folder never count. */
-export function useSpaceGroupCounts(spaceId: string) {
+/**
+ * How many groups and channels a space has for the user: those of the hidden folder never count. Nothing until all are
+ * known.
+ */
+export function useSpaceGroupCounts(spaceId: string): Partial<ReturnType<typeof countSpaceGroups>> {
   const listed = useConversationListStore((state) => state.conversations);
+  const isComplete = useConversationListStore((state) => state.isComplete);
   const secretIds = useConversationListStore((state) => state.secretIds);
-  const [others, setOthers] = useState<CountedChat[]>([]);
-  useEffect(() => {
-    let isCurrent = true;
-    const none = () => [];
-    const load = async () => {
-      const [archived, open] = await forThisAccount(
-        Promise.all([listArchivedChats().catch(none), listOpenGroups(spaceId).catch(none)]),
-      );
-      const openHere = open.map(({ id, isChannel }) => ({ id, isChannel, spaceId }));
-      if (isCurrent) setOthers([...archived.filter(isGroup).map(asCounted), ...openHere]);
-    };
-    load().catch(() => {}); // the account has changed, and its pages with it
-    return () => {
-      isCurrent = false;
-    };
-  }, [spaceId]);
-  const chats = [...others, ...listed.filter(isGroup).map(asCounted)];
+  const others = useAnswer(spaceId, () => listOthers(spaceId));
+  if (!isComplete || others.status !== 'success' || !others.value) return {};
+  const chats = [...others.value, ...listed.filter(isGroup).map(asCounted)];
   return countSpaceGroups(
     spaceId,
     chats.filter(({ id }) => !secretIds.has(id)),
   );
+}
+
+/** The archived ones, and those that one may join. */
+async function listOthers(spaceId: string): Promise<CountedChat[]> {
+  const [archived, open] = await Promise.all([listArchivedChats(), listOpenGroups(spaceId)]);
+  return [
+    ...archived.filter(isGroup).map(asCounted),
+    ...open.map(({ id, isChannel }) => ({ id, isChannel, spaceId })),
+  ];
 }
 
 type Listed = ReturnType<typeof useConversationListStore.getState>['conversations'][number];

@@ -1,0 +1,76 @@
+import { act, createElement } from 'react';
+import { createRoot, type Root } from 'test-renderer';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setOnlineForTest } from '@/platform/network.node';
+import { useAppLockStore } from '@/store/app-lock-store';
+import { type Answer, useAnswer } from './use-answer';
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+let root: Root;
+let shown: Answer<string>;
+/** Each request, to be answered by hand. */
+let requests: PromiseWithResolvers<string>[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  root = createRoot();
+  requests = [];
+});
+afterEach(async () => {
+  await act(async () => root.unmount());
+  useAppLockStore.setState({ decoyMode: false });
+  vi.useRealTimers();
+});
+
+function Question({ text }: { text: string | null }) {
+  shown = useAnswer(text, () => {
+    const request = Promise.withResolvers<string>();
+    requests.push(request);
+    return request.promise;
+  });
+  return null;
+}
+
+const ask = async (text: string | null) => {
+  await act(async () => root.render(createElement(Question, { text })));
+  await act(async () => vi.advanceTimersByTimeAsync(0));
+};
+const answer = (index: number, value: string | null) =>
+  act(async () => {
+    if (value === null) requests[index]?.reject(new TypeError('Network request failed'));
+    else requests[index]?.resolve(value);
+  });
+const bringLineBack = () => act(async () => setOnlineForTest(true));
+
+test('what has failed is asked again when the line is back, what was answered is not', async () => {
+  await ask('a');
+  expect(shown).toEqual({ status: 'loading', value: null });
+  await answer(0, null);
+  expect(shown).toEqual({ status: 'error', value: null });
+  await bringLineBack();
+  await answer(1, 'A');
+  expect(shown).toEqual({ status: 'success', value: 'A' });
+  await bringLineBack();
+  expect(requests).toHaveLength(2);
+  await ask('b');
+  expect(shown).toEqual({ status: 'loading', value: 'A' });
+  await ask(null);
+  await ask('c');
+  expect(shown).toEqual({ status: 'loading', value: null });
+});
+
+test('a request that got lost on a dead line does not undo the next one', async () => {
+  await ask('a');
+  await bringLineBack();
+  await answer(1, 'A');
+  await answer(0, null);
+  expect(shown).toEqual({ status: 'success', value: 'A' });
+});
+
+test('the other chats see nothing of an answer', async () => {
+  await ask('a');
+  await answer(0, 'A');
+  await act(async () => useAppLockStore.setState({ decoyMode: true }));
+  expect(shown).toEqual({ status: 'loading', value: null });
+});
