@@ -1,6 +1,11 @@
 import { type ReactNode, useState } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
-import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
+import {
+  GestureDetector,
+  useCompetingGestures,
+  usePanGesture,
+  useTapGesture,
+} from 'react-native-gesture-handler';
 
 /** Shares of the width and the height, from 0 at the left and at the top to 1. */
 export interface AreaPlace {
@@ -13,8 +18,10 @@ interface DragAreaProps {
   /** Where the knob is. */
   place: AreaPlace;
   onDrag(place: AreaPlace): void;
-  /** The finger has gone, or a key was pressed: the place is chosen. */
-  onRelease?(place: AreaPlace): void;
+  /** The finger has gone, or a key was pressed: the place is chosen; null when the page has scrolled instead. */
+  onRelease?(place: AreaPlace | null): void;
+  /** It lies in a page that scrolls: only taps and what moves sideways are for it. */
+  sideways?: boolean;
   /** A screen reader goes from the bottom up instead of from left to right. */
   upright?: boolean;
   /** How far an arrow key moves the knob. */
@@ -34,37 +41,62 @@ const ARROWS: Record<string, AreaPlace> = {
 
 const share = (part: number, whole: number) => Math.min(1, Math.max(0, part / Math.max(1, whole)));
 
+/** How far a finger goes before it is clear what it wants. */
+const DRAG_START = 8;
+/** Of browsers. The same property of the detector is lost with the next drawing. */
+const LETS_SCROLL = { touchAction: 'pan-y' };
+const SIDEWAYS = {
+  ...LETS_SCROLL,
+  activeOffsetX: [-DRAG_START, DRAG_START] as [number, number],
+  failOffsetY: [-DRAG_START, DRAG_START] as [number, number],
+};
+
 /** Follows a finger, a mouse and the arrow keys, also beyond its edges. What it lies in does not scroll meanwhile. */
 export function DragArea(props: DragAreaProps) {
-  const { label, place, onDrag, onRelease, upright, step = 0.02, valueText, style, children } = props;
+  const {
+    label,
+    place,
+    onDrag,
+    onRelease,
+    sideways,
+    upright,
+    step = 0.02,
+    valueText,
+    style,
+    children,
+  } = props;
   const [size, setSize] = useState({ width: 1, height: 1 });
   const placeAt = (point: AreaPlace) => ({ x: share(point.x, size.width), y: share(point.y, size.height) });
   const follow = (point: AreaPlace) => onDrag(placeAt(point));
   const pan = usePanGesture({
     runOnJS: true,
-    minDistance: 0,
-    onBegin: follow,
+    ...(sideways ? SIDEWAYS : { minDistance: 0, onBegin: follow }),
     onUpdate: follow,
-    onFinalize: (point) => onRelease?.(placeAt(point)),
+    onFinalize: ({ canceled, ...point }) => onRelease?.(canceled ? null : placeAt(point)),
   });
+  const tap = useTapGesture({
+    runOnJS: true,
+    ...LETS_SCROLL,
+    maxDistance: DRAG_START,
+    onActivate: (point) => onRelease?.(placeAt(point)),
+  });
+  const panOrTap = useCompetingGestures(pan, tap);
   const move = (by: AreaPlace) => {
     const next = { x: share(place.x + by.x * step, 1), y: share(place.y + by.y * step, 1) };
     onDrag(next);
     onRelease?.(next);
   };
   return (
-    <GestureDetector gesture={pan}>
+    <GestureDetector gesture={sideways ? panOrTap : pan}>
       <View
         accessible
         focusable
         accessibilityRole="adjustable"
         accessibilityLabel={label}
-        accessibilityValue={{
-          min: 0,
-          max: 100,
-          now: Math.round((upright ? 1 - place.y : place.x) * 100),
-          text: valueText,
-        }}
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={Math.round((upright ? 1 - place.y : place.x) * 100)}
+        aria-valuetext={valueText}
         accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
         onAccessibilityAction={({ nativeEvent }) => {
           const by = nativeEvent.actionName === 'increment' ? 1 : -1;

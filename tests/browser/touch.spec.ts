@@ -57,3 +57,32 @@ test('holding the name over a message picks the message, and opens no other chat
   await page.waitForTimeout(500); // a click of the lifted finger would have opened his chat by now
   await expect(page.getByText('Выбрано 1')).toBeVisible();
 });
+
+test('a thumb that scrolls the storage page over its bars sets no limit; a tap and a drag do', async ({
+  browser,
+  baseURL,
+}) => {
+  const person = await newPerson(baseURL);
+  const page = await browser.newPage({ hasTouch: true, isMobile: true });
+  await signIn(page, person.email, person.password);
+  await page.goto('/profile/storage');
+  const bar = page.getByRole('slider', { name: 'Автоудаление медиа' });
+  await bar.scrollIntoViewIfNeeded();
+  const touch = await finger(page);
+  const at = async (part: number) => {
+    const { x, y, width, height } = (await bar.boundingBox())!;
+    return { x: x + width * part, y: y + height / 2 };
+  };
+  const before = await at(0.05);
+  await touch.swipe(before, { x: before.x, y: before.y - 200 });
+  await page.waitForTimeout(500);
+  await touch.swipe(await at(0.05), { x: before.x, y: before.y + 100 });
+  await expect(bar).toHaveAttribute('aria-valuetext', 'Никогда');
+
+  await bar.scrollIntoViewIfNeeded();
+  const middle = await at(0.35);
+  await page.touchscreen.tap(middle.x, middle.y);
+  await expect(bar).toHaveAttribute('aria-valuetext', '1 неделя');
+  await touch.swipe(middle, await at(0.66));
+  await expect(bar).toHaveAttribute('aria-valuetext', '1 месяц');
+});

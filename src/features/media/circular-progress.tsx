@@ -31,7 +31,9 @@ export function CircularProgress({
     <Pressable
       accessibilityRole={onPress ? 'button' : 'progressbar'}
       accessibilityLabel={onPress ? label : undefined}
-      accessibilityValue={{ min: 0, max: 100, now: Math.round(Math.max(0, Math.min(1, progress)) * 100) }}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={Math.round(Math.max(0, Math.min(1, progress)) * 100)}
       style={[styles.box, { width: size, height: size }]}
       disabled={!onPress}
       onPress={onPress}

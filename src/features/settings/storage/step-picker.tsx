@@ -38,15 +38,16 @@ export function StepPicker({ label, steps, value, format, onChange }: StepPicker
         ))}
       </View>
       <DragArea
+        sideways
         label={label}
         place={{ x: current / last, y: 0.5 }}
         step={1 / last}
         valueText={format(steps[current]!)}
         style={styles.area}
         onDrag={({ x }) => setDragged(stepAt(x))}
-        onRelease={({ x }) => {
+        onRelease={(place) => {
           setDragged(null);
-          const step = steps[stepAt(x)]!;
+          const step = place ? steps[stepAt(place.x)]! : value;
           if (step !== value) onChange(step);
         }}
       >

@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { act, createElement, Fragment, type ReactNode } from 'react';
+import { expect, test, vi } from 'vitest';
+import { getStorageSettings } from '@/messaging/attachments/storage-settings';
+import { findStored, openStored } from '@/platform/stored-files';
+import { openPage } from '../../../../tests/helpers/page';
+import { StoragePage } from './storage-page';
+
+interface Frame {
+  above?: ReactNode;
+  children: ReactNode;
+}
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+vi.mock('@/ui/settings-page', () => ({
+  SettingsPage: ({ above, children }: Frame) => createElement(Fragment, null, above, children),
+  SettingsSection: ({ children }: Frame) => children,
+}));
+vi.mock('@/ui/settings-row', () => ({ SettingsRow: () => null }));
+vi.mock('@/ui/drag-area', () => ({ DragArea: () => null }));
+vi.mock('@/ui/layer', () => ({ Layer: ({ children }: Frame) => children }));
+vi.mock('@/ui/pop-in', () => ({ PopIn: ({ children }: Frame) => children }));
+vi.mock('@/ui/wide-layout', () => ({ widePage: () => null }));
+vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('./usage-card', () => ({ UsageCard: () => null }));
+vi.mock('./usage-donut', () => ({ UsageDonut: () => null }));
+
+const { show } = openPage();
+
+async function press(label: string) {
+  const labelled = [...document.querySelectorAll<HTMLElement>('[role=radio], [role=button], button')];
+  await act(async () => labelled.find(({ textContent }) => textContent === label)!.click());
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+}
+
+test('a limit that would delete files asks first and says how much; one that deletes nothing holds at once', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  await (await openStored('attachments/film')).write(0, new Uint8Array(3 * 1024 * 1024));
+  vi.setSystemTime(Date.now() + 5 * 86_400_000);
+  show(createElement(StoragePage));
+  await press('1 неделя');
+  expect(getStorageSettings().maxAgeDays).toBe(7);
+
+  await press('3 дня');
+  expect(document.body.textContent).toContain('Удалить с устройства 3,0 МБ?');
+  await press('Отмена');
+  expect([getStorageSettings().maxAgeDays, findStored('attachments/film') !== null]).toEqual([7, true]);
+  await press('3 дня');
+  await press('Удалить');
+  expect([getStorageSettings().maxAgeDays, findStored('attachments/film')]).toEqual([3, null]);
+  vi.useRealTimers();
+});
