@@ -76,8 +76,8 @@ export interface ChatViewState {
 
   /** Marked for a moment after a jump; a new `tick` starts the mark anew. */
   highlight: { messageId: string; tick: number } | null;
-  /** Stands in a topic that has just been opened for it, and is gone to as soon as the topic shows. */
-  topicTarget: string | null;
+  /** Is gone to as soon as messages show: its topic has just been opened, or the chat still loads. */
+  waitingTarget: string | null;
   /** Of a chat with a bot, the thread that alone is on show. Null shows all. */
   openBotThread: string | null;
   /** Whether the panel with the threads lies over the chat. */

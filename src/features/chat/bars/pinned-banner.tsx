@@ -5,6 +5,7 @@ import { canPostInChannel } from '@/features/groups/channel-rights';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { goToMessage } from '../actions/go-to-message';
 import { unpin, unpinAll } from '../actions/pin';
 import { useChatState, useChatView } from '../contract';
 import { PinnedSheet } from './pinned-sheet';
@@ -28,14 +29,13 @@ export function PinnedBanner() {
   const pin = pins[active];
   if (!pin) return null;
 
-  const goTo = (messageId: string) => void view.timeline?.scrollToMessage(messageId);
   return (
     <View style={styles.banner}>
       <Pressable
         accessibilityRole="button"
         style={styles.pin}
         onPress={() => {
-          goTo(pin.messageId);
+          goToMessage(view, pin.messageId);
           setCursor((active + 1) % pins.length);
         }}
       >
@@ -79,7 +79,7 @@ export function PinnedBanner() {
         onClose={() => setListOpen(false)}
         onSelect={(messageId) => {
           setListOpen(false);
-          goTo(messageId);
+          goToMessage(view, messageId);
         }}
         onUnpin={mayUnpin ? (messageId) => void unpin(view, messageId) : undefined}
         onUnpinAll={

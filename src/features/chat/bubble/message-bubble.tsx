@@ -4,6 +4,7 @@ import { ownUserId } from '@/core/this-account';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { goToMessage } from '../actions/go-to-message';
 import { hasViaLabel, ViaBotLabel } from '../bots/via-bot-label';
 import { contentView } from '../contents';
 import { LinkCard } from '../contents/link-card';
@@ -111,7 +112,7 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const people = useChatState((state) => state.people);
   const answered = useAnswered(view, row.replyToMessageId);
   const quote = replyQuote(row, answered, detail, people);
-  const open = () => row.replyToMessageId && void view.timeline?.scrollToMessage(row.replyToMessageId);
+  const open = () => row.replyToMessageId && goToMessage(view, row.replyToMessageId);
   return (
     <BubbleButton
       accessibilityLabel={`Ответ на сообщение, ${quote.label}: ${quote.text}`}

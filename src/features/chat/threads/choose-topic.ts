@@ -46,7 +46,7 @@ export async function openTopicOf(
   const { chatId, store } = view;
   if (openBotThreadOf(view)) {
     if (threadId === shown) return false;
-    store.setState({ openBotThread: threadId ?? null, topicTarget: messageId });
+    store.setState({ openBotThread: threadId ?? null, waitingTarget: messageId });
     return true;
   }
   const { byChat, load, select } = useGroupTopicsStore.getState();
@@ -54,7 +54,7 @@ export async function openTopicOf(
   const topicId = topicKeyOf(threadId, useGroupTopicsStore.getState().byChat[chatId]);
   if (topicId === shown) return false;
   select(chatId, topicId);
-  store.setState({ topicTarget: messageId });
+  store.setState({ waitingTarget: messageId });
   return true;
 }
 

@@ -3,7 +3,7 @@ import type { TopicSelection } from '@/store/group-topics-store';
 import { useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
 import type { TimelineListHandle } from './timeline-list-types';
-import { useJumps, useTarget, useTopicTarget } from './use-jumps';
+import { useJumps, useTarget, useWaitingTarget } from './use-jumps';
 
 const nothing = () => {};
 
@@ -21,11 +21,11 @@ export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps)
   const jump = async (messageId: string) => {
     const isFound = await find(messageId);
     // Whatever list shows it then goes there.
-    if (isFound) view.store.setState({ topicTarget: messageId });
+    if (isFound) view.store.setState({ waitingTarget: messageId });
     return isFound;
   };
   useTarget(jump, target, jumpAt);
-  useTopicTarget(jump);
+  useWaitingTarget(jump);
   useMatchJumps(jump);
   useEffect(() => {
     view.timeline = {

@@ -34,7 +34,7 @@ import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-
 import { useArrivals } from './use-arrivals';
 import { useAttention } from './use-attention';
 import { useEndRoom } from './use-end-room';
-import { useJumps, useTarget, useTopicTarget } from './use-jumps';
+import { useJumps, useTarget, useWaitingTarget } from './use-jumps';
 import { useIsOutdated, useLeftPlace } from './use-left-place';
 import { usePanelClosing } from './use-panel-closing';
 import { useReading } from './use-reading';
@@ -198,7 +198,7 @@ function MessageTimeline(props: MessageTimelineProps) {
 
   useSettledStart(start, reading.hold, onPositioned);
   useTarget(jump, target, jumpAt);
-  useTopicTarget(jump);
+  useWaitingTarget(jump);
   useMatchJumps(jump);
 
   const goToEnd = async (animated: boolean) => {

@@ -6,9 +6,10 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { ALL_TOPICS } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { openPage } from '../../../../tests/helpers/page';
+import { goToMessage } from '../actions/go-to-message';
 import { type ChatView, ChatViewContext } from '../contract';
 import type { TimelineListHandle } from './timeline-list-types';
-import { useJumps } from './use-jumps';
+import { useJumps, useWaitingTarget } from './use-jumps';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
@@ -18,15 +19,29 @@ const list = createRef<TimelineListHandle>();
 let jump: ReturnType<typeof useJumps>;
 function Messages() {
   jump = useJumps(list, () => {}, ALL_TOPICS);
+  useWaitingTarget(jump);
   return null;
 }
 
-test('the mark of a jump goes with the messages that it led to', async () => {
+function openChat() {
   const rows = [{ messageId: 'a', key: 'a' }] as MessageRow[];
   useMessageStore.setState({ byConversation: { chat: { rows } as ConversationTimeline } });
-  const store = createStore(() => ({ detail: null, highlight: null }));
+  const store = createStore(() => ({ detail: null, search: null, highlight: null, waitingTarget: null }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
-  show(createElement(ChatViewContext, { value: view }, createElement(Messages)));
+  const showMessages = () => show(createElement(ChatViewContext, { value: view }, createElement(Messages)));
+  return { store, view, showMessages };
+}
+
+test('a message that is asked for before the chat shows any is gone to all the same', async () => {
+  const { store, view, showMessages } = openChat();
+  goToMessage(view, 'a');
+  await act(async () => showMessages());
+  expect(store.getState()).toMatchObject({ highlight: { messageId: 'a' }, waitingTarget: null });
+});
+
+test('the mark of a jump goes with the messages that it led to', async () => {
+  const { store, showMessages } = openChat();
+  showMessages();
   await act(() => jump('a'));
   expect(store.getState().highlight).toMatchObject({ messageId: 'a' });
   show(); // another topic

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { TopicSelection } from '@/store/group-topics-store';
-import { useMessageStore } from '@/store/message-store';
+import { keepReaderPlace, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import { openTopicOf } from '../threads/choose-topic';
 import { stableKey } from './stable-key';
@@ -52,6 +52,7 @@ export function useJumps(
     if (!row) return false;
     if (await openTopicOf(view, row, topic)) return true;
     hold();
+    keepReaderPlace(view.chatId);
     list.current?.place({ key: stableKey(row), middle: true });
     highlight(messageId);
     return true;
@@ -66,15 +67,15 @@ export function useTarget(jump: (messageId: string) => Promise<boolean>, target?
   }, [target, jumpAt]);
 }
 
-/** A jump has led to another topic, and ends here. */
-export function useTopicTarget(jump: (messageId: string) => Promise<boolean>) {
+/** A jump has led to another topic, or began before there were messages, and ends here. */
+export function useWaitingTarget(jump: (messageId: string) => Promise<boolean>) {
   const { store } = useChatView();
-  const topicTarget = useChatState((state) => state.topicTarget);
+  const waitingTarget = useChatState((state) => state.waitingTarget);
   const goThere = useEffectEvent((messageId: string) => {
-    store.setState({ topicTarget: null });
+    store.setState({ waitingTarget: null });
     void jump(messageId);
   });
   useEffect(() => {
-    if (topicTarget) goThere(topicTarget);
-  }, [topicTarget]);
+    if (waitingTarget) goThere(waitingTarget);
+  }, [waitingTarget]);
 }

@@ -244,7 +244,7 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
   const start = useEffectEvent(() => {
     if (!target || wish === fulfilled) return onPositioned?.();
     chooseTopic(view, null); // the jump goes on to the message's own topic
-    view.store.setState({ topicTarget: target });
+    view.store.setState({ waitingTarget: target });
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same message again
   useEffect(() => start(), [wish]);

@@ -39,7 +39,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     menu: null,
     selectedIds: null,
     highlight: null,
-    topicTarget: null,
+    waitingTarget: null,
     openBotThread: null,
     botThreadsOpen: false,
     isMoving: false,

@@ -1,0 +1,12 @@
+import type { ChatView } from '../contract';
+import { closeChatSearch } from '../search/open-search';
+
+/** Leads to a message of the chat, as soon as the chat shows any. */
+export function goToMessage(view: ChatView, messageId: string) {
+  if (view.timeline) {
+    void view.timeline.scrollToMessage(messageId);
+    return;
+  }
+  if (view.store.getState().search?.asList) closeChatSearch(view);
+  view.store.setState({ waitingTarget: messageId });
+}
