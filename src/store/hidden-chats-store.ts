@@ -3,7 +3,7 @@ import { createAccountStore } from '@/core/account-store';
 import { ownUserId } from '@/core/this-account';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
-import { AUTH, apiClient, isRetriableRequestFailure } from '@/session/api-client';
+import { type ApiError, AUTH, apiClient, isRetriableRequestFailure } from '@/session/api-client';
 import { accountFile, type SmallFile } from './account-file';
 import { useConversationListStore } from './conversation-list-store';
 
@@ -61,6 +61,12 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
     }
   }
 
+  async function isInForce(phrase: string | null): Promise<boolean> {
+    verifierVersion += 1;
+    if (!(await read())) return false;
+    return phrase === null ? get().verifier === null : get().verifyPhrase(phrase);
+  }
+
   return {
     verifier: null,
     revealed: false,
@@ -98,11 +104,15 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
     setPhraseWithCode: async (requestId, code, phrase) => {
       const cache = cacheFile();
       const verifier = phrase === null ? null : await makeVerifier(phrase);
-      await apiClient.post(
-        '/spaces/visibility/hidden-chats/confirm',
-        verifier ? { requestId, code, verifier } : { requestId, code, remove: true },
-        AUTH,
-      );
+      const path = '/spaces/visibility/hidden-chats/confirm';
+      const body = verifier ? { requestId, code, verifier } : { requestId, code, remove: true };
+      try {
+        await apiClient.post(path, body, AUTH);
+      } catch (error) {
+        if (!mayBeDone(error) || !(await isInForce(phrase))) throw error;
+        if (phrase === null) get().hide();
+        return;
+      }
       verifierVersion += 1;
       set(verifier ? { verifier } : { verifier, revealed: false });
       await writeCache(cache, verifier).catch(() => {}); // the next load writes it
@@ -116,6 +126,11 @@ export const useHiddenChatsStore = createAccountStore(initialize, {
     await store.getState().load();
   },
 });
+
+/** The answer to the change was lost, or that to the one before it, which has used up the code. */
+const mayBeDone = (error: unknown) =>
+  isRetriableRequestFailure(error) ||
+  (error as ApiError).body?.errorCode === 'SPACE_VISIBILITY_REQUEST_NOT_FOUND';
 
 async function makeVerifier(phrase: string): Promise<HiddenChatsVerifier> {
   const kdf = newKdf();

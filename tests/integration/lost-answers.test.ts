@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -11,6 +12,7 @@ let anna: Awaited<ReturnType<TestServer['createAccount']>>;
 
 beforeAll(async () => {
   server = await startServer();
+  server.core.switches.codeCooldownSeconds = 0;
   folder = mkdtempSync(path.join(tmpdir(), 'kestrup-lost-'));
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
@@ -81,6 +83,29 @@ const DEEDS: Record<string, () => Promise<Deed>> = {
     return {
       act: () => removeGuardian(childId, anna.userId),
       isDone: async () => (await listChildren()).children.every(({ user }) => user.id !== childId),
+    };
+  },
+  'the phrase for hidden chats is saved': async () => {
+    const { requestHiddenChatsPhraseCode } = await import('@/api/space-visibility-api');
+    const { useHiddenChatsStore } = await import('@/store/hidden-chats-store');
+    const { load, setPhraseWithCode, verifyPhrase } = useHiddenChatsStore.getState();
+    const phrase = `сад ${randomUUID()}`;
+    const { requestId } = await requestHiddenChatsPhraseCode();
+    const code = await server.mailedCode(anna.email);
+    return {
+      act: () => setPhraseWithCode(requestId, code, phrase),
+      isDone: async () => (await load()) && (await verifyPhrase(phrase)),
+    };
+  },
+  'the code word for hidden spaces is saved': async () => {
+    const { confirmSpaceVisibility, requestSpaceCodeWordCode } = await import('@/api/space-visibility-api');
+    const { unlockHiddenSpaces } = await import('@/features/spaces/space-visibility');
+    const codeWord = randomUUID();
+    const { requestId } = await requestSpaceCodeWordCode();
+    const code = await server.mailedCode(anna.email);
+    return {
+      act: () => confirmSpaceVisibility(requestId, code, codeWord),
+      isDone: () => unlockHiddenSpaces(codeWord).then(() => true),
     };
   },
   'somebody leaves a group': async () => {
