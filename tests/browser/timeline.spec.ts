@@ -1,7 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
+import { groupStub } from '../../server/demo/stub-text.ts';
 import { act, newPerson, say } from './control.ts';
-import { chatRow, composer, newFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, newFriends, newGroup, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const numbered = (from: number, to: number) =>
@@ -349,4 +350,30 @@ test('reactions count as seen when somebody looks, and their button leaves the n
     window.dispatchEvent(new Event('focus'));
   });
   await expect(heart).toHaveAccessibleName('К новым реакциям, новых: 1');
+});
+
+test('a pinned message that is pressed while the chat still loads is gone to', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  const pinned = await say(baseURL, igor.username, groupId, ['Сбор у вокзала']);
+  await say(baseURL, igor.username, groupId, numbered(1, 80));
+  const chat = `/conversations/${groupId}`;
+  await act(baseURL, igor.username, 'POST', `${chat}/pin`, { messageId: pinned });
+  await act(baseURL, igor.username, 'PATCH', `${chat}/metadata`, {
+    titleCiphertext: groupStub(groupId, 1, 'Поход'),
+    metadataCryptoFormat: 'STUB_V1',
+  });
+  const page = await browser.newPage(WIDE);
+  await signIn(page, marina.email, marina.password);
+  await page.route(/\/messages\?/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.continue();
+  });
+  await chatRow(page, 'Поход').click();
+  await page.getByRole('button', { name: /Закреплённое сообщение/ }).click();
+  await expect(log(page).getByText('Сбор у вокзала')).toBeInViewport();
+  await page.waitForTimeout(3500); // the opening is over
+  await expect(log(page).getByText('Сбор у вокзала')).toBeInViewport();
 });
