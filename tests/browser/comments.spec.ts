@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test';
 import { groupStub, messageStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
-import { chatRow, composer, newGroup, signIn } from './people.ts';
+import { chatRow, composer, newFriends, newGroup, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test('comments follow their post, close with it, and give back what was half written', async ({
@@ -46,4 +46,26 @@ test('comments follow their post, close with it, and give back what was half wri
   await expect(closed).toBeVisible();
   await expect(comments).toHaveCount(0);
   await expect(composer(page)).toBeVisible();
+});
+
+test('who reads a channel sees why he cannot comment just now', async ({ browser, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const ask = <Answer>(method: string, path: string, body: object) =>
+    act<Answer>(baseURL, igor.username, method, `/conversations/${path}`, body);
+  const { conversation } = await ask<{ conversation: { id: string } }>('POST', 'group', {
+    memberIds: [marina.userId],
+    isChannel: true,
+    channelUsername: `rivers_${igor.userId.slice(0, 8)}`,
+  });
+  await ask('PATCH', `${conversation.id}/metadata`, { discussionsEnabled: true });
+  await say(baseURL, igor.username, conversation.id, ['Вода спала']);
+
+  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Вода спала').tap();
+  await page.route('**/discussion', (route) => route.abort());
+  await page.getByRole('button', { name: 'Прокомментировать' }).tap();
+  const reason = page.getByText('Не удалось открыть комментарии');
+  await reason.tap({ trial: true }); // nothing lies over it
+  await expect(page.getByRole('button', { name: 'Отключить уведомления' })).toBeVisible();
 });

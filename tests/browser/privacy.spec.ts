@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { mailedCode, newPerson } from './control.ts';
-import { chatRow, composer, newFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, loseAnswer, newFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 test('strangers are refused in words, and a phrase opens the folder of hidden chats', async ({
@@ -47,6 +47,7 @@ test('strangers are refused in words, and a phrase opens the folder of hidden ch
   await marina.reload();
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
   await askForCode(phrase);
+  await loseAnswer(marina, '**/hidden-chats/confirm');
   await code.fill(await mailedCode(baseURL, owner.email));
   await expect(marina.getByText('Фраза сохранена')).toBeVisible();
   await marina.goto('/chats');

@@ -142,7 +142,9 @@ test('a code on the screen signs a second device in, until the first one ends th
   await phone.getByRole('button', { name: 'Подключить устройство' }).click();
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 
+  await loseAnswer(phone, '**/devices/*');
   await phone.getByRole('button', { name: /^Завершить сеанс/ }).click();
+  await expect(phone.getByText('Других активных сеансов нет.')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
   await other.close();
 });
