@@ -3,8 +3,8 @@ import type { FeedPage, FeedSource } from '../../src/model/types/feed';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { type Chat, findChat, findMember, GLOBAL_SPACE_ID, hidingDevice, partnerOf } from './chats.ts';
-import { showsPost } from './feed-audience.ts';
-import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
+import { type Post, showsPost } from './feed-audience.ts';
+import { describeMessage, findFitting, readListed } from './messages-envelopes.ts';
 import { summarizePeople } from './people-summaries.ts';
 
 /** The chats of which something comes into their members' feeds, and what. */
@@ -36,9 +36,13 @@ export function readFeed(core: Core, reader: FeedReader, wanted: Wanted): FeedPa
   const found = [...readPosts(core, reader, oneMore), ...readShared(core, reader, oneMore)].sort(
     (a, b) => b.sequence - a.sequence,
   );
-  const hasMore = found.length > wanted.limit;
+  const page = findFitting(
+    core,
+    found.slice(0, wanted.limit).map(({ sequence }) => sequence),
+  ).sequences;
+  const hasMore = found.length > page.length;
   const chats = new Map<string, Chat>();
-  const messages = found.slice(0, wanted.limit).map((message) => {
+  const messages = readListed(core, page).map((message) => {
     const chat = chats.get(message.conversationId) ?? findChat(core, message.conversationId)!;
     chats.set(chat.id, chat);
     const visibleAfter =
@@ -60,8 +64,8 @@ function readShared(
   { spaceId, before, limit }: Wanted,
 ) {
   return SHARES.flatMap(([isSource, isEntry]) =>
-    core.db.all<StoredMessage>(
-      `SELECT messages.* FROM conversation_members member
+    core.db.all<{ sequence: number }>(
+      `SELECT messages.sequence FROM conversation_members member
          JOIN conversations chat ON chat.id = member.conversationId AND ${isSource}
          JOIN messages ON messages.sequence IN
            (SELECT sequence FROM messages
@@ -93,10 +97,11 @@ function readPosts(
   { userId, deviceId, mutedIds }: FeedReader,
   { spaceId, before, limit }: Wanted,
 ) {
-  const found: StoredMessage[] = [];
+  const found: Post[] = [];
   for (let end = before; ; ) {
-    const lot = core.db.all<StoredMessage>(
-      `SELECT messages.* FROM messages JOIN conversations chat ON chat.id = conversationId
+    const lot = core.db.all<Post>(
+      `SELECT conversationId, sequence, senderId, feedToContacts, feedSpaceIds FROM messages
+         JOIN conversations chat ON chat.id = conversationId
         WHERE feedSpaceIds IS NOT NULL AND sequence < ? AND messages.deletedAt IS NULL AND chat.deletedAt IS NULL
           AND chat.id NOT IN (SELECT value FROM json_each(?))
           AND (? IS NULL OR (feedToContacts AND ?) OR ? IN (SELECT value FROM json_each(feedSpaceIds)))
