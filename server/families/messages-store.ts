@@ -12,7 +12,7 @@ import { fail } from '../core/errors.ts';
 import { stopTyping } from '../core/presence.ts';
 import { linkFiles } from './attachments-store.ts';
 import { type Chat, connectedMembers, createChat, findChat, openSoleChat, raiseInbox } from './chats.ts';
-import { devicesShowing } from './feed-audience.ts';
+import { devicesShowing, type Post } from './feed-audience.ts';
 import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
 import { findSeat, findSeatAt, type Seat } from './seats.ts';
 
@@ -126,7 +126,7 @@ function listeners(core: Core, chat: Chat) {
 }
 
 /** To everybody for whom the message exists: what became of it is nobody else's business. */
-export function tellViewers(core: Core, chat: Chat, message: StoredMessage, event: string, details: object) {
+export function tellViewers(core: Core, chat: Chat, message: Post, event: string, details: object) {
   const payload = { conversationId: chat.id, ...details };
   if (chat.kind === 'feed') {
     core.events.sendToDevices(devicesShowing(core, message), event, payload);
@@ -250,8 +250,11 @@ export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciph
   tellViewers(core, chat, message, 'message.edited', { messageId: message.id, ciphertext, editedAt });
 }
 
+/** What has to be known of a message to delete it: never its text, which may be long. */
+export type Deletable = Post & Pick<StoredMessage, 'id' | 'contentKind'>;
+
 /** What remains says only that there was a message. `isSilent`: the devices drop it by themselves. */
-export function deleteMessages(core: Core, chat: Chat, messages: StoredMessage[], { isSilent = false } = {}) {
+export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { isSilent = false } = {}) {
   const deletedAt = core.clock.iso();
   const ids = JSON.stringify(messages.map(({ id }) => id));
   const sequences = messages.map(({ sequence }) => sequence);
@@ -281,7 +284,7 @@ export function deleteMessages(core: Core, chat: Chat, messages: StoredMessage[]
   if (chat.kind === 'thread') discussionChanged(core, chat);
 }
 
-function uncount(core: Core, chat: Chat, messages: StoredMessage[]) {
+function uncount(core: Core, chat: Chat, messages: Deletable[]) {
   const counted = messages.filter(({ contentKind }) => contentKind === 'STANDARD' || chat.kind === 'notices');
   core.db.run(
     'UPDATE conversations SET commentCount = max(0, commentCount - ?) WHERE id = ?',

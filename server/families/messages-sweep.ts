@@ -1,13 +1,13 @@
 /** What time does to chats: messages expire, mutes end, history that nobody sees any more is removed. */
 import type { Core } from '../core/core.ts';
 import { type Chat, findChat, raiseInbox } from './chats.ts';
-import type { StoredMessage } from './messages-envelopes.ts';
-import { deleteMessages, reserveChanges } from './messages-store.ts';
+import { type Deletable, deleteMessages, reserveChanges } from './messages-store.ts';
 
 /** So many rows at a time keep every request quick; after a pause for those the next follow. */
 const LOT = 500;
 const LOT_OF_TIMES = 2000;
 const PAUSE_MS = 200;
+const DELETABLE = 'id, contentKind, conversationId, sequence, senderId, feedToContacts, feedSpaceIds';
 /** Messages that vanish before people's eyes; each takes an event to everybody. */
 const SHOWN = 40;
 
@@ -24,8 +24,8 @@ export function startSweeping(core: Core) {
 }
 
 function expireMessages(core: Core) {
-  const expired = core.db.all<StoredMessage>(
-    'SELECT * FROM messages WHERE expiresAt <= ? AND deletedAt IS NULL ORDER BY expiresAt LIMIT ?',
+  const expired = core.db.all<Deletable>(
+    `SELECT ${DELETABLE} FROM messages WHERE expiresAt <= ? AND deletedAt IS NULL ORDER BY expiresAt LIMIT ?`,
     core.clock.iso(),
     LOT,
   );
@@ -46,8 +46,8 @@ export function setHistoryExpiry(core: Core, chat: Chat, seconds: number | null)
     chat.lastSequence ?? 0,
   );
   moveExpiry(core, chat.id);
-  const expired = core.db.all<StoredMessage>(
-    `SELECT * FROM messages WHERE conversationId = ? AND expiresAt <= ? AND deletedAt IS NULL
+  const expired = core.db.all<Deletable>(
+    `SELECT ${DELETABLE} FROM messages WHERE conversationId = ? AND expiresAt <= ? AND deletedAt IS NULL
         AND sequence > (SELECT upTo FROM expiry_changes WHERE conversationId = ?) ORDER BY sequence DESC LIMIT ?`,
     chat.id,
     core.clock.iso(),
