@@ -29,12 +29,15 @@ export const contactRoutes = defineRoutes((api) => {
     return isAdded ? {} : { pendingParentalApproval: true };
   });
 
-  api.delete('/contacts/imported', ({ core, account }) => ({
-    removed: core.db.run('DELETE FROM contacts WHERE ownerId = ? AND isImported = 1', account.id).changes,
-  }));
+  api.delete('/contacts/imported', ({ core, account }) => {
+    const { changes } = core.db.run('DELETE FROM contacts WHERE ownerId = ? AND isImported = 1', account.id);
+    tellOwner(core, account.id);
+    return { removed: changes };
+  });
 
   api.delete('/contacts/:userId', ({ core, account, params }) => {
     core.db.run('DELETE FROM contacts WHERE ownerId = ? AND userId = ?', account.id, params.userId);
+    tellOwner(core, account.id);
   });
 
   for (const part of ['alias', 'note', 'photo'] as const) {
@@ -48,6 +51,7 @@ export const contactRoutes = defineRoutes((api) => {
         params.userId,
       );
       if (!changed) throw fail(404, 'no such contact');
+      tellOwner(core, account.id);
       return changed;
     });
   }
@@ -147,8 +151,12 @@ export function addContact(core: Core, ownerId: string, userId: string, isImport
     userId,
     isImported,
   );
+  tellOwner(core, ownerId);
   return true;
 }
+
+/** His devices ask for the list again. */
+const tellOwner = (core: Core, ownerId: string) => core.events.sendToAccount(ownerId, 'contacts.changed', {});
 
 function seesOnline(core: Core, viewerId: string, userId: string) {
   return onlineUserIds(core).has(userId) && core.directory.presenceWitnessIds(userId).includes(viewerId);

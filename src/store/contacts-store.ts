@@ -1,6 +1,7 @@
 import type { StateCreator } from 'zustand';
 import { addContact, getContacts, removeContact, removeImportedContacts } from '@/api/contacts-api';
 import { createAccountStore } from '@/core/account-store';
+import { oncePerBurst } from '@/core/burst';
 import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { getAccountKey } from '@/crypto/account-key';
@@ -17,7 +18,7 @@ import {
 import type { Contact } from '@/model/types/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import { prefetchNotificationAvatar } from '@/session/notifications';
-import { onLineBack } from '@/session/server-events';
+import { whenChanged } from '@/session/server-events';
 import {
   deleteLocalContact,
   deleteLocalContactsNotIn,
@@ -35,6 +36,8 @@ interface ContactsState {
   contactsById: Record<string, Contact>;
   /** A list was shown, or a refresh has ended. */
   isLoaded: boolean;
+  /** The server could not be asked: an empty list says nothing. */
+  hasFailed: boolean;
   loadLocalFirst(): Promise<void>;
   refresh(): Promise<void>;
   add(userId: string, imported?: boolean): Promise<void>;
@@ -97,6 +100,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       if (asked < lastShown) return; // a later request was answered first
       lastShown = asked;
       show(opened);
+      set({ hasFailed: false });
       for (const contact of get().contacts) {
         void uploadLegacyPhoto(contact);
         prefetchNotificationAvatar(contact.avatarUrl ?? null);
@@ -108,6 +112,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
     } catch (error) {
       log('refresh failed', { error });
+      set({ hasFailed: true });
     }
     if (!get().isLoaded) set({ isLoaded: true });
   }
@@ -165,6 +170,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     contacts: [],
     contactsById: {},
     isLoaded: false,
+    hasFailed: false,
 
     async loadLocalFirst() {
       await useDeviceContactPhotoStore.getState().load();
@@ -232,8 +238,15 @@ export const useContactsStore = createAccountStore(initialize, {
   },
 });
 
-// Whom another device has added or named while the channel was away.
-onLineBack(() => useContactsStore.getState().refresh());
+/** Another device may bring a whole phone book. */
+const followChanges = oncePerBurst(() => useContactsStore.getState().refresh());
+whenChanged('contacts.changed', followChanges);
+
+/** What an empty list means: nobody, not known yet, or that the server could not be asked. */
+export const contactsStatus = ({ contacts, isLoaded, hasFailed }: ContactsState) => {
+  if (contacts.length > 0 || (isLoaded && !hasFailed)) return 'success';
+  return isLoaded ? 'error' : 'loading';
+};
 
 function byId(contacts: Contact[]): Record<string, Contact> {
   return Object.fromEntries(contacts.map((contact) => [contact.id, contact]));

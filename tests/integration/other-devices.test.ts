@@ -25,9 +25,6 @@ afterAll(async () => {
 
 type Step = (app: AppAccess, on: typeof ids) => unknown;
 
-/** Contacts have no event of their own: they are asked for again with the chats, and when the line is back. */
-const AFTER_A_BREAK = ['the name of a contact', 'the last contact gone'];
-
 test.each<[string, Step, Step, unknown]>([
   [
     'the quiet hours of a chat',
@@ -80,8 +77,20 @@ test.each<[string, Step, Step, unknown]>([
     ({ contacts }) => contacts().contacts.length,
     0,
   ],
-])('set on the phone, known on the open laptop: %s', async (name, set, read, known) => {
+])('set on the phone, known on the open laptop: %s', async (_, set, read, known) => {
   await phone.run(set, ids);
-  if (AFTER_A_BREAK.includes(name)) await people.server.control('POST', '/drop-connections', {});
   await expect.poll(() => laptop.run(read, ids), { timeout: 10_000 }).toEqual(known);
+});
+
+test('what was set while the laptop heard nothing is known there once its line is back', async () => {
+  const { server } = people;
+  await server.control('PATCH', '/switches', { muteEvents: ['contacts.changed', 'space.changed'] });
+  await phone.run(async ({ contacts, spacesApi }, { boris, space }) => {
+    await contacts().add(boris);
+    await spacesApi.updateSpacePrefs(space, { muted: false });
+  }, ids);
+  await server.control('POST', '/drop-connections', {});
+  const known = ({ contacts, spaces }: AppAccess, { boris, space }: typeof ids) =>
+    contacts().isContact(boris) && !spaces().spaces.find(({ id }) => id === space)?.muted;
+  await expect.poll(() => laptop.run(known, ids)).toBe(true);
 });
