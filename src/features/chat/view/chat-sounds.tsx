@@ -1,5 +1,6 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
+import { dropDeletedSongs } from '@/features/media/playback/deleted-songs';
 import { soundsOfChat } from '@/features/media/playback/sounds-of-chat';
 import { playingSong, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useMessageStore } from '@/store/message-store';
@@ -23,6 +24,7 @@ export function ChatSounds() {
     const { setOrder, offerPlaylist } = useAudioPlaybackStore.getState();
     setOrder(order);
     offerPlaylist(songs, chatId);
+    dropDeletedSongs(rows.flatMap(({ isDeleted, messageId }) => (isDeleted && messageId) || []));
   }, [chatId, focused, rows, song]);
 
   useEffect(() => {

@@ -2,12 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { silentPlayers } from '@/platform/audio-player.node';
+import { tellServerEvent } from '@/session/server-events';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { followAudioSession } from './audio-session';
+import { rememberSongRef } from './song-refs';
 import { playTrack } from './tracks';
 
 const absent = vi.hoisted(() => new Set<string>());
@@ -170,6 +172,24 @@ test('a voice message that is heard once more is not cut off', async () => {
   tell(true, 0.2);
   await vi.advanceTimersByTimeAsync(40_000);
   expect(playing()).toBe('one');
+});
+
+test('songs of a deleted message are heard and offered no more, but for the one that plays', async () => {
+  const ref = { conversationId: 'chat', senderId: null, createdAt: '' };
+  for (const [song, messageId] of Object.entries({ a: 'first', b: 'album', c: 'album', d: 'last' })) {
+    rememberSongRef(song, { ...ref, messageId });
+  }
+  state().setPlaylist(songs('a', 'b', 'c', 'd'), 'chat');
+  start('b');
+  const offered = () => state().playlist.map(({ attachmentId }) => attachmentId);
+  tellServerEvent('message.deleted', {
+    conversationId: 'chat',
+    messageId: 'album',
+    deletedAt: '2026-03-01T10:00:00.000Z',
+  });
+  expect([offered(), playing()]).toEqual([['a', 'b', 'd'], 'b']);
+  await end();
+  expect([offered(), playing()]).toEqual([['a', 'd'], 'd']);
 });
 
 test('the lock screen names the song and leads to others when there are any', async () => {

@@ -11,6 +11,7 @@ import {
 import { toast } from '@/store/toast';
 import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { artworkFileUri } from './artwork';
+import { dropDeletedSongs } from './deleted-songs';
 import { comingTrack, followingTrack, playTrack, skipTrack } from './tracks';
 
 /** A little longer than the next message of a chat may take to begin by itself. */
@@ -51,6 +52,7 @@ export function followAudioSession(): () => void {
       hasTrackKeys = null;
     }
     if (next) begin(next);
+    dropDeletedSongs();
   }
 
   function begin(next: AudioPlaybackSession) {
