@@ -100,6 +100,15 @@ test('the next sound of the chat is invited, for half a minute', () => {
   vi.useRealTimers();
 });
 
+test.each([
+  ['only what has played', 3, 14],
+  ['it all', 13.6, 13.6],
+])('a voice message of 14 s is as long as it says while the player knows %s', (_, told, duration) => {
+  player().startSession({ ...session('a', true), durationSeconds: 14 });
+  player().publishStatus({ isPlaying: true, currentTime: 3, duration: told });
+  expect(player().duration).toBe(duration);
+});
+
 test('what changes nothing wakes nobody', () => {
   player().setOrder(['a']);
   player().setPlaylist(songs('a'), 'chat');

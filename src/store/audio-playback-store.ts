@@ -12,6 +12,8 @@ export interface AudioPlaybackSession {
   artworkUrl: string | null;
   /** A voice message; otherwise music. */
   isVoice: boolean;
+  /** As its message tells. */
+  durationSeconds?: number;
 }
 
 /** Commands to the one player. After its sound has ended they do nothing. */
@@ -147,12 +149,15 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
     isAutoClaimExpired: (claimedAt) => Date.now() - claimedAt > CLAIM_LIMIT_MS,
     setOrder: (order) => set((state) => (isSameList(state.order, order) ? state : { order })),
 
-    publishStatus: ({ isPlaying, currentTime, duration }) =>
-      set((state) =>
-        state.isPlaying === isPlaying && state.currentTime === currentTime && state.duration === duration
+    publishStatus: ({ isPlaying, currentTime, duration: told }) =>
+      set((state) => {
+        const duration = wholeLength(told, state.session);
+        return state.isPlaying === isPlaying &&
+          state.currentTime === currentTime &&
+          state.duration === duration
           ? state
-          : { isPlaying, currentTime, duration },
-      ),
+          : { isPlaying, currentTime, duration };
+      }),
 
     cycleRate() {
       const next = after(PLAYBACK_RATES, get().rate);
@@ -204,6 +209,10 @@ export const playingSong = ({ session }: Pick<AudioPlaybackState, 'session'>): s
 /** Nothing but silence is left of it. */
 export const isAtEnd = ({ currentTime, duration }: Pick<AudioPlaybackState, 'currentTime' | 'duration'>) =>
   duration > 0 && currentTime >= duration - 0.2;
+
+/** Some browsers take what has played for the whole of a file that does not name its length. */
+const wholeLength = (told: number, session: AudioPlaybackSession | null): number =>
+  session?.durationSeconds && session.durationSeconds > told + 1 ? session.durationSeconds : told;
 
 const idOf = ({ attachmentId }: MessageAttachment) => attachmentId;
 const holds = (playlist: MessageAttachment[], song: string) => playlist.some((entry) => idOf(entry) === song);

@@ -24,6 +24,7 @@ export function VoiceMessage({ attachment, own, selectionMode, onToggleSelect, .
     subtitle: 'Голосовое сообщение',
     artworkUrl: props.senderAvatarUri ?? null,
     isVoice: true,
+    durationSeconds: attachment.durationSeconds,
   });
   const { isPlaying, position, duration } = playback;
   return (

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { earpiece, holdToEarForTest } from '@/platform/in-call-audio.node';
+import { earpiece, holdToEarForTest, stopInCallAudio } from '@/platform/in-call-audio.node';
 import { registerAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
 import { followEar } from './ear';
@@ -82,4 +82,19 @@ test('a call ends the message and keeps ear and sensor for itself', () => {
   expect(state().session).toBeNull();
   expect(earpiece).toMatchObject({ isInCall: true, isWatched: true });
   useCallStore.setState({ phase: 'idle' });
+});
+
+test('a message that is begun during a call plays beside it, and at the ear once the call is over', () => {
+  stopInCallAudio();
+  useCallStore.setState({ phase: 'active' });
+  start('one');
+  useCallStore.setState({ minimized: true });
+  holdToEarForTest(true);
+  expect(state()).toMatchObject({ isPlaying: true, session: { attachmentId: 'one' } });
+  expect(earpiece).toMatchObject({ isInCall: false, isWatched: false });
+  holdToEarForTest(false);
+  useCallStore.setState({ phase: 'idle' });
+  holdToEarForTest(true);
+  expect(state().isPlaying).toBe(true);
+  expect(earpiece).toMatchObject({ isInCall: true, speaker: false, isWatched: true });
 });

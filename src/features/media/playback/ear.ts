@@ -21,10 +21,14 @@ const toggle = () => getAudioController()?.toggle();
 
 const route = (isAtEar: boolean) => applyPlaybackRouteAudioMode(isAtEar).catch(() => {}); // stays as it was
 
-/** A voice message goes on in the earpiece while the phone is held to the ear. Runs until the answer is called. */
+/**
+ * A voice message goes on in the earpiece while the phone is held to the ear. Runs until the answer is called. A call
+ * ends the message that plays and has ear and sensor for itself; what is begun during a call plays beside it.
+ */
 export function followEar(): () => void {
-  /** The message that plays. A call takes ear and sensor for itself. */
+  /** The message that plays while there is no call. */
   let message: string | null = null;
+  let wasCallIdle = isCallIdle();
   let isNear = false;
   let stopListening = () => {};
   let timers: ReturnType<typeof setTimeout>[] = [];
@@ -41,11 +45,14 @@ export function followEar(): () => void {
   function follow() {
     const { session, dismiss } = playback();
     const isVoice = session?.isVoice === true;
-    if (isVoice && !isCallIdle()) {
+    const isIdle = isCallIdle();
+    const hasCallBegun = wasCallIdle && !isIdle;
+    wasCallIdle = isIdle;
+    if (isVoice && hasCallBegun) {
       dismiss(); // and follows once more
       return;
     }
-    const next = isVoice ? session.attachmentId : null;
+    const next = isVoice && isIdle ? session.attachmentId : null;
     if (next === message) return;
     const previous = message;
     message = next;
