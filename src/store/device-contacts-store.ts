@@ -2,6 +2,7 @@ import { createAccountStore, perAccount } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { deleteFile } from '@/platform/files';
+import { onLineBack } from '@/session/server-events';
 import { accountFilePath, smallFile } from './account-file';
 import {
   type DeviceContactEntry,
@@ -20,7 +21,9 @@ const cacheFile = perAccount(
 interface DeviceContactsState {
   /** People of the address book who are not here yet. */
   entries: DeviceContactEntry[];
+  /** They were found out. Until then each look at the contacts tries it again. */
   isLoaded: boolean;
+  hasFailed: boolean;
   /** What was found last time, until the address book was read again. */
   loadCached(): Promise<void>;
   refresh(): Promise<void>;
@@ -41,6 +44,7 @@ export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
   (set, get) => ({
     entries: [],
     isLoaded: false,
+    hasFailed: false,
 
     async loadCached() {
       const stored: unknown = JSON.parse((await smallFile(cacheFile().path).read()) ?? 'null');
@@ -51,16 +55,21 @@ export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
       const file = smallFile(cacheFile().path);
       try {
         const entries = await findPeople();
-        set({ entries, isLoaded: true });
+        set({ entries, isLoaded: true, hasFailed: false });
         if (get().entries !== entries) return; // somebody else is here now
         await file
           .write(JSON.stringify(entries))
           .catch((error) => log('cache write failed (non-fatal)', { error }));
       } catch (error) {
         log('refresh failed', { error });
-        set({ isLoaded: true });
+        set({ hasFailed: true });
       }
     },
   }),
   { load: (store) => store.getState().loadCached() },
 );
+
+onLineBack(() => {
+  const { hasFailed, refresh } = useDeviceContactsStore.getState();
+  if (hasFailed) void refresh();
+});

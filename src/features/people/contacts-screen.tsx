@@ -1,12 +1,13 @@
 import { type ComponentProps, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
-import { type FlatList, Text, useWindowDimensions, View } from 'react-native';
+import { type FlatList, useWindowDimensions, View } from 'react-native';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useContactSpacesStore } from '@/store/contact-spaces-store';
-import { useContactsStore } from '@/store/contacts-store';
+import { contactsStatus, useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useDeviceContactsStore } from '@/store/device-contacts-store';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 import { useSpacesStore } from '@/store/spaces-store';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
 import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import { PillStrip } from '@/ui/pill-strip';
@@ -47,7 +48,7 @@ export function ContactsScreen() {
   const { putsTalksFirst } = useContactsLoading();
   const found = useFoundContacts(query, putsTalksFirst);
   const panes = usePanes();
-  const isLoading = useContactsStore((state) => !state.isLoaded && state.contacts.length === 0);
+  const status = useContactsStore(contactsStatus);
   const hasContacts = useContactsStore((state) => state.contacts.length > 0);
   const hasPeopleToInvite = useDeviceContactsStore((state) => state.entries.length > 0);
 
@@ -65,7 +66,7 @@ export function ContactsScreen() {
     header.reset();
     focusSoon();
   };
-  if (isLoading) {
+  if (status === 'loading') {
     return (
       <View style={styles.screen}>
         <TabScreenHeader title="Контакты" />
@@ -97,10 +98,14 @@ export function ContactsScreen() {
         sticky={panes.keys.length > 1 ? <PaneTabs panes={panes} /> : null}
       >
         {!hasContacts && !hasPeopleToInvite ? (
-          <Text style={styles.nobody}>
+          <ListNotice
+            status={status}
+            failure="Не удалось загрузить — проверьте соединение"
+            style={styles.nobody}
+          >
             Пока нет контактов — они появляются автоматически, когда приглашённые вами люди регистрируются, а
             также их можно добавить вручную из меню чата
-          </Text>
+          </ListNotice>
         ) : (
           <Panes panes={panes} onChange={() => header.reset()}>
             {(spaceId, isShown) => (
@@ -216,13 +221,6 @@ function Pane({ found, spaceId, query, ...pane }: PaneProps) {
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.surface },
   waiting: { marginTop: 60 },
-  nobody: {
-    margin: 'auto',
-    paddingHorizontal: 32,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 22,
-    textAlign: 'center',
-  },
+  nobody: { margin: 'auto' },
   panes: { flex: 1 },
 }));

@@ -51,6 +51,7 @@ export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContac
     const name = await forThisAccount(openPhoneBookName(entry));
     if (name) named.push({ phone: entry.phone, name });
   }
+  if (entries.length > 0 && named.length === 0) throw new Error('The key of the names is not here yet');
   // Somebody with two numbers is here already when one of them is.
   const known = new Set(named.filter(({ phone }) => inUse.has(phone)).map(({ name }) => name));
   return named.flatMap(({ phone, name }) => {

@@ -40,7 +40,7 @@ async function startApp(people: Partial<AddressBookPerson>[]) {
   };
   show(people);
   const { useAuthStore } = await import('../auth-store');
-  const { useContactsStore } = await import('../contacts-store');
+  const { contactsStatus, useContactsStore } = await import('../contacts-store');
   const { useDeviceContactPhotoStore } = await import('../device-contact-photo-store');
   const { useAppLockStore } = await import('../app-lock-store');
   const { writeBytes } = await import('@/platform/files');
@@ -51,6 +51,7 @@ async function startApp(people: Partial<AddressBookPerson>[]) {
     ...(await import('./import-contacts')),
     ...(await import('./people-to-invite')),
     contacts: () => useContactsStore.getState(),
+    contactsStatus: () => contactsStatus(useContactsStore.getState()),
     photos: () => useDeviceContactPhotoStore.getState().byUserId,
     lock: () => useAppLockStore.getState(),
     writeBytes,
@@ -173,4 +174,29 @@ test('who is not here yet can be invited, also from a device without the address
   ]);
   await app.importDeviceContacts();
   expect(await app.getUnregisteredFromServerPhoneBook()).toEqual([{ ...zoya, birthdayText: null }]);
+});
+
+test('people to invite who could not be found out are looked for again when the line is back', async () => {
+  const app = await startApp([{ name: 'Зоя', phones: ['+79990000014'] }]);
+  const { useDeviceContactsStore } = await import('../device-contacts-store');
+  const { setOnlineForTest } = await import('@/platform/network.node');
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
+  await useDeviceContactsStore.getState().refresh();
+  expect(useDeviceContactsStore.getState()).toMatchObject({ entries: [], isLoaded: false });
+  await app.contacts().refresh();
+  expect(app.contactsStatus()).toBe('error');
+
+  vi.unstubAllGlobals();
+  setOnlineForTest(true);
+  await vi.waitFor(() => expect(useDeviceContactsStore.getState()).toMatchObject({ isLoaded: true }));
+  expect(useDeviceContactsStore.getState().entries).toMatchObject([{ name: 'Зоя' }]);
+  await vi.waitFor(() => expect(app.contactsStatus()).toBe('success'));
+});
+
+test('names that do not open yet are no empty phone book', async () => {
+  const app = await startApp([]);
+  const elsewhere = await signIn(server, app.account);
+  const entries = [{ phone: '79990000015', nameCiphertext: 'sealed' }];
+  await elsewhere.call('PUT', '/contacts/phonebook', { entries });
+  await expect(app.getUnregisteredFromServerPhoneBook()).rejects.toThrow('key');
 });

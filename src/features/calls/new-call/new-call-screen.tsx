@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
-import { FlatList, Text, type TextInputInstance, View } from 'react-native';
+import { FlatList, type TextInputInstance, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isDecoyMode } from '@/core/this-account';
 import { formatContactLabel, resolveAvatarUri } from '@/model/people';
@@ -9,12 +9,13 @@ import { formatPhoneInput, isPlausiblePhone } from '@/model/phone';
 import type { CallMedia } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
 import { useCallStore } from '@/store/call-store';
-import { useContactsStore } from '@/store/contacts-store';
+import { contactsStatus, useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { keepNumberCaret } from '@/ui/number-caret';
 import { SectionHeading } from '@/ui/section-heading';
@@ -145,12 +146,16 @@ interface PeopleProps {
 }
 
 function People({ query, onCall }: PeopleProps) {
-  const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const contacts = useContactsStore((state) => state.contacts);
+  const status = useContactsStore(contactsStatus);
   const chats = useConversationListStore((state) => state.conversations);
   if (contacts.length === 0) {
-    return <Text style={styles.nobody}>Пока некому звонить — добавьте контакты, и они появятся здесь.</Text>;
+    return (
+      <ListNotice status={status} failure="Не удалось загрузить — проверьте соединение">
+        Пока некому звонить — добавьте контакты, и они появятся здесь.
+      </ListNotice>
+    );
   }
   const frequent = query.trim() ? [] : frequentPeople(contacts, chats);
   return (
@@ -159,7 +164,7 @@ function People({ query, onCall }: PeopleProps) {
       keyExtractor={({ key }) => key}
       {...SEARCHED_LIST}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
-      ListEmptyComponent={<Text style={styles.nobody}>Ничего не нашли</Text>}
+      ListEmptyComponent={<ListNotice>Ничего не нашли</ListNotice>}
       renderItem={({ item }) =>
         'heading' in item ? (
           <SectionHeading text={item.heading} />
@@ -175,12 +180,4 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   column: { flex: 1, width: '100%', maxWidth: 640, alignSelf: 'center' },
   error: { paddingHorizontal: 16, paddingTop: 8 },
-  nobody: {
-    marginVertical: 40,
-    paddingHorizontal: 32,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 22,
-    textAlign: 'center',
-  },
 }));

@@ -9,7 +9,7 @@ import type { UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { useBotInfos, useBotStore } from '@/store/bot-store';
-import { useContactsStore } from '@/store/contacts-store';
+import { contactsStatus, useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { hitArea } from '@/ui/hit-area';
@@ -143,6 +143,7 @@ const EMPTY_TEXTS: Record<SearchTab, string> = {
 
 function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sources }) {
   const { bottom } = useSafeAreaInsets();
+  const peopleStatus = useContactsStore(contactsStatus);
   const [expanded, setExpanded] = useState<ReadonlySet<SectionId>>(new Set());
   const toggle = (section: SectionId) => {
     const next = new Set(expanded);
@@ -161,7 +162,9 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
       onEndReachedThreshold={0.5}
       onEndReached={showsBots(props.tab) && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={
-        <ListNotice>{sources.query ? 'Ваш поиск не дал результатов' : EMPTY_TEXTS[props.tab]}</ListNotice>
+        <ListNotice status={props.tab === 'chats' && !sources.query ? peopleStatus : undefined}>
+          {sources.query ? 'Ваш поиск не дал результатов' : EMPTY_TEXTS[props.tab]}
+        </ListNotice>
       }
     />
   );
