@@ -27,13 +27,14 @@ export function CircularProgress({
   label = 'Отменить загрузку',
   onPress,
 }: CircularProgressProps) {
+  const percent = Math.round(Math.max(0, Math.min(1, progress)) * 100);
   return (
     <Pressable
       accessibilityRole={onPress ? 'button' : 'progressbar'}
-      accessibilityLabel={onPress ? label : undefined}
+      accessibilityLabel={onPress ? `${label}, ${percent}%` : undefined} // nobody asks a button for a value
       aria-valuemin={0}
       aria-valuemax={100}
-      aria-valuenow={Math.round(Math.max(0, Math.min(1, progress)) * 100)}
+      aria-valuenow={onPress ? undefined : percent}
       style={[styles.box, { width: size, height: size }]}
       disabled={!onPress}
       onPress={onPress}

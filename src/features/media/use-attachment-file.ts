@@ -85,7 +85,7 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     place,
     /** It was on its way, and goes on when asked. */
     isStopped: place === 'failed' || place === 'cancelled',
-    /** The end of the app has stopped it, or it is small enough for another try. */
+    /** The end of the app has broken it off, or it is one of the small ones, which may try again. */
     mayGoOn:
       status === 'paused' ||
       (status === 'failed' && (isImageAttachment(attachment) || isAudioAttachment(attachment))),

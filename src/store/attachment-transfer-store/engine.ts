@@ -227,6 +227,6 @@ export function onStreamError(run: Run, error: unknown) {
   if (!useConnectionStore.getState().isOnline) throw error;
   if (isDeviceFull(error)) throw error;
   const status = error instanceof StreamHttpError ? error.status : null;
-  const mayPass = status === 503 || hadNoAnswer(error);
-  if (status === 429 || (mayPass && accountEngine().attempts < WAITS_FOR_STREAMS)) throw error;
+  const mayBeBackSoon = status === 503 || hadNoAnswer(error);
+  if (status === 429 || (mayBeBackSoon && accountEngine().attempts < WAITS_FOR_STREAMS)) throw error;
 }

@@ -35,8 +35,8 @@ export function StoragePage() {
       onConfirm: () => void storage.clear(),
     });
   const limit = async (limits: StorageChanges) => {
-    const size = await storage.sizeOver(limits);
-    if (size === 0) return storage.change(limits);
+    const size = await storage.sizeTakenBy(limits);
+    if (size <= 0) return storage.change(limits);
     question.ask({
       title: `Удалить с устройства ${formatBytes(size)}?`,
       message: CLEARED_COME_AGAIN,

@@ -61,8 +61,10 @@ export function useStorage() {
       if (!next.delete(category)) next.add(category);
       setSelection(next);
     },
-    /** In bytes, what files would go at once. */
-    sizeOver: (limits: StorageChanges) => sizeOverLimits({ ...settings, ...limits }),
+    /** In bytes, what files would go at once that may stay now. */
+    async sizeTakenBy(limits: StorageChanges) {
+      return (await sizeOverLimits({ ...settings, ...limits })) - (await sizeOverLimits(settings));
+    },
     async change(changes: StorageChanges) {
       setSettings((before) => withChanges(before, changes));
       await saveStorageSettings(changes);
