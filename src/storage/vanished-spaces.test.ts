@@ -17,16 +17,18 @@ test('chats of a hidden space go from every list with their messages, others sta
   ]);
   await upsertMessages([
     message(1, { conversationId: 'shown' }),
-    message(2, { conversationId: 'secret', senderId: 'boris' }),
+    message(2, { conversationId: 'secret', senderId: 'boris', discussionConversationId: 'comments' }),
+    message(3, { conversationId: 'comments' }),
   ]);
   await saveFeedCache(`${SPACE_DATA_PREFIX}members:hidden-space`, '[]');
 
   const spaceIds = [LEGACY_SPACE_ID, 'shown-space'];
   const { conversationIds } = await findChatsOutside(spaceIds);
-  expect(conversationIds.toSorted()).toEqual(['archived', 'listed', 'secret']);
+  expect(conversationIds.toSorted()).toEqual(['archived', 'comments', 'listed', 'secret']);
   await deleteVanishedChats(conversationIds, spaceIds);
   expect([...(await listLocalConversationIds())].toSorted()).toEqual(['global', 'shown']);
   expect(await loadFeedCache(`${SPACE_DATA_PREFIX}members:hidden-space`)).toBeNull();
   expect(await getMessageById('message-1')).not.toBeNull();
   expect(await getMessageById('message-2')).toBeNull();
+  expect(await getMessageById('message-3')).toBeNull();
 });

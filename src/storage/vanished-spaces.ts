@@ -13,11 +13,16 @@ export interface VanishedChats {
   attachmentIds: string[];
 }
 
-/** Chats of every list, the hidden folder's too, whose space is not among these. */
+/** Chats of every list, the hidden folder's too, whose space is not among these, and the comments there. */
 export async function findChatsOutside(spaceIds: string[]): Promise<VanishedChats> {
   const db = await getLocalDb();
   const chats = await db.getAll<{ conversationId: string }>(
-    `SELECT conversationId FROM local_conversations WHERE coalesce(spaceId, ?) NOT IN ${LISTED}`,
+    `WITH gone AS (
+       SELECT conversationId FROM local_conversations WHERE coalesce(spaceId, ?) NOT IN ${LISTED}
+     )
+     SELECT conversationId FROM gone
+     UNION SELECT discussionConversationId FROM local_messages
+      WHERE discussionConversationId IS NOT NULL AND conversationId IN gone`,
     [LEGACY_SPACE_ID, JSON.stringify(spaceIds)],
   );
   const conversationIds = chats.map(({ conversationId }) => conversationId);
