@@ -21,6 +21,8 @@ export function onAppStateChange(listener: (state: AppState) => void): () => voi
   return () => stateListeners.delete(listener);
 }
 
+export const runsTimersUnseen: boolean = true;
+
 export function onWindowFocus(listener: () => void): () => void {
   focusListeners.add(listener);
   return () => focusListeners.delete(listener);

@@ -16,6 +16,9 @@ function named(state: string | null | undefined): AppState {
   return state === 'active' || state === 'inactive' ? state : 'background';
 }
 
+/** While another app is in front, no timer of ours ends, not even one of 0 ms. */
+export const runsTimersUnseen: boolean = false;
+
 /** A phone has no window that could lose the focus while it is in front. */
 export function onWindowFocus(_listener: () => void): () => void {
   return () => {};

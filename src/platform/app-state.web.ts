@@ -8,6 +8,8 @@ export function onAppStateChange(listener: (state: AppState) => void): () => voi
   return listen(document, 'visibilitychange', () => listener(getAppState()));
 }
 
+export const runsTimersUnseen: boolean = true;
+
 export function onWindowFocus(listener: () => void): () => void {
   return listen(window, 'focus', listener);
 }

@@ -1,6 +1,6 @@
 import { io, type Socket } from 'socket.io-client';
 import { createDevLogger } from '@/core/dev-logger';
-import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { getAppState, onAppStateChange, runsTimersUnseen } from '@/platform/app-state';
 import { onNetworkChange } from '@/platform/network';
 import { settings } from '@/settings';
 import { getLocalDeviceState } from '@/storage/device-state';
@@ -240,6 +240,8 @@ onAppStateChange((state) => {
     returnToFront();
   } else if (socket && holds.size > 0) {
     log('staying connected in the background', { holds: [...holds] });
+  } else if (!runsTimersUnseen) {
+    pauseForBackground('pausing (app put away)');
   } else if (socket) {
     pauseTimer ??= setTimeout(() => {
       pauseTimer = undefined;

@@ -1,5 +1,5 @@
 import { defineBackgroundTask, defineSystemTask } from '@/platform/background-tasks';
-import { hostKind } from '@/platform/device-info';
+import { getDevicePushToken } from '@/platform/notifications';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 // Loading these installs their handlers: the connection must not bring messages or calls before.
 import '@/session/call-events';
@@ -17,13 +17,20 @@ const RUNTIME_HOLDER_TASK = 'kestrup-background-connection';
 export function defineBackgroundConnectionTask() {
   defineSystemTask(RUNTIME_HOLDER_TASK, () => new Promise<void>(() => {}));
   defineBackgroundTask(BACKGROUND_CONNECTION_TASK, connectInBackground);
-  // No push wakes a page: while it is hidden, it stays connected to tell of new messages.
-  if (hostKind === 'web') setBackgroundConnectionWanted(true);
-  if (!nativePush.isNotificationSettingsAvailable) return;
+  if (!nativePush.isNotificationSettingsAvailable) {
+    void stayConnectedWithoutPushes();
+    return;
+  }
   nativePush
     .registerBackgroundConnectionTask(BACKGROUND_CONNECTION_TASK)
     .catch((error) => log('registering the task failed', { error: String(error) }));
   if (nativePush.getBackgroundConnectionSettings().enabled) setBackgroundConnectionWanted(true);
+}
+
+/** No push wakes a page, or a phone in a build without them: while unseen, they stay connected to tell of new messages. */
+async function stayConnectedWithoutPushes() {
+  const pushToken = await getDevicePushToken().catch(() => null);
+  if (!pushToken) setBackgroundConnectionWanted(true);
 }
 
 async function connectInBackground(): Promise<void> {

@@ -1,7 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, expect, jest, test } from '@jest/globals';
 import { File, Paths } from 'expo-file-system';
-import { AppState, type AppStateStatus } from 'react-native';
 import { playTrack } from '@/features/media/playback/tracks';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import type { MessageAttachment } from '@/model/contents/attachments';
@@ -9,6 +8,7 @@ import { openStored } from '@/platform/stored-files';
 import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { putTransfer, updateTransfer } from '@/store/attachment-transfer-store/state';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { leaveFront, letTimersRun, stopTimers, tellState } from './platform/front';
 
 jest.mock('@/api/attachments-api', () => ({
   getStreamUpload: async () => null,
@@ -18,23 +18,9 @@ jest.mock('@/api/attachments-api', () => ({
 const mockUpload = jest.fn(async () => {});
 jest.mock('@/messaging/attachments/storage-requests', () => ({ uploadWhole: () => mockUpload() }));
 
-const timers = globalThis.setTimeout;
-const listened = jest.mocked(AppState.addEventListener);
-
-function tell(state: AppStateStatus) {
-  AppState.currentState = state;
-  for (const [event, listener] of [...listened.mock.calls]) if (event === 'change') listener(state as never);
-}
-
-/** As React Native has it on Android: no timer ends while another app is in front, not even one of 0 ms. */
-function leaveFront() {
-  Object.assign(globalThis, { setTimeout: () => ({}) });
-  tell('background');
-}
-
 afterEach(() => {
-  Object.assign(globalThis, { setTimeout: timers });
-  tell('active');
+  letTimersRun();
+  tellState('active');
 });
 
 test.each(['before', 'while'])(
@@ -45,14 +31,14 @@ test.each(['before', 'while'])(
     photo.write(Uint8Array.of(1, 2, 3));
     const file = { name: 'photo.jpg', mime: 'image/jpeg', kind: 'image', conversationId: 'chat' } as const;
     mockUpload.mockClear();
-    tell('active');
+    tellState('active');
     if (when === 'before') leaveFront();
     useAttachmentTransferStore.getState().startUpload({ ...file, transferId: when, localUri: photo.uri });
     if (when === 'while') {
       // The timers that run already stand still as well.
-      Object.assign(globalThis, { setTimeout: () => ({}) });
+      stopTimers();
       await sleep(500);
-      tell('background');
+      tellState('background');
     }
     await sleep(1000);
     expect(mockUpload).toHaveBeenCalledTimes(1);

@@ -1,18 +1,14 @@
 import { jest, test } from '@jest/globals';
-import { AppState } from 'react-native';
 import { screen, signIn, startApp, stopApp, user } from './app';
+import { tellState } from './platform/front';
 
 test('half a text outlives the end of the app in the background', async () => {
-  const listened = jest.mocked(AppState.addEventListener);
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
   await user.press(await screen.findByText(/: Бронирую\?$/));
   await user.type(await screen.findByPlaceholderText('Сообщение'), 'Недописанное');
   await new Promise((resolve) => setTimeout(resolve, 500));
-  AppState.currentState = 'background';
-  for (const [event, listener] of [...listened.mock.calls]) {
-    if (event === 'change') listener('background' as never);
-  }
+  tellState('background');
   await new Promise((resolve) => setTimeout(resolve, 500));
   await stopApp();
 

@@ -1,0 +1,20 @@
+/** What a phone tells when another app comes to the front, and when ours is back. */
+import { jest } from '@jest/globals';
+import { AppState, type AppStateStatus } from 'react-native';
+
+const timers = globalThis.setTimeout;
+const listened = jest.mocked(AppState.addEventListener);
+
+export function tellState(state: AppStateStatus) {
+  AppState.currentState = state;
+  for (const [event, listener] of [...listened.mock.calls]) if (event === 'change') listener(state as never);
+}
+
+/** As React Native has it on Android: no timer ends while another app is in front, not even one of 0 ms. */
+export const stopTimers = () => void Object.assign(globalThis, { setTimeout: () => ({}) });
+export const letTimersRun = () => void Object.assign(globalThis, { setTimeout: timers });
+
+export function leaveFront() {
+  stopTimers();
+  tellState('background');
+}

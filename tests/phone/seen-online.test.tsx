@@ -1,0 +1,61 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test } from '@jest/globals';
+import { AppState } from 'react-native';
+import {
+  connectPresenceSocket,
+  disconnectPresenceSocket,
+  setBackgroundConnectionWanted,
+} from '@/session/realtime';
+import { useAuthStore } from '@/store/auth-store';
+import { usePresenceStore } from '@/store/presence-store';
+import { screen, signIn, startApp, stopApp } from './app';
+import { leaveFront, letTimersRun } from './platform/front';
+
+const PASSWORD = 'demo-pass-1';
+
+async function becomes(look: () => unknown) {
+  for (let tries = 0; tries < 50 && !(await look()); tries++) await sleep(100);
+  expect(await look()).toBe(true);
+}
+
+const isConnected = () => usePresenceStore.getState().isSocketConnected;
+let isSeenOnline: () => Promise<boolean>;
+
+beforeAll(async () => {
+  const ask = async (path: string, options: RequestInit) =>
+    (await fetch(process.env.EXPO_PUBLIC_API_URL + path, options)).json();
+  await startApp();
+  await signIn('marina_v@example.com', PASSWORD);
+  await screen.findByText('Игорь Соколов');
+  const { accessToken } = await ask('/auth/login', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ email: 'igor_sokolov@example.com', password: PASSWORD }),
+  });
+  const path = `/users/${useAuthStore.getState().user!.id}/public-profile`;
+  const headers = { Authorization: `Bearer ${accessToken}` };
+  isSeenOnline = async () => (await ask(path, { headers })).user.isOnline;
+  await becomes(isSeenOnline);
+});
+afterAll(async () => {
+  letTimersRun();
+  await stopApp();
+});
+
+test('a phone without pushes that is put away hears of messages, and shows nobody online', async () => {
+  leaveFront();
+  await becomes(async () => !(await isSeenOnline()));
+  await becomes(isConnected);
+});
+
+test('a phone that gets pushes closes its channel as soon as it is put away', async () => {
+  letTimersRun();
+  disconnectPresenceSocket();
+  AppState.currentState = 'active';
+  connectPresenceSocket();
+  await becomes(isSeenOnline);
+  setBackgroundConnectionWanted(false);
+  leaveFront();
+  expect(isConnected()).toBe(false);
+  await becomes(async () => !(await isSeenOnline()));
+});
