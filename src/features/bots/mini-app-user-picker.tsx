@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useMemo, useState } from 'react';
-import { FlatList, Text, View } from 'react-native';
+import { FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { resolveContactName } from '@/model/people';
@@ -11,13 +11,13 @@ import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { SectionLabel } from '@/ui/section-label';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
-import { Waiting } from '@/ui/waiting';
 import { knownPeople, matchingPeople } from './picker-people';
 
 interface MiniAppUserPickerProps {
@@ -63,7 +63,7 @@ function usePeople({ excludeUserIds }: MiniAppUsersRequest, query: string) {
   const aliasOf = (userId: string) => contactsById[userId]?.displayAlias;
   return {
     people: matchingPeople(query, known, search.results, aliasOf, excluded),
-    isSearching: search.status === 'loading',
+    status: search.status,
     aliasOf,
   };
 }
@@ -73,7 +73,7 @@ function People({ request, onDone }: PeopleProps) {
   const { bottom } = useSafeAreaInsets();
   const [query, setQuery] = useState('');
   const [picked, setPicked] = useState<UserSummary[]>([]);
-  const { people, isSearching, aliasOf } = usePeople(request, query);
+  const { people, status, aliasOf } = usePeople(request, query);
   const hasQuery = normalizeSearchQuery(query) !== '';
   const isPicked = (user: UserSummary) => picked.some(({ id }) => id === user.id);
   const isFull = picked.length >= request.maxQuantity;
@@ -107,7 +107,11 @@ function People({ request, onDone }: PeopleProps) {
             </View>
           ) : undefined
         }
-        ListEmptyComponent={<Nobody isSearching={isSearching} hasQuery={hasQuery} />}
+        ListEmptyComponent={
+          <ListNotice status={status}>
+            {hasQuery ? 'Никого не нашли' : 'Найдите людей через поиск по имени или @нику'}
+          </ListNotice>
+        }
         renderItem={({ item }) => (
           <UserListItem
             showPresence
@@ -130,16 +134,6 @@ function People({ request, onDone }: PeopleProps) {
   );
 }
 
-function Nobody({ isSearching, hasQuery }: { isSearching: boolean; hasQuery: boolean }) {
-  const styles = useStyles();
-  if (isSearching) return <Waiting style={styles.waiting} />;
-  return (
-    <Text style={styles.nobody}>
-      {hasQuery ? 'Никого не нашли' : 'Найдите людей через поиск по имени или @нику'}
-    </Text>
-  );
-}
-
 function Mark({ isOn }: { isOn: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -153,8 +147,6 @@ function Mark({ isOn }: { isOn: boolean }) {
 const useStyles = makeStyles((colors) => ({
   list: { flex: 1, marginTop: 8 },
   header: { paddingHorizontal: 12, paddingTop: 8 },
-  waiting: { marginTop: 32 },
-  nobody: { padding: 32, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
   bar: { paddingHorizontal: 16, paddingTop: 10 },
   mark: {
     width: 24,

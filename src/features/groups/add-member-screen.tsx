@@ -11,6 +11,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
@@ -71,9 +72,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
       ? wantsBots
         ? 'Введите имя или username бота. Бот станет администратором и сможет публиковать посты'
         : 'Введите email или username, чтобы найти пользователя'
-      : search.status === 'error'
-        ? 'Не удалось выполнить поиск. Проверьте подключение.'
-        : 'Никого не нашли по этому запросу';
+      : 'Никого не нашли по этому запросу';
   return (
     <SectionList
       sections={[
@@ -108,13 +107,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
           ) : null}
         </>
       }
-      ListEmptyComponent={
-        search.status === 'loading' ? (
-          <Waiting style={styles.waiting} />
-        ) : (
-          <Text style={styles.empty}>{emptyText}</Text>
-        )
-      }
+      ListEmptyComponent={<ListNotice status={search.status}>{emptyText}</ListNotice>}
       renderSectionHeader={({ section }) =>
         section.title ? <Text style={styles.heading}>{section.title}</Text> : null
       }
@@ -143,13 +136,5 @@ const useStyles = makeStyles((colors) => ({
     fontSize: 13,
     lineHeight: 18,
     fontWeight: '600',
-  },
-  empty: {
-    paddingHorizontal: 32,
-    paddingVertical: 40,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 21,
-    textAlign: 'center',
   },
 }));

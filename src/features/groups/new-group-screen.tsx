@@ -22,6 +22,7 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
+import { SEARCH_FAILED } from '@/ui/use-answer';
 import { UserListItem } from '@/ui/user-row';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { notAddedText } from './joining/use-new-members';
@@ -164,7 +165,7 @@ function MemberChoice({ members, onChange }: MemberChoiceProps) {
       {query.trim() === '' ? null : search.status === 'loading' ? (
         <ActivityIndicator />
       ) : search.status === 'error' ? (
-        <Text style={styles.note}>Не удалось выполнить поиск. Проверьте подключение.</Text>
+        <Text style={styles.note}>{SEARCH_FAILED}</Text>
       ) : found.length === 0 ? (
         <Text style={styles.note}>Никого не нашли по этому запросу</Text>
       ) : (

@@ -6,11 +6,12 @@ import { InviteLabel, LinkInstead } from '@/features/communities/joining/adding-
 import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import type { UserSummary } from '@/model/types/people';
-import { useContactsStore } from '@/store/contacts-store';
+import { contactsStatus, useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -46,7 +47,7 @@ export function SpaceAddMemberScreen() {
 
 function useCandidates(wantsBots: boolean, memberIds: ReadonlySet<string>, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
-  const hasContacts = useContactsStore((state) => state.isLoaded);
+  const contactsAre = useContactsStore(contactsStatus);
   const chats = useConversationListStore((state) => state.conversations);
   const search = useDebouncedUserSearch(query);
   const suggested = useSuggestedBots(wantsBots);
@@ -59,9 +60,9 @@ function useCandidates(wantsBots: boolean, memberIds: ReadonlySet<string>, query
   const others = (isSuggesting ? suggested.bots : search.results).filter(
     ({ id, isBot }) => Boolean(isBot) === wantsBots && !isMember(id) && !knownIds.has(id),
   );
-  const isLoading = !hasContacts || (isSuggesting ? suggested.isLoading : search.status === 'loading');
+  const status = contactsAre === 'success' ? (isSuggesting ? suggested : search).status : contactsAre;
   const loadMore = () => isSuggesting && void suggested.loadMore();
-  return { known, others, isSuggesting, isLoading, hasFailed: search.status === 'error', loadMore };
+  return { known, others, isSuggesting, status, loadMore };
 }
 
 function Candidates({ invites, memberIds }: { invites: Invites; memberIds: ReadonlySet<string> }) {
@@ -114,17 +115,9 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
         </>
       }
       ListEmptyComponent={
-        found.isLoading ? (
-          <Waiting style={styles.waiting} />
-        ) : (
-          <Text style={styles.empty}>
-            {found.hasFailed
-              ? 'Не удалось выполнить поиск. Проверьте подключение.'
-              : wantsBots
-                ? 'Ботов не нашли'
-                : 'Никого не нашли по этому запросу'}
-          </Text>
-        )
+        <ListNotice status={found.status}>
+          {wantsBots ? 'Ботов не нашли' : 'Никого не нашли по этому запросу'}
+        </ListNotice>
       }
       renderSectionHeader={({ section }) =>
         wantsBots ? (
@@ -166,14 +159,6 @@ const useStyles = makeStyles((colors) => ({
   waiting: { marginTop: 40 },
   error: { paddingHorizontal: 16, paddingTop: 8 },
   all: { marginHorizontal: 16, marginVertical: 8 },
-  empty: {
-    paddingHorizontal: 32,
-    paddingVertical: 40,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 21,
-    textAlign: 'center',
-  },
   heading: {
     flexDirection: 'row',
     justifyContent: 'space-between',

@@ -5,6 +5,7 @@ import { onLineBack } from '@/session/server-events';
 import { useBotStore } from '@/store/bot-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import type { AnswerStatus } from '@/ui/use-answer';
+import { useLatest } from '@/ui/use-latest';
 import { hasPage } from './search-entries';
 
 const PAGE_SIZE = 30;
@@ -22,13 +23,12 @@ function isListed(botUserId: string, tab: BotTab | null): boolean {
 export function useSuggestedBots(tab: BotTab | null) {
   const [bots, setBots] = useState<UserSummary[]>([]);
   const [status, setStatus] = useState<AnswerStatus>('loading');
-  const list = useRef({ tab, bots, isLoading: false, hasFailed: false, hasMore: true });
+  const list = useRef({ tab, bots, isLoading: false, hasMore: true });
 
   const loadMore = async () => {
     const state = list.current;
     if (state.isLoading) return;
     state.isLoading = true;
-    state.hasFailed = false;
     setStatus('loading');
     try {
       // A page of bots may hold none for the tab, and a list that has not grown asks no second time.
@@ -44,9 +44,7 @@ export function useSuggestedBots(tab: BotTab | null) {
       }
       setStatus('success');
     } catch {
-      // The list ends here for now; the next scroll asks again.
-      state.hasFailed = true;
-      setStatus('error');
+      setStatus('error'); // the list ends here for now; the next scroll asks again, and so does the line
     } finally {
       state.isLoading = false;
     }
@@ -60,7 +58,7 @@ export function useSuggestedBots(tab: BotTab | null) {
       state.tab = null;
     };
   }, [tab]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `loadMore` does the same every time
-  useEffect(() => onLineBack(() => list.current.hasFailed && loadMore()), []);
+  const askAgain = useLatest(() => status === 'error' && void loadMore());
+  useEffect(() => onLineBack(askAgain), [askAgain]);
   return { bots, status, loadMore };
 }
