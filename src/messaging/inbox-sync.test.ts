@@ -77,6 +77,7 @@ test('pages follow each other, and messages and tails follow the pages', async (
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ conversationId: 'gap' }));
   await upsertLocalConversation(chat({ conversationId: 'behind' }));
+  await upsertLocalConversation(chat({ conversationId: 'long' }));
   respond = (since) =>
     since === '1'
       ? {
@@ -86,16 +87,26 @@ test('pages follow each other, and messages and tails follow the pages', async (
         }
       : {
           revision: '3',
-          conversations: [listed('behind', { lastMessageSequence: '7' }), listed('chat', { removed: true })],
+          conversations: [
+            listed('behind', { lastMessageSequence: '7' }),
+            listed('long', { lastMessageSequence: '8', messages: [] }),
+            listed('chat', { removed: true }),
+          ],
         };
   const told = vi.fn();
   const stop = onInboxApplied(told);
   expect(await runInboxSync('foreground')).toMatchObject({ status: 'ok', revision: '3' });
   stop();
-  expect(told.mock.calls).toEqual([[['chat', 'gap', 'behind'], ['chat']]]);
+  expect(told.mock.calls).toEqual([[['chat', 'gap', 'behind', 'long'], ['chat']]]);
   expect(asked).toEqual(['1', '2']);
-  expect(ingested).toEqual(['gap 0 1']);
-  expect(tails.sort()).toEqual(['behind', 'gap']);
+  expect(ingested).toEqual(['gap 0 1', 'long 0 1']);
+  expect(tails.sort()).toEqual(['behind', 'gap', 'long']);
+});
+
+test('an inbox of many pages is read to its end', async () => {
+  await commitInboxBaseline('1');
+  respond = (since) => ({ revision: String(Number(since) + 1), hasMore: since !== '24' });
+  expect(await runInboxSync('foreground')).toMatchObject({ status: 'ok', revision: '25' });
 });
 
 test('a page that is older than what was read meanwhile is asked for again', async () => {

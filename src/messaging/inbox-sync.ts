@@ -35,6 +35,8 @@ const MAX_LATEST_PAGES = 20;
 const CHATS_AT_ONCE = 4;
 const TAILS_AT_ONCE = 3;
 const LEFT_BEHIND_MAX = 20;
+/** After so many tries the lists are asked for instead: one page that never comes must not hold back all chats. */
+const STUCK_AFTER = 3;
 
 export interface InboxSyncResult {
   /** "skipped": nobody is signed in or no full list was taken yet. "stale": the next trigger goes on. */
@@ -62,6 +64,7 @@ const stores = {
   applyPeerReads: (_reads: PeerRead[]): void => {},
   loadUnknown: async (_conversationIds: string[]): Promise<string[]> => [],
   countUnreadMutations: (): number => 0,
+  loadLists: async (): Promise<void> => {},
 };
 
 export const setInboxMessagesIngester = (ingest: NonNullable<typeof stores.ingest>) => {
@@ -84,6 +87,10 @@ export const setUnknownConversationsLoader = (loadUnknown: typeof stores.loadUnk
 /** Counts the changes of unread counts that were made here. */
 export const setUnreadMutationProbe = (countUnreadMutations: typeof stores.countUnreadMutations) => {
   stores.countUnreadMutations = countUnreadMutations;
+};
+/** Brings all lists in line without the inbox, and its revision with them. */
+export const setListsLoader = (loadLists: typeof stores.loadLists) => {
+  stores.loadLists = loadLists;
 };
 
 type AppliedListener = (conversationIds: string[], removedIds: string[]) => void;
@@ -117,9 +124,17 @@ const accountInbox = perAccount(() => ({
   hasLookedBack: false,
   /** Runs in a row that did not get to the end. */
   failures: 0,
+  /** Times in a row that a page was asked for and did not come. */
+  lostPages: 0,
 }));
 
-const syncLater = createRetry(async () => void (await runInboxSync('push')));
+/** The server is asked for a page that it cannot give, or that is too much for the line. */
+export const isInboxStuck = () => accountInbox().lostPages >= STUCK_AFTER;
+
+const syncLater = createRetry(async () => {
+  await runInboxSync('push');
+  if (isInboxStuck()) await stores.loadLists();
+});
 type Inbox = ReturnType<typeof accountInbox>;
 
 /** `hint` is a revision that the inbox is known to have: without a newer one there is nothing to ask for. */
@@ -145,8 +160,10 @@ export function runInboxSync(
 export const followInbox = oncePerBurst(() => runInboxSync('push'));
 
 async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
+  const isSameAccount = accountWatch();
   let changed = 0;
   const changedChats: ChangedChats = new Map();
+  const tails = new Set<string>();
   let result: InboxSyncResult = { status: 'skipped', changed: 0, revision: null };
   try {
     for (let pass = 0; pass < MAX_PASSES; pass++) {
@@ -155,7 +172,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
       inbox.pendingHint = null;
       inbox.pendingPreviews = new Map();
       await showPreviews([...pendingPreviews.values()]);
-      result = await runPass(inbox, reason, pendingHint, changedChats);
+      result = await runPass(inbox, reason, pendingHint, { changedChats, tails });
       changed += result.changed;
       if (inbox !== accountInbox()) return { ...result, changed }; // the next person has a run of his own
       if (result.status === 'error' || !(inbox.runAgain || result.status === 'stale')) break;
@@ -168,9 +185,14 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   else inbox.failures = 0;
   // Whoever asked during the last pass knows of something that is not here yet.
   if (inbox.runAgain && result.status !== 'error') void runInboxSync(reason);
+  changed += tails.size;
   const removed = [...changedChats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : []));
   // A removed chat may have left the device before.
   if (changed > 0 || removed.length > 0) notifyInboxApplied([...changedChats.keys()], removed);
+  // Last, and in nobody's way: some may be long.
+  await sideBySide([...tails], TAILS_AT_ONCE, async (id) => {
+    if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
+  });
   return { ...result, changed };
 }
 
@@ -186,8 +208,15 @@ async function showPreviews(previews: PushPreview[]) {
 
 // One pass
 
-/** Of a whole run, with whether they were removed. */
+/** With whether they were removed. */
 type ChangedChats = Map<string, boolean>;
+
+/** What the passes of a run have found. */
+interface Found {
+  changedChats: ChangedChats;
+  /** Chats whose newest messages have to be fetched. */
+  tails: Set<string>;
+}
 
 interface Progress {
   changed: number;
@@ -199,7 +228,7 @@ async function runPass(
   inbox: Inbox,
   reason: string,
   hint: bigint | null,
-  changedChats: ChangedChats,
+  { changedChats, tails }: Found,
 ): Promise<InboxSyncResult> {
   const isSameAccount = accountWatch();
   /** Of every chat its latest state, as far as it has been applied. */
@@ -208,7 +237,7 @@ async function runPass(
   const lookingBack = findLeftBehind(inbox); // asked before the first page changes what it finds
   let status: InboxSyncResult['status'];
   try {
-    status = await applyPages(hint, entries, progress, isSameAccount);
+    status = await applyPages(inbox, hint, entries, progress, isSameAccount);
   } catch (error) {
     log('pass failed', { reason, status: error instanceof ApiError ? error.status : 'network' });
     status = 'error';
@@ -217,12 +246,12 @@ async function runPass(
   const applied = [...entries.values()];
   const leftBehind = await lookingBack;
   if (isSameAccount()) await showNewest(applied);
-  progress.changed += await applyContent(applied, isSameAccount);
+  progress.changed += await applyContent(applied, tails, isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
-    progress.changed += leftBehind.length;
-    for (const conversationId of leftBehind)
+    for (const conversationId of leftBehind) {
       changedChats.set(conversationId, changedChats.get(conversationId) ?? false);
-    await fetchTails(leftBehind, isSameAccount);
+      tails.add(conversationId);
+    }
   } else if (leftBehind.length > 0) {
     inbox.hasLookedBack = false;
   }
@@ -245,6 +274,7 @@ async function findLeftBehind(inbox: Inbox): Promise<string[]> {
 }
 
 async function applyPages(
+  inbox: Inbox,
   hint: bigint | null,
   entries: Map<string, InboxDeltaEntry>,
   progress: Progress,
@@ -258,7 +288,9 @@ async function applyPages(
 
   const mutationsBefore = stores.countUnreadMutations();
   for (let page = 0; page < MAX_PAGES; page++) {
+    inbox.lostPages += 1;
     const delta = await fetchDelta(progress.revision, 'last,unread');
+    inbox.lostPages = 0;
     if (!isSameAccount()) return 'stale';
     // The page may be older than what the user has just read, and would bring its badge back.
     if (stores.countUnreadMutations() !== mutationsBefore) return 'stale';
@@ -272,9 +304,9 @@ async function applyPages(
       else entries.set(entry.conversationId, entry);
     }
     tellPeerReads(delta.conversations);
-    if (!delta.hasMore) break;
+    if (!delta.hasMore) return 'ok';
   }
-  return 'ok';
+  return 'stale';
 }
 
 async function fetchDelta(since: string, include: string): Promise<InboxDelta> {
@@ -326,12 +358,15 @@ async function showNewest(entries: InboxDeltaEntry[]) {
   }
 }
 
-/** Hands over the messages that came along and fetches the newest ones of chats that lack them. */
-async function applyContent(entries: InboxDeltaEntry[], isSameAccount: () => boolean): Promise<number> {
+/** Hands over the messages that came along, and finds the chats that lack their newest ones. */
+async function applyContent(
+  entries: InboxDeltaEntry[],
+  tails: Set<string>,
+  isSameAccount: () => boolean,
+): Promise<number> {
   if (entries.length === 0) return 0;
   const time = (entry: InboxDeltaEntry) => entry.lastMessageAt ?? '';
   const newestFirst = entries.sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
-  const tails = new Set<string>();
   let changed = 0;
   await sideBySide(newestFirst, CHATS_AT_ONCE, async (entry) => {
     if (!isSameAccount() || !entry.messages) return;
@@ -341,13 +376,13 @@ async function applyContent(entries: InboxDeltaEntry[], isSameAccount: () => boo
   });
   if (!isSameAccount()) return changed;
   try {
-    const behind = await listConversationsBehind(newestFirst.filter(({ messages }) => !messages));
+    // A long message may have found no room in the answer.
+    const behind = await listConversationsBehind(newestFirst.filter(({ messages }) => !messages?.length));
     for (const conversationId of behind) tails.add(conversationId);
   } catch (error) {
     log('missing messages not looked for (non-fatal)', { error: String(error) });
   }
-  await fetchTails([...tails], isSameAccount);
-  return changed + tails.size;
+  return changed;
 }
 
 async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry): Promise<IngestOutcome> {
@@ -358,12 +393,6 @@ async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry
     log('messages not taken (non-fatal)', { error: String(error) });
     return 'needs-tail';
   }
-}
-
-async function fetchTails(conversationIds: string[], isSameAccount: () => boolean) {
-  await sideBySide(conversationIds, TAILS_AT_ONCE, async (id) => {
-    if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
-  });
 }
 
 // For the full list
@@ -407,7 +436,7 @@ export async function takeLatestEntries(entries: InboxDeltaEntry[]): Promise<Set
 export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
   try {
     const { revision, needsFullSync } = await getLocalInboxState();
-    if (revision !== null && !needsFullSync) return null;
+    if (revision !== null && !needsFullSync && !isInboxStuck()) return null;
     return readOne(await apiClient.get('/inbox/delta', AUTH), readInboxDelta).revision;
   } catch {
     return null; // the next full sync asks again

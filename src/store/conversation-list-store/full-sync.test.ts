@@ -134,6 +134,33 @@ test('a new device whose first request fails says nothing of its chats, and asks
   expect(app.find(id)).toBeDefined();
 });
 
+test('a page of the inbox that never comes holds back neither the chats nor the pages behind it', async () => {
+  const anna = await server.createAccount();
+  const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(id)?.lastMessageSequence).toBeTruthy());
+  await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
+  const { getLocalInboxState } = await import('@/messaging/inbox-state');
+  const { revision } = await getLocalInboxState();
+  const send = globalThis.fetch;
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    const since = /\/inbox\/delta\?since=(\d+)/.exec(url)?.[1];
+    const isLost = since && Number(since) <= Number(revision);
+    return isLost ? Promise.resolve(new Response('{}', { status: 500 })) : send(url, init);
+  });
+  for (const missed of [2, 3]) {
+    const { sequence } = (await write()).body.message;
+    if (missed === 2) for (let tries = 0; tries < 3; tries++) await app.list().syncFromServer();
+    await vi.waitFor(
+      () => expect(app.find(id)).toMatchObject({ unreadCount: missed, lastMessageSequence: sequence }),
+      8000,
+    );
+  }
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+});
+
 test('a new device shows its chats in their order at once', async () => {
   const anna = await server.createAccount();
   const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));

@@ -18,6 +18,7 @@ import {
   commitFullSyncBaseline,
   fetchInboxBaselineIfNeeded,
   fetchLatestEntries,
+  isInboxStuck,
   runInboxSync,
   takeLatestEntries,
 } from '@/messaging/inbox-sync';
@@ -76,6 +77,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
   const newerHere = await watchDevice();
+  if (isInboxStuck()) accountProgress().hasLatestMessages = false; // what its pages would have told comes chat by chat
   // A new device does not know yet in which order the chats stand.
   const latest = baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
   const [main, archived, hidden] = await Promise.all([

@@ -6,6 +6,7 @@ import { onChatKeysChanged } from '@/crypto/chat-keys';
 import {
   followInbox,
   onInboxApplied,
+  setListsLoader,
   setUnknownConversationsLoader,
   setUnreadMutationProbe,
 } from '@/messaging/inbox-sync';
@@ -31,6 +32,7 @@ const UNKNOWN_CHATS_MAX = 20;
 export function wireConversationList(): void {
   setUnreadMutationProbe(() => countMutations().unread);
   setUnknownConversationsLoader(keepUnknownChats);
+  setListsLoader(() => useConversationListStore.getState().syncFromServer({ full: true }));
   onInboxChanged(followInbox);
   onInboxApplied((conversationIds, removedIds) => {
     forgetUnkept(removedIds);
