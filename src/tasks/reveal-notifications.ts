@@ -4,22 +4,34 @@ import { parseAttachmentMessage } from '@/model/message-content';
 import { revealMessage } from '@/session/native-push';
 import { getContactAliasCache } from '@/storage/contacts';
 import { getLocalConversation } from '@/storage/conversations';
-import { getMessageViews } from '@/storage/messages';
-import type { MessageView } from '@/storage/types';
+import { getMessageByDiscussionConversationId, getMessageViews } from '@/storage/messages';
+import type { LocalConversationRecord, MessageView } from '@/storage/types';
 import type { PushedEnvelope } from './push-content';
 import { writeSystemLog } from './system-log';
 
-/** The names under which this device knows sender and group. */
-async function findNames({ senderId, conversationId }: PushedEnvelope) {
-  const [alias, chat] = await Promise.all([
-    senderId ? getContactAliasCache(senderId) : null,
-    getLocalConversation(conversationId),
-  ]);
+/** Of the chats in the hidden folder, and of the comments there. */
+async function isHidden(conversationId: string, chat: LocalConversationRecord | null): Promise<boolean> {
+  if (chat) return chat.secret;
+  const root = await getMessageByDiscussionConversationId(conversationId);
+  return root !== null && (await getLocalConversation(root.conversationId))?.secret === true;
+}
+
+/** With the names under which this device knows sender and group. The phone's own words stay for what is null. */
+async function reveal(
+  { id, senderId, conversationId }: PushedEnvelope,
+  readPreview: (isGroup: boolean) => Promise<string | null>,
+) {
+  const chat = await getLocalConversation(conversationId);
   const isGroup = chat?.type === 'group';
-  return {
-    isGroup,
-    names: { senderName: alias?.decryptedAlias ?? null, groupTitle: isGroup ? chat.decryptedTitle : null },
+  const mayTell = !(await isHidden(conversationId, chat));
+  const preview = mayTell ? await readPreview(isGroup) : null;
+  const alias = mayTell && senderId ? await getContactAliasCache(senderId) : null;
+  const names = {
+    senderName: alias?.decryptedAlias ?? null,
+    groupTitle: mayTell && isGroup ? chat.decryptedTitle : null,
   };
+  const shown = await revealMessage(conversationId, id, preview, names);
+  return { text: preview !== null, alias: names.senderName !== null, shown };
 }
 
 async function readText(envelope: PushedEnvelope, view: MessageView | undefined, isGroup: boolean) {
@@ -37,37 +49,21 @@ export async function revealEndToEndNotifications(envelopes: PushedEnvelope[]): 
     () => new Map<string, MessageView>(),
   );
   for (const envelope of envelopes) {
-    const { cryptoFormat, conversationId, id } = envelope;
-    const { isGroup, names } = await findNames(envelope);
-    const view = views.get(id);
-    let preview: string | null = null;
-    if (cryptoFormat === 'KEY_V2') {
-      const text = await readText(envelope, view, isGroup);
-      if (text !== null) {
-        const { caption, attachments } = parseAttachmentMessage(text);
-        preview = attachmentPreviewText(caption, attachments) || null;
-      }
-    }
-    const shown = await revealMessage(conversationId, id, preview, names);
-    writeSystemLog('push-task', 'reveal', {
-      format: cryptoFormat,
-      decode: view?.decodeStatus ?? 'no view',
-      text: preview !== null,
-      alias: names.senderName !== null,
-      shown,
+    const view = views.get(envelope.id);
+    const told = await reveal(envelope, async (isGroup) => {
+      const text = envelope.cryptoFormat === 'KEY_V2' ? await readText(envelope, view, isGroup) : null;
+      if (text === null) return null;
+      const { caption, attachments } = parseAttachmentMessage(text);
+      return attachmentPreviewText(caption, attachments) || null;
     });
+    const decode = view?.decodeStatus ?? 'no view';
+    writeSystemLog('push-task', 'reveal', { format: envelope.cryptoFormat, decode, ...told });
   }
 }
 
 export async function revealSlimNotifications(envelopes: PushedEnvelope[]): Promise<void> {
   for (const envelope of envelopes) {
-    const preview = await decodeKeyV2Preview(envelope).catch(() => null);
-    const { names } = await findNames(envelope);
-    const shown = await revealMessage(envelope.conversationId, envelope.id, preview, names);
-    writeSystemLog('push-task', 'reveal slim', {
-      text: preview !== null,
-      alias: names.senderName !== null,
-      shown,
-    });
+    const told = await reveal(envelope, () => decodeKeyV2Preview(envelope).catch(() => null));
+    writeSystemLog('push-task', 'reveal slim', told);
   }
 }

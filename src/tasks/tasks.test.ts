@@ -111,6 +111,15 @@ test('a push ends in a stored message, a notification that shows it, and no ques
   expect(callsOf('inboxSyncFinished')).toEqual([['s1']]);
 });
 
+test.each([false, true])('of a hidden chat no notification shows text or names (slim: %s)', async (slim) => {
+  await app.setLocalConversationSecret(chatId, true);
+  const { envelope } = await writeToBoris('Ключ под ковриком');
+  const pushed = slim ? { ...envelope, ciphertext: null, slim } : envelope;
+  await runTask('native-inbox-sync', { syncId: 'hidden', envelopes: JSON.stringify([pushed]) });
+  expect(callsOf('revealMessage')).toEqual([[chatId, envelope.id, null, null, null]]);
+  await app.setLocalConversationSecret(chatId, false);
+});
+
 test('messages that a push leaves out are fetched', async () => {
   const { envelope, counts } = await writeToBoris('Первое', 'Второе');
   const [, first] = (await app.getMessages(chatId)).messages;
