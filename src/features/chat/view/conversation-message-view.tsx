@@ -44,6 +44,7 @@ import { useChatDetail } from './use-chat-detail';
 import { useChatFocus, useOpening } from './use-chat-focus';
 import { useChatPeople } from './use-chat-people';
 import { useChatSurroundings } from './use-chat-surroundings';
+import { useCommentsEnd } from './use-comments-end';
 import { useDiscussionParent } from './use-discussion-parent';
 import { useFileDrop } from './use-file-drop';
 import { useHardwareBack } from './use-hardware-back';
@@ -95,7 +96,7 @@ function ShownChat({
   const target = isNews ? undefined : targetMessageId;
 
   useChatDetail();
-  useDiscussionParent(origin);
+  useCommentsEnd(useDiscussionParent(), origin);
   useOpening(target !== undefined);
   useChatFocus();
   useChatPeople();

@@ -18,6 +18,7 @@ import { useWidePaneStore } from '@/store/layout-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { viewOf } from '@/store/message-store/decode';
 import { type ChatView, ChatViewContext, type ChatViewState } from '../contract';
+import { useCommentsEnd } from './use-comments-end';
 import { useDiscussionParent } from './use-discussion-parent';
 
 vi.mock('expo-router', () => ({
@@ -34,7 +35,7 @@ const write = (renderText: string) => writeViews([viewOf(post, { renderText, dec
 
 function Comments() {
   useVanishedPlaces();
-  useDiscussionParent({ fromPush: false, fromFeed: false });
+  useCommentsEnd(useDiscussionParent(), { fromPush: false, fromFeed: false });
   return null;
 }
 

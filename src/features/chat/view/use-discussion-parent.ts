@@ -1,20 +1,14 @@
-import { useIsFocused } from 'expo-router';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
 import { getMessageByDiscussionConversationId, onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
-import { onChatsVanished, tellCommentsVanished } from '@/store/conversation-list-store';
 import { loadAnsweredRows, loadStandaloneMessageRow } from '@/store/message-store';
-import { toast } from '@/store/toast';
-import { type ChatOrigin, leaveChat, parentPlace } from '../actions/leave-chat';
-import { offerUnsentText } from '../actions/unsent-text';
+import { parentPlace } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 
-const CLOSED = 'Комментарии закрыты';
-
-/** Comments stand under their post, show it as it is now, and close with it. */
-export function useDiscussionParent(origin: ChatOrigin) {
+/** Comments stand under their post, as it is now. True once it is deleted, or has these comments no more. */
+export function useDiscussionParent(): boolean {
   const view = useChatView();
   const isKnown = useChatState(({ detail }) => detail !== null);
   const [isGone, setGone] = useState(false);
@@ -61,28 +55,5 @@ export function useDiscussionParent(origin: ChatOrigin) {
     );
   });
   useEffect(() => onLocalMessagesChanged(follow), []);
-
-  // The server may tell of their end only by refusing them.
-  const isRefused = useChatState((state) => state.loadError !== null && parentPlace(state) !== null);
-  const isFocused = useIsFocused();
-  const mustClose = (isGone || isRefused) && isFocused;
-  const close = useEffectEvent(() => {
-    toast(CLOSED);
-    offerUnsentText(view);
-    leaveChat(view, origin);
-  });
-  useEffect(() => {
-    if (mustClose) close();
-  }, [mustClose]);
-
-  useEffect(
-    () =>
-      onChatsVanished((chats) => {
-        const parent = parentPlace(view.store.getState());
-        if (!parent || !chats.has(parent.chatId)) return;
-        toast(CLOSED);
-        tellCommentsVanished(view.chatId);
-      }),
-    [view],
-  );
+  return isGone;
 }
