@@ -43,13 +43,7 @@ const share = (part: number, whole: number) => Math.min(1, Math.max(0, part / Ma
 
 /** How far a finger goes before it is clear what it wants. */
 const DRAG_START = 8;
-/** Of browsers. The same property of the detector is lost with the next drawing. */
-const LETS_SCROLL = { touchAction: 'pan-y' };
-const SIDEWAYS = {
-  ...LETS_SCROLL,
-  activeOffsetX: [-DRAG_START, DRAG_START] as [number, number],
-  failOffsetY: [-DRAG_START, DRAG_START] as [number, number],
-};
+const EITHER_WAY: [number, number] = [-DRAG_START, DRAG_START];
 
 /** Follows a finger, a mouse and the arrow keys, also beyond its edges. What it lies in does not scroll meanwhile. */
 export function DragArea(props: DragAreaProps) {
@@ -70,14 +64,22 @@ export function DragArea(props: DragAreaProps) {
   const follow = (point: AreaPlace) => onDrag(placeAt(point));
   const pan = usePanGesture({
     runOnJS: true,
-    ...(sideways ? SIDEWAYS : { minDistance: 0, onBegin: follow }),
+    minDistance: sideways ? undefined : 0,
+    activeOffsetX: sideways ? EITHER_WAY : undefined,
+    failOffsetY: sideways ? EITHER_WAY : undefined,
+    // @ts-expect-error In browsers the property of the detector is lost with the next drawing.
+    touchAction: sideways ? 'pan-y' : undefined,
+    onBegin: (point) => {
+      if (!sideways) follow(point);
+    },
     onUpdate: follow,
-    onFinalize: ({ canceled, ...point }) => onRelease?.(canceled ? null : placeAt(point)),
+    onFinalize: (point) => onRelease?.(point.canceled ? null : placeAt(point)),
   });
   const tap = useTapGesture({
     runOnJS: true,
-    ...LETS_SCROLL,
     maxDistance: DRAG_START,
+    // @ts-expect-error As above.
+    touchAction: 'pan-y',
     onActivate: (point) => onRelease?.(placeAt(point)),
   });
   const panOrTap = useCompetingGestures(pan, tap);
