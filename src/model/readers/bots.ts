@@ -1,4 +1,3 @@
-import { asObject } from '../contents/values';
 import type {
   BotCallbackAnswer,
   BotCommand,
@@ -50,7 +49,7 @@ export const readBotInfo: ReadRecord<BotInfo> = recordReader(
     privacyPolicyUrl: text,
     commands: listOr(undefined, readCommand),
     menuButton: (button) => readMenuButton(button) ?? undefined,
-    mainApp: (app) => asObject(app) ?? undefined,
+    mainApp: (app) => app || undefined,
     inline: (inline) => readInline(inline) ?? undefined,
     guestEnabled: flag,
     readsAllGroupMessages: flag,

@@ -28,7 +28,7 @@ export interface BotInfo {
   /** "web_app": opens the bot's mini app. */
   menuButton?: { type: string; text: string };
   /** Only whether there is one counts. */
-  mainApp?: object;
+  mainApp?: unknown;
   /** The bot answers inline queries. */
   inline?: { placeholder?: string };
   /** It can be called by a mention in chats without it. */
