@@ -14,6 +14,7 @@ export const contextOfDetail = ({
   conversationType: type,
   groupStateVersion: groupStateVersion ?? null,
   peerUserId: participant?.id ?? null,
+  peerIsBot: participant?.isBot,
 });
 
 export const contextOfRecord = ({
@@ -21,9 +22,11 @@ export const contextOfRecord = ({
   type,
   groupStateVersion,
   participantId,
+  participantIsBot,
 }: LocalConversationRecord): ConversationContext => ({
   conversationId,
   conversationType: type,
   groupStateVersion,
   peerUserId: participantId,
+  peerIsBot: participantIsBot,
 });

@@ -5,5 +5,5 @@ export function formatSubscriberCount(count: number): string {
 }
 
 export function formatMemberCount(count: number): string {
-  return `${count.toLocaleString('ru-RU')} ${pluralWord(count, 'участник', 'участника', 'участников')}`;
+  return `${count} ${pluralWord(count, 'участник', 'участника', 'участников')}`;
 }

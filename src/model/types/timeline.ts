@@ -11,6 +11,8 @@ export interface ConversationContext {
   groupStateVersion: number | null;
   /** The other person of a direct chat. */
   peerUserId: string | null;
+  /** Then he never comes online. */
+  peerIsBot?: boolean;
 }
 
 export interface SendOptions {

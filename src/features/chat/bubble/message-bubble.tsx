@@ -95,7 +95,7 @@ function useHasComments(row: MessageRow): boolean {
 function ForwardedLabel({ senderId, ownSide }: { senderId: string; ownSide: boolean }) {
   const styles = useStyles();
   const known = useChatState(({ people }) => people.names[senderId]);
-  const name = senderId === ownUserId() ? 'Вы' : known;
+  const name = senderId === ownUserId() ? 'Вас' : known;
   return (
     <Text style={[styles.forwarded, ownSide && styles.ownQuoteText]}>
       {name ? `Переслано от ${name}` : 'Переслано'}

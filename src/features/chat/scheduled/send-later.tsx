@@ -64,11 +64,12 @@ export function SendLater(props: SendLaterProps) {
       title={title}
       items={[
         { icon: 'clock', label: 'Отправить позже', stays: true, onPress: () => setStep('time') },
-        chat.conversationType === 'direct' && {
-          icon: 'user-check',
-          label: 'Когда будет в сети',
-          onPress: () => void schedule({ trigger: 'WHEN_ONLINE' }),
-        },
+        chat.conversationType === 'direct' &&
+          !chat.peerIsBot && {
+            icon: 'user-check',
+            label: 'Когда будет в сети',
+            onPress: () => void schedule({ trigger: 'WHEN_ONLINE' }),
+          },
       ]}
       bottomOffset={bottomOffset}
       onClose={close}

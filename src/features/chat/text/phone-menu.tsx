@@ -1,6 +1,7 @@
 import { BlurView } from 'expo-blur';
 import type { ComponentRef, RefObject } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { openAppLink } from '@/features/navigation/open-app-link';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import {
@@ -111,6 +112,7 @@ async function copy({ kind, phone }: PhoneMenuTarget) {
 
 async function follow(menu: PhoneMenuTarget) {
   usePhoneMenuStore.getState().close();
+  if (menu.kind === 'link' && openAppLink(menu.openUrl ?? menu.phone)) return;
   const address = addressOf(menu);
   const failed = () => toast(TEXTS[menu.kind].notOpened);
   if (address) await openUrl(address).catch(failed);

@@ -27,7 +27,8 @@ const CHATS_PHRASE: SecretKind = {
   save: (requestId, code, phrase) =>
     useHiddenChatsStore.getState().setPhraseWithCode(requestId, code, phrase),
   saveError: codeConfirmError,
-  onSaved: (phrase) => toast(phrase === null ? 'Фраза удалена' : 'Фраза сохранена'),
+  onSaved: (phrase) =>
+    toast(phrase === null ? 'Фраза удалена. Любая новая откроет скрытые чаты' : 'Фраза сохранена'),
 };
 
 const SPACE_CODE_WORD: SecretKind = {
@@ -79,6 +80,7 @@ export function SecretPhrasesSection() {
         placeholder="Фраза"
         repeatPlaceholder="Повторите фразу"
         removeLabel="Удалить фразу"
+        removeNote="Без фразы скрытые чаты не открыть. Любая новая вернёт их."
       />
       <SecretSheet
         kind={SPACE_CODE_WORD}

@@ -20,6 +20,8 @@ interface SecretSheetProps {
   repeatPlaceholder: string;
   /** For a secret that can be removed. */
   removeLabel?: string;
+  /** What becomes of the things that it hides. */
+  removeNote?: string;
 }
 
 /** Changes a secret. Each opening begins afresh, and an answer for an earlier one does not reach it. */
@@ -35,7 +37,8 @@ export function SecretSheet(props: SecretSheetProps) {
 }
 
 function Steps(props: SecretSheetProps) {
-  const { kind, visible, onClose, title, text, placeholder, repeatPlaceholder, removeLabel } = props;
+  const { kind, visible, onClose, title, text, placeholder, repeatPlaceholder, removeLabel, removeNote } =
+    props;
   const styles = useStyles();
   const [store] = useState(() => createSecretChange(kind));
   const change = useStore(store);
@@ -82,6 +85,7 @@ function Steps(props: SecretSheetProps) {
           onPress={() => void change.requestCode('remove')}
         />
       ) : null}
+      {removeNote ? <Text style={styles.text}>{removeNote}</Text> : null}
     </Step>
   );
 }
