@@ -206,6 +206,9 @@ test('a song that plays covers neither topics nor matches', async ({ browser, ba
   await page.getByText('Поиск', { exact: true }).last().tap();
   await page.getByPlaceholder('Поиск по чату').fill('гречку');
   await page.getByRole('button', { name: 'Списком' }).tap();
-  await page.getByRole('button', { name: /Берём гречку/ }).tap();
+  await page
+    .getByRole('button', { name: /Берём гречку/ })
+    .last()
+    .tap();
   await expect(page.getByRole('button', { name: 'Списком' })).toBeVisible();
 });

@@ -357,8 +357,8 @@ test('a pinned message that is pressed while the chat still loads is gone to', a
   baseURL,
 }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
-  const pinned = await say(baseURL, igor.username, groupId, ['Сбор у вокзала']);
-  await say(baseURL, igor.username, groupId, numbered(1, 80));
+  const pinned = await say(baseURL, igor.username, groupId, [...numbered(1, 40), 'Сбор у вокзала']);
+  await say(baseURL, igor.username, groupId, numbered(41, 80));
   const chat = `/conversations/${groupId}`;
   await act(baseURL, igor.username, 'POST', `${chat}/pin`, { messageId: pinned });
   await act(baseURL, igor.username, 'PATCH', `${chat}/metadata`, {
