@@ -1,5 +1,6 @@
 import { signInGuard } from '@/core/this-account';
-import { ApiError, apiClient, type RequestOptions } from './api-client';
+import { ApiError, AUTH, apiClient, type RequestOptions } from './api-client';
+import { once } from './once';
 
 /**
  * For requests that may be carried out twice. A line that breaks often takes only the answer: what was asked for is done,
@@ -15,6 +16,12 @@ export async function askAgain<T>(ask: () => Promise<T>): Promise<T> {
     return ask();
   }
 }
+
+/** For what a mailed code confirms: the first request spends the code, and whoever asks again gets the same answer. */
+export const postOnce = <T>(path: string, body: object): Promise<T> =>
+  once(JSON.stringify([path, body]), (id) =>
+    askAgain(() => apiClient.post<T>(`${path}?once=${id}`, body, AUTH)),
+  );
 
 /** A server that does not know the path has deleted nothing. */
 const saysGone = (error: unknown) =>

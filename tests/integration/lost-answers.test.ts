@@ -108,6 +108,16 @@ const DEEDS: Record<string, () => Promise<Deed>> = {
       isDone: () => unlockHiddenSpaces(codeWord).then(() => true),
     };
   },
+  'another address is confirmed': async () => {
+    const { authService } = await import('@/api/auth-service');
+    const email = `${randomUUID()}@example.com`;
+    await authService.requestEmailChange(email);
+    const code = await server.mailedCode(email);
+    return {
+      act: () => authService.confirmEmailChange(code),
+      isDone: async () => (await authService.me()).user.email === email,
+    };
+  },
   'somebody leaves a group': async () => {
     const chats = await import('@/api/conversations-api');
     const boris = await signIn(server);
