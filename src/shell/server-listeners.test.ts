@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 const SOURCES = path.resolve(import.meta.dirname, '..');
 const EVENTS = /from '[^']*\/(server|realtime|call)-events'/;
-const LISTENS_AT_ONCE = /^(on|set|subscribe)\w+\(/m;
+const LISTENS_AT_ONCE = /^(on|set|subscribe|when)\w+\(/m;
 
 const read = (file: string) => readFileSync(path.join(SOURCES, file), 'utf8');
 
