@@ -1,4 +1,4 @@
-import { expect } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -39,4 +39,17 @@ test('theme, colour and an own photo show at once, and are there after a reload'
   await marina.waitForTimeout(400); // browsers make no click of a touch that follows sooner
   await marina.getByRole('button', { name: 'Применить' }).tap();
   await expect(marina.getByRole('radio', { name: 'Свой цвет' })).toBeChecked();
+});
+
+test('a storage limit of one tab holds in the other, which takes nothing back', async ({ browser }) => {
+  const { igor } = await openFriends(browser);
+  const other = await igor.context().newPage();
+  for (const tab of [igor, other]) await tab.goto('/profile/storage');
+  const limit = (tab: Page, name: string) => tab.getByRole('radio', { name, exact: true });
+  await limit(igor, '1 неделя').click();
+  await expect(limit(other, '1 неделя')).toBeChecked();
+  await limit(other, '16 ГБ').click();
+  await expect(limit(igor, '16 ГБ')).toBeChecked();
+  await igor.reload();
+  for (const name of ['1 неделя', '16 ГБ']) await expect(limit(igor, name)).toBeChecked();
 });
