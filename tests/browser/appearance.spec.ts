@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { openFriends } from './people.ts';
+import { newPerson } from './control.ts';
+import { openFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -41,15 +42,20 @@ test('theme, colour and an own photo show at once, and are there after a reload'
   await expect(marina.getByRole('radio', { name: 'Свой цвет' })).toBeChecked();
 });
 
-test('a storage limit of one tab holds in the other, which takes nothing back', async ({ browser }) => {
-  const { igor } = await openFriends(browser);
-  const other = await igor.context().newPage();
-  for (const tab of [igor, other]) await tab.goto('/profile/storage');
+test('a storage limit of one tab holds in the other, which takes nothing back', async ({
+  browser,
+  baseURL,
+}) => {
+  const person = await newPerson(baseURL);
+  const context = await browser.newContext({ ...WIDE, baseURL });
+  const [one, other] = [await context.newPage(), await context.newPage()];
+  await signIn(one, person.email, person.password);
+  for (const tab of [one, other]) await tab.goto('/profile/storage');
   const limit = (tab: Page, name: string) => tab.getByRole('radio', { name, exact: true });
-  await limit(igor, '1 неделя').click();
+  await limit(one, '1 неделя').click();
   await expect(limit(other, '1 неделя')).toBeChecked();
   await limit(other, '16 ГБ').click();
-  await expect(limit(igor, '16 ГБ')).toBeChecked();
-  await igor.reload();
-  for (const name of ['1 неделя', '16 ГБ']) await expect(limit(igor, name)).toBeChecked();
+  await expect(limit(one, '16 ГБ')).toBeChecked();
+  await one.reload();
+  for (const name of ['1 неделя', '16 ГБ']) await expect(limit(one, name)).toBeChecked();
 });
