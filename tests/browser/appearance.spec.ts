@@ -56,6 +56,6 @@ test('a storage limit of one tab holds in the other, which takes nothing back', 
   await expect(limit(other, '1 неделя')).toBeChecked();
   await limit(other, '16 ГБ').click();
   await expect(limit(one, '16 ГБ')).toBeChecked();
-  await one.reload();
+  await one.goto('/profile/storage');
   for (const name of ['1 неделя', '16 ГБ']) await expect(limit(one, name)).toBeChecked();
 });
