@@ -1,4 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
+import { useBotInfo } from '@/store/bot-store';
 import { useBubbleMaxWidth } from '../bubble/bubble-width';
 import { useChatState, useChatView } from '../contract';
 import { BotInlineKeyboard, INLINE_BUTTON_GAP, INLINE_BUTTON_HEIGHT } from './inline-keyboard';
@@ -14,9 +15,17 @@ export const belowBubbleHeight = (row: MessageRow) =>
   (buttonsOf(row)?.length ?? 0) * (INLINE_BUTTON_HEIGHT + INLINE_BUTTON_GAP) +
   (hasAssistantCaption(row) ? CAPTION_HEIGHT : 0);
 
+/** Anybody can write a text with buttons by hand, but only those of a bot are shown. Some bots are no members. */
+function useBotButtons(row: MessageRow) {
+  const buttons = buttonsOf(row);
+  const isKnown = useChatState(({ people }) => people.botIds.has(row.senderId ?? ''));
+  const guest = useBotInfo(row.senderId, buttons !== null && !isKnown && !row.isOwn);
+  return isKnown || guest ? buttons : null;
+}
+
 /** What bots add to a message. */
 export function BelowBubble({ row, hasAvatar }: { row: MessageRow; hasAvatar: boolean }) {
-  const buttons = buttonsOf(row);
+  const buttons = useBotButtons(row);
   return (
     <>
       {hasAssistantCaption(row) ? <AssistantCaption row={row} /> : null}
