@@ -238,6 +238,26 @@ test('an own reaction stays although the page was written before it', async () =
   expect(reactionsOf(2)).toEqual([`${ownId} 👍`]);
 });
 
+test.each([
+  ['the answer', ['👍', '🔥'], '🔥'],
+  ['the own one', ['🔥', '👍'], '👍'],
+])(
+  'of two devices that react at once the later one counts: what the other one did after %s',
+  async (_, told, last) => {
+    server.posts = await posts(1, 1);
+    await feed().load(null);
+    const release = holdAnswers();
+    const reacting = feed().toggleReaction(entry(1), '👍');
+    await vi.waitFor(() => expect(server.requests.at(-1)).toMatch(/^PUT/));
+    const event = { conversationId: 'posts-of-anna', messageId: 'message-1', userId: ownId };
+    for (const emoji of told) tellServerEvent('message.reaction_changed', { ...event, emoji });
+    await vi.waitFor(() => expect(reactionsOf(1)).toEqual([`${ownId} 👍`]));
+    release();
+    await reacting;
+    await vi.waitFor(() => expect(reactionsOf(1)).toEqual([`${ownId} ${last}`]));
+  },
+);
+
 test('an own vote lies on the device until the server has all of it, for a page may end before', async () => {
   server.posts = await posts(1, 1);
   await feed().load(null);

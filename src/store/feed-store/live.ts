@@ -30,7 +30,7 @@ import {
 } from './items';
 import { changeItem, type FeedChange, insertItem, keepItems } from './lists';
 import { FEED_PAGE_SIZE, loadAround, renewLists, renewSoon } from './loading';
-import { isChanging } from './own-reactions';
+import { holdBack } from './own-reactions';
 import { learn, learnTitle } from './sources';
 import { changeLists, feedState, followChange, isAsking } from './state';
 import { isOpenSource } from './visibility';
@@ -128,14 +128,16 @@ function readEdit({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
 }
 
 const readReaction = ({ messageId, userId, emoji, attachmentId = '' }: ReactionChangedEvent) => {
-  if (userId === ownUserId() && isChanging(messageId, attachmentId)) return null;
-  return changeItem(messageId, (item) => {
+  const change = changeItem(messageId, (item) => {
     const others = item.reactions.filter(
       (reaction) => reaction.userId !== userId || (reaction.attachmentId ?? '') !== attachmentId,
     );
     const own = emoji ? [{ userId, emoji, attachmentId: attachmentId || null }] : [];
     return { ...item, reactions: [...others, ...own] };
   });
+  const isHeldBack =
+    userId === ownUserId() && holdBack(messageId, { key: attachmentId, emoji: emoji || null }, change);
+  return isHeldBack ? null : change;
 };
 
 const readDiscussion = ({ messageId, discussionConversationId, commentCount }: DiscussionChangedEvent) =>

@@ -50,6 +50,15 @@ interface OwnChange {
   confirmed: Marks;
   /** Should the app end meanwhile, the next start goes on with these. */
   noted: NotedChange[];
+  sent: Step[];
+  /** By key: what another device of the user has changed after the latest of these. */
+  elsewhere: Map<string, FeedChange>;
+}
+
+interface Step {
+  key: string;
+  /** Null takes the mark back. */
+  emoji: string | null;
 }
 
 const worldOwnChanges = perWorld(() => new Map<string, OwnChange>());
@@ -61,14 +70,17 @@ const showMarks = ({ messageId, part }: OwnChange, marks: Marks): FeedChange =>
 export const ownChangesUnderWay = (): FeedChange[] =>
   [...worldOwnChanges().values()].map((change) => showMarks(change, change.wanted));
 
-/** The server tells of the user's own changes, too, when he may have thought better of them. */
-export const isChanging = (messageId: string, key: string): boolean =>
-  worldOwnChanges().has(`${messageId} ${partOf(key)}`);
-
-interface Step {
-  key: string;
-  /** Null takes the mark back. */
-  emoji: string | null;
+/**
+ * The server tells of the user's own changes, too, when he may have thought better of them; those of his other devices
+ * show when the ones from here have ended. Answers false when there are none under way.
+ */
+export function holdBack(messageId: string, { key, emoji }: Step, change: FeedChange): boolean {
+  const own = worldOwnChanges().get(`${messageId} ${partOf(key)}`);
+  if (!own) return false;
+  const isFromHere = own.sent.some((step) => step.key === key && step.emoji === emoji);
+  if (isFromHere) own.elsewhere.delete(key);
+  else own.elsewhere.set(key, change);
+  return true;
 }
 
 /** First what is taken back, then what is new. */
@@ -102,6 +114,8 @@ async function tellServer(item: FeedItem, own: OwnChange): Promise<void> {
     const tried = own.wanted;
     const [step] = stepsBetween(own.confirmed, tried);
     if (!step) return;
+    own.sent.push(step);
+    own.elsewhere.delete(step.key);
     try {
       await forThisAccount(ask(item, step));
       own.confirmed = after(own.confirmed, step);
@@ -118,7 +132,15 @@ async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> 
   const id = `${item.messageId} ${part}`;
   const running = changes.get(id);
   const shown = marksOf(item, part);
-  const own = running ?? { messageId: item.messageId, part, wanted, confirmed: shown, noted: [] };
+  const own: OwnChange = running ?? {
+    messageId: item.messageId,
+    part,
+    wanted,
+    confirmed: shown,
+    noted: [],
+    sent: [],
+    elsewhere: new Map(),
+  };
   own.wanted = wanted;
   own.noted.push(...stepsBetween(shown, wanted).map((step) => note(item, step)));
   changeLists(showMarks(own, wanted));
@@ -128,7 +150,10 @@ async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> 
     () => true,
     () => false,
   );
-  if (!isTaken && changes === worldOwnChanges()) changeLists(showMarks(own, own.confirmed));
+  if (changes === worldOwnChanges()) {
+    if (!isTaken) changeLists(showMarks(own, own.confirmed));
+    changeLists(...own.elsewhere.values());
+  }
   changes.delete(id);
   await Promise.all(own.noted.map((noted) => (isTaken ? noted.arrived() : noted.forget())));
 }
