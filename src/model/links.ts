@@ -21,3 +21,12 @@ export function linkLength(link: string): number {
   while (end > 0 && '.,!?;:…’'.includes(link[end - 1]!)) end -= 1;
   return end;
 }
+
+const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : null);
+
+/** Where a link leads, as it is written if that is true: encoded, nobody reads "пример.рф". Null when nowhere. */
+export function linkHost(address: string): string | null {
+  const host = hostOf(address);
+  const written = /^https?:\/\/([^/\\?#@]+)/i.exec(address)?.[1];
+  return written && hostOf(`https://${written}`) === host ? written : host;
+}

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { openAppLink } from '@/features/navigation/open-app-link';
 import { previewOf } from '@/model/letters';
+import { linkHost } from '@/model/links';
 import { stripMarkup } from '@/model/markup';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { openUrl } from '@/platform/links';
@@ -16,7 +17,7 @@ export function LinkRow({ item }: { item: SharedMediaEntry }) {
   const { colors } = useTheme();
   const [hasFailed, setFailed] = useState(false);
   const address = /^https?:\/\//i.test(url) ? url : `https://${url}`;
-  const domain = (/\/\/(?:[^/?#]*@)?([^/?#]*)/.exec(address)?.[1] || url).replace(/^www\./i, '');
+  const domain = (linkHost(address) ?? url).replace(/^www\./i, '');
   const open = () => {
     if (!openAppLink(address)) void openUrl(address).catch(() => setFailed(true));
   };
