@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { linkHost } from './links';
+
+test.each([
+  ['https://Пример.рф/а?б', 'Пример.рф'],
+  ['https://example.com:8080#x', 'example.com:8080'],
+  ['https://bank.example@evil.example/', 'evil.example'],
+  ['https://evil.example\\@bank.example/', 'evil.example'],
+  ['https://evil.example\\.bank.example/', 'evil.example'],
+  ['https://', null],
+])('%s leads to %s', (address, host) => {
+  expect(linkHost(address)).toBe(host);
+});
