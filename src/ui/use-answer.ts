@@ -6,6 +6,7 @@ import { useAppLockStore } from '@/store/app-lock-store';
 export type AnswerStatus = 'loading' | 'success' | 'error';
 
 export const SEARCH_FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
+export const LOADING_FAILED = 'Не удалось загрузить — проверьте соединение';
 
 export interface Answer<Value> {
   status: AnswerStatus;

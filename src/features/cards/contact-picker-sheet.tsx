@@ -5,14 +5,15 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isDecoyMode } from '@/core/this-account';
 import type { ContactCard } from '@/model/contents/contact';
 import { canUsePhoneBook } from '@/platform/address-book';
-import { useContactsStore } from '@/store/contacts-store';
+import { contactsStatus, useContactsStore } from '@/store/contacts-store';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFill } from '@/ui/press-fill';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { LOADING_FAILED } from '@/ui/use-answer';
 import { UserListItem } from '@/ui/user-row';
-import { Waiting } from '@/ui/waiting';
 import { type ContactPickerMode, contactRows } from './card-contacts';
 import { profileContactCard } from './contact-card';
 import { phoneBookErrorAlert, pickPhoneBookContact } from './phone-book';
@@ -30,6 +31,7 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
   const { bottom } = useSafeAreaInsets();
   const [query, setQuery] = useState('');
   const contacts = useContactsStore((state) => state.contacts);
+  const status = useContactsStore(contactsStatus);
   const isLoading = useRefreshedContacts();
   const rows = contactRows(contacts, mode, query);
   const isForBot = mode === 'bot';
@@ -57,11 +59,9 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
           !isForBot && canUsePhoneBook && !isDecoyMode() ? <PhoneBookRow onPick={onPick} /> : undefined
         }
         ListEmptyComponent={
-          isLoading ? (
-            <Waiting style={styles.wheel} />
-          ) : (
-            <Text style={styles.empty}>{emptyText(mode, query)}</Text>
-          )
+          <ListNotice status={isLoading ? 'loading' : status} failure={LOADING_FAILED}>
+            {emptyText(mode, query)}
+          </ListNotice>
         }
         renderItem={({ item }) => (
           <UserListItem
@@ -126,8 +126,6 @@ const useStyles = makeStyles((colors) => ({
   sheet: { height: 'auto', minHeight: '60%', maxHeight: '85%' },
   note: { paddingHorizontal: 20, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   list: { marginTop: 8 },
-  wheel: { marginTop: 32 },
-  empty: { padding: 32, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
   phoneBook: {
     flexDirection: 'row',
     alignItems: 'center',

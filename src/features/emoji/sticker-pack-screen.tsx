@@ -4,14 +4,16 @@ import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { fetchPack, stickerFileUrl } from '@/api/stickers-api';
 import type { StickerPack } from '@/model/types/stickers';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { useStickersStore } from '@/store/stickers-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DETAIL_POPUP_MAX_WIDTH, DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { ListNotice } from '@/ui/list-notice';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { Waiting } from '@/ui/waiting';
+import { LOADING_FAILED, useAnswer } from '@/ui/use-answer';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { shareStickerPack } from './pack-links';
 import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
@@ -31,7 +33,7 @@ export function StickerPackScreen() {
 
 function PackById({ packId }: { packId: string }) {
   const styles = useStyles();
-  const { pack, isMissing } = usePack(packId);
+  const { status, value: pack } = usePack(packId);
   return (
     <DetailPopupFrame>
       <View style={styles.screen}>
@@ -52,10 +54,10 @@ function PackById({ packId }: { packId: string }) {
             <StickerGrid pack={pack} />
             <Footer pack={pack} />
           </>
-        ) : isMissing ? (
-          <Text style={styles.note}>Набор не найден или ссылка устарела</Text>
         ) : (
-          <Waiting style={styles.loading} />
+          <ListNotice status={status} failure={LOADING_FAILED}>
+            Набор не найден или ссылка устарела
+          </ListNotice>
         )}
         <BottomNavScrim />
       </View>
@@ -63,14 +65,15 @@ function PackById({ packId }: { packId: string }) {
   );
 }
 
+/** Null is the answer for a pack that is no more. */
 function usePack(packId: string) {
-  const [pack, setPack] = useState<StickerPack | null>(null);
-  const [isMissing, setMissing] = useState(false);
-  useEffect(() => {
-    void useStickersStore.getState().refresh(true);
-    fetchPack(packId).then(setPack, () => setMissing(true));
-  }, [packId]);
-  return { pack, isMissing };
+  useEffect(() => void useStickersStore.getState().refresh(true), []);
+  return useAnswer(packId, () =>
+    fetchPack(packId).catch((reason) => {
+      if (isRetriableRequestFailure(reason)) throw reason;
+      return null;
+    }),
+  );
 }
 
 function StickerGrid({ pack }: { pack: StickerPack }) {
@@ -132,15 +135,6 @@ function Footer({ pack }: { pack: StickerPack }) {
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  loading: { paddingVertical: 48 },
-  note: {
-    paddingHorizontal: 32,
-    paddingVertical: 48,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 22,
-    textAlign: 'center',
-  },
   grid: { alignItems: 'center', paddingTop: GRID_MARGIN },
   cells: { flexDirection: 'row', flexWrap: 'wrap' },
   cell: { padding: 4 },

@@ -13,6 +13,7 @@ import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { LOADING_FAILED } from '@/ui/use-answer';
 import { copyStickerPackLink, shareStickerPack } from './pack-links';
 import { CatalogEntry, CatalogPlaceholder } from './packs/catalog-entry';
 import { InstalledPacks } from './packs/installed-packs';
@@ -35,12 +36,12 @@ export function StickerPacksScreen() {
   const [isReordering, setReordering] = useState(false);
   const [shown, setShown] = useState(CATALOG_STEP);
   const { busyId, run } = useBusyPack();
-  const { catalog, hasFailed } = useCatalog(search);
+  const { status, value: catalog } = useCatalog(search);
   const visibility = useStickerVisibilityController();
   useEffect(() => void useStickersStore.getState().refresh(true), []);
 
   const offered = catalog?.filter(({ id }) => !packs.some((pack) => pack.id === id));
-  const isLoading = !catalog && !hasFailed;
+  const isLoading = !catalog && status === 'loading';
   const onScroll = ({ contentOffset, contentSize, layoutMeasurement }: NativeScrollEvent) => {
     visibility.notify();
     const seenTo = contentOffset.y + layoutMeasurement.height;
@@ -79,8 +80,8 @@ export function StickerPacksScreen() {
             ) : null}
             <SectionHeading text={search ? 'Найденные наборы' : 'Все наборы'} />
             {isLoading ? PLACEHOLDERS.map((place) => <CatalogPlaceholder key={place} />) : null}
-            {hasFailed ? <Note text="Не удалось загрузить — проверьте соединение" /> : null}
-            {offered?.length === 0 ? (
+            {status === 'error' ? <Note text={LOADING_FAILED} /> : null}
+            {offered?.length === 0 && status === 'success' ? (
               <Note text={search ? 'Ничего не нашли' : 'Новых наборов пока нет'} />
             ) : null}
             {offered?.slice(0, shown).map((pack) => (

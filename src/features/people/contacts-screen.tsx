@@ -16,6 +16,7 @@ import { useQuestion } from '@/ui/question';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { LOADING_FAILED } from '@/ui/use-answer';
 import { Waiting } from '@/ui/waiting';
 import { type ContactsPaneRow, findContacts, paneRows } from './contact-rows';
 import { ContactsPane } from './contacts-pane';
@@ -98,11 +99,7 @@ export function ContactsScreen() {
         sticky={panes.keys.length > 1 ? <PaneTabs panes={panes} /> : null}
       >
         {!hasContacts && !hasPeopleToInvite ? (
-          <ListNotice
-            status={status}
-            failure="Не удалось загрузить — проверьте соединение"
-            style={styles.nobody}
-          >
+          <ListNotice status={status} failure={LOADING_FAILED} style={styles.nobody}>
             Пока нет контактов — они появляются автоматически, когда приглашённые вами люди регистрируются, а
             также их можно добавить вручную из меню чата
           </ListNotice>

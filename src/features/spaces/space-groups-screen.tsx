@@ -1,12 +1,14 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { FlatList, Text, View } from 'react-native';
+import { FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { foldForSearch } from '@/model/letters';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { LOADING_FAILED } from '@/ui/use-answer';
 import { Waiting } from '@/ui/waiting';
 import type { SpaceGroup } from './administration/group-rows';
 import { SpaceGroupRow } from './administration/space-group-row';
@@ -36,7 +38,7 @@ export function SpaceGroupsScreen() {
   const { spaceId, kind } = useLocalSearchParams<{ spaceId: string; kind?: string }>();
   const isChannels = kind === 'channels';
   const texts = isChannels ? CHANNEL_TEXTS : GROUP_TEXTS;
-  const { groups, isLoading, reload } = useSpaceGroups(spaceId, isChannels);
+  const { groups, isLoading, hasFailed, reload } = useSpaceGroups(spaceId, isChannels);
   const exits = useGroupExits(reload);
   const { list, text, lookFor, isSearch, shown, showMore } = useListSearch<SpaceGroup>();
   const query = foldForSearch(text.trim());
@@ -73,7 +75,11 @@ export function SpaceGroupsScreen() {
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => <SpaceGroupRow group={item} exits={exits} />}
           ItemSeparatorComponent={Separator}
-          ListEmptyComponent={<Text style={styles.empty}>{isSearch ? 'Ничего не нашли' : texts.empty}</Text>}
+          ListEmptyComponent={
+            <ListNotice status={hasFailed ? 'error' : 'success'} failure={LOADING_FAILED}>
+              {isSearch ? 'Ничего не нашли' : texts.empty}
+            </ListNotice>
+          }
           {...SEARCHED_LIST}
           onEndReachedThreshold={0.5}
           onEndReached={() => showMore(found.length)}
@@ -103,12 +109,4 @@ const useStyles = makeStyles((colors) => ({
   list: { flex: 1 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
   separator: { height: 1, marginLeft: 72, backgroundColor: colors.border },
-  empty: {
-    paddingHorizontal: 32,
-    paddingVertical: 48,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 21,
-    textAlign: 'center',
-  },
 }));

@@ -21,6 +21,7 @@ import { keepNumberCaret } from '@/ui/number-caret';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { LOADING_FAILED } from '@/ui/use-answer';
 import { useRequest } from '@/ui/use-request';
 import { dialPhoneNumber } from '../call-service';
 import { startDirectCall } from '../direct-call';
@@ -152,7 +153,7 @@ function People({ query, onCall }: PeopleProps) {
   const chats = useConversationListStore((state) => state.conversations);
   if (contacts.length === 0) {
     return (
-      <ListNotice status={status} failure="Не удалось загрузить — проверьте соединение">
+      <ListNotice status={status} failure={LOADING_FAILED}>
         Пока некому звонить — добавьте контакты, и они появятся здесь.
       </ListNotice>
     );

@@ -5,6 +5,7 @@ import { forThisAccount } from '@/core/this-account';
 import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
 import { useExits } from '@/features/chat-actions/use-exits';
 import { type OpenGroup, toOpenGroup } from '@/features/groups/joining/open-groups';
+import { onLineBack } from '@/session/server-events';
 import type { LocalConversationRecord } from '@/storage/types';
 import { askBefore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
@@ -13,16 +14,17 @@ import { listSpaceGroups, type SpaceGroup } from './group-rows';
 
 interface Loaded {
   archived: LocalConversationRecord[];
-  open: OpenGroup[];
+  /** Null: the server could not be asked. */
+  open: OpenGroup[] | null;
 }
-
-const NOTHING: Loaded = { archived: [], open: [] };
 
 async function loadGroups(spaceId: string): Promise<Loaded> {
   const loadOpen = async () =>
     Promise.all((await listOpenGroups(spaceId)).map((card) => toOpenGroup(card, spaceId)));
-  const none = () => [];
-  const [archived, open] = await Promise.all([listArchivedChats().catch(none), loadOpen().catch(none)]);
+  const [archived, open] = await Promise.all([
+    listArchivedChats().catch(() => []),
+    loadOpen().catch(() => null),
+  ]);
   return { archived, open };
 }
 
@@ -43,16 +45,20 @@ export function useSpaceGroups(spaceId: string, isChannel: boolean) {
   useFocusEffect(
     useCallback(() => {
       void load();
+      const stop = onLineBack(load);
       return () => {
+        stop();
         lastLoad.current += 1;
       };
     }, [load]),
   );
 
-  const { archived, open } = (isOffline ? null : loaded) ?? NOTHING;
+  const { archived = [], open = [] } = (isOffline ? null : loaded) ?? {};
+  const joined = [...listed, ...archived];
   return {
     isLoading: !isOffline && loaded === null,
-    groups: listSpaceGroups(spaceId, isChannel, { joined: [...listed, ...archived], open, secretIds }),
+    hasFailed: open === null,
+    groups: listSpaceGroups(spaceId, isChannel, { joined, open: open ?? [], secretIds }),
     reload: load,
   };
 }
