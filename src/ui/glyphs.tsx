@@ -1,17 +1,9 @@
-import Feather from '@expo/vector-icons/Feather';
+import type Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import Svg, { Path } from 'react-native-svg';
 
 /** A name of the line icons that the whole app uses. */
 export type GlyphName = ComponentProps<typeof Feather>['name'];
-
-/** One of them, or a drawing of our own where they have none. */
-export type Icon = GlyphName | typeof BotGlyph;
-
-export function Glyph({ icon: Drawing, size, color }: { icon: Icon; size: number; color: string }) {
-  if (typeof Drawing === 'string') return <Feather name={Drawing} size={size} color={color} />;
-  return <Drawing size={size} color={color} />;
-}
 
 /** The line icons have no robot. */
 export function BotGlyph({ size, color }: { size: number; color: string }) {

@@ -7,7 +7,7 @@ import {
   type StyleProp,
   type ViewStyle,
 } from 'react-native';
-import { Glyph, type Icon } from './glyphs';
+import { Glyph, type Icon } from './glyph';
 import { hitArea } from './hit-area';
 import { keepFocusOnPress } from './keep-focus';
 import { pressFade } from './press-fill';

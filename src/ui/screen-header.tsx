@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, useGoBack } from './back-button';
-import type { Icon } from './glyphs';
+import type { Icon } from './glyph';
 import { IconButton } from './icon-button';
 import { makeStyles } from './theme/make-styles';
 import { CHAT_CHROME_HEADER_HEIGHT, useIsEmbeddedPage, useWidePaneStore } from './wide-layout';
