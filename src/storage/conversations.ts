@@ -58,7 +58,7 @@ export const listLocalArchivedConversations = () =>
 export const listLocalSecretConversations = () =>
   readConversations(`WHERE secret = 1 ORDER BY ${NEWEST_FIRST}`);
 
-/** It is in no list that is always there. Hidden ones are not told of. */
+/** The chat with somebody in the archive. Hidden ones are not told of. */
 export async function getArchivedDirectConversation(userId: string): Promise<LocalConversationRecord | null> {
   const [chat = null] = await readConversations(
     `WHERE type = 'direct' AND participantId = ? AND archived = 1 AND secret = 0 ORDER BY ${NEWEST_FIRST} LIMIT 1`,

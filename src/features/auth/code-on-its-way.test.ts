@@ -5,6 +5,7 @@ import { writeNote } from '@/core/notes';
 import { ApiError } from '@/session/api-client';
 import { openPage } from '../../../tests/helpers/page';
 import { EmailCodeStep } from './email-code-step';
+import { EmailSection } from './email-section';
 import { useCountdown } from './use-countdown';
 
 vi.mock('react-native', () => import('react-native-web' as string));
@@ -48,6 +49,17 @@ test.each([
   writeNote('registration-code', { by, value: 'anna@example.com' });
   show(step());
   expect([address().value, hasCodeField()]).toEqual([shown, waits]);
+});
+
+test('a change of address that was cancelled does not come back', () => {
+  writeNote('email-change-code', { by: null, value: 'new@example.com' });
+  const section = (key: string) => createElement(EmailSection, { key, email: 'anna@example.com' });
+  show(section('first page'));
+  expect(address().value).toBe('new@example.com');
+  const buttons = [...document.querySelectorAll<HTMLElement>('[role="button"]')];
+  act(() => buttons.find(({ textContent }) => textContent === 'Отмена')!.click());
+  show(section('next page'));
+  expect(address().value).toBe('anna@example.com');
 });
 
 test('a wait that is cleared leaves no second behind, however slow the clock is read', () => {

@@ -104,7 +104,9 @@ function RequestLink({ change, label, wait }: { change: EmailChange; label: stri
 }
 
 function useEmailChange(email: string) {
-  const [askedFor, setAskedFor] = useAskedAddress('email-change-code');
+  const [noted, note] = useAskedAddress('email-change-code');
+  // A change that was cancelled is over for the next page; for whoever types the same address here its code still counts.
+  const [askedFor, setAskedFor] = useState(noted);
   const [address, setAddress] = useState(askedFor ?? email);
   const [code, setCode] = useState('');
   const [error, setError] = useState<string | null>(null);
@@ -137,6 +139,7 @@ function useEmailChange(email: string) {
       await authService.requestEmailChange(typed);
       startCountdown(COOLDOWN_S);
       setAskedFor(typed);
+      note(typed);
       if (latestTyped.current !== typed) return; // the code went to an address that is no longer shown
       toast('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
     } catch (failure) {
@@ -160,6 +163,7 @@ function useEmailChange(email: string) {
       await useAuthStore.getState().confirmEmailChange(digits);
       toast('Email изменён');
       setAskedFor(null);
+      note(null);
       show(useAuthStore.getState().user?.email ?? email);
     } catch (failure) {
       setError(getAuthErrorMessage(failure, 'emailChange'));
@@ -187,7 +191,7 @@ function useEmailChange(email: string) {
     editCode,
     request,
     reset: () => {
-      setAskedFor(null);
+      note(null);
       show(email);
     },
   };

@@ -12,12 +12,13 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useRequest } from '@/ui/use-request';
 
+/** Also from the archive, which is in no list that is always there. */
 function useDirectChat(userId: string): LocalConversationRecord | null {
   const listed = useConversationListStore(({ conversations }) =>
     conversations.find(({ type, participantId }) => type === 'direct' && participantId === userId),
   );
   const [archived, setArchived] = useState<LocalConversationRecord | null>(null);
-  // Counted anew with every change in there.
+  // Counted anew whenever something changes in there.
   const archive = useConversationListStore((state) => state.archivedCountBySpace);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another archive is a reason to look again
   useEffect(() => {
