@@ -27,6 +27,7 @@ test('every emoji of the panel can be a reaction, and no words can', () => {
     POLL_CLOSED_EMOJI,
   ];
   expect(emoji.filter((one) => !isReaction(one))).toEqual([]);
-  const words = ['Продам гараж', 'ok', '2200123456789012', '👍 да', '\u202E👍', '👍'.repeat(9), ''];
-  expect(words.filter(isReaction)).toEqual([]);
+  const words = ['Продам гараж', 'ok', '2200123456789012', '👍 да', '\u202E👍', ''];
+  const unseenOrMany = ['\u200D', '\uFE0F', '\u{E0020}', '👍👍', '👍'.repeat(8), '🇷', '👍\u200D'];
+  expect([...words, ...unseenOrMany].filter(isReaction)).toEqual([]);
 });

@@ -34,8 +34,12 @@ export const beginningOf = (text: string, length: number): string =>
 /** What lists, notifications and quotes keep of a text: they show two lines of it at most. */
 export const previewOf = (text: string): string => beginningOf(text, PREVIEW_LENGTH);
 
-const EMOJI =
-  /^(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|\u200D|\uFE0F|\u20E3|[\u{E0020}-\u{E007F}]|[#*0-9](?=\uFE0F?\u20E3))+$/u;
+const PICTURE = '\\p{Extended_Pictographic}(?:\\uFE0F|\\p{Emoji_Modifier})?';
+/** One picture, also of several joined ones, one flag or one keycap. */
+const EMOJI = new RegExp(
+  `^(?:${PICTURE}(?:\\u200D${PICTURE})*|\\p{Regional_Indicator}{2}|🏴[\\u{E0020}-\\u{E007F}]+|[#*0-9]\\uFE0F?\\u20E3)$`,
+  'u',
+);
 const LONGEST_EMOJI = 16;
 
 /** Anything else would be words under a message, also where only others may write. */
