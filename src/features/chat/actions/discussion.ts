@@ -10,6 +10,7 @@ const starting = new Set<string>();
 
 export async function openDiscussion(view: ChatView, row: MessageRow): Promise<void> {
   closeMessageMenu(view);
+  view.store.setState({ errorLine: null });
   const { messageId } = row;
   if (row.discussionConversationId) return openChatScreen(row.discussionConversationId);
   if (!messageId || starting.has(messageId)) return;

@@ -13,6 +13,7 @@ export function useTextContext(): TextContext {
     isResting,
     onHashtagPress: (hashtag) => openChatSearch(view, hashtag),
     onPhonePress: (number) => {
+      store.setState({ errorLine: null });
       openUrl(`tel:${number}`).catch(() => store.setState({ errorLine: 'Не удалось начать звонок' }));
     },
   };
