@@ -22,5 +22,5 @@ export async function toggleChecklistBox(view: ChatView, row: MessageRow, box: n
   const { editMessage } = useMessageStore.getState();
   const result = await editMessage(view.context(), messageId, text, row.attachments);
   if (textsUnderWay.get(messageId)?.at(-1) === text) textsUnderWay.delete(messageId);
-  view.store.setState({ errorLine: result.ok ? null : result.error });
+  if (!result.ok) view.store.setState({ errorLine: result.error });
 }
