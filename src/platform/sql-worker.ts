@@ -96,7 +96,7 @@ const takeFiles = engineWith(async (module) => {
   const files = await takeFolder(module);
   setInterval(() => void lookForFiles().catch(() => {}), LOOK_EVERY_MS); // who needs a file hears what is wrong
   const write = files.jWrite.bind(files);
-  // An error thrown through the engine would leave it in the middle of its work, and it takes a short write for a broken disk.
+  // An error thrown through the engine would leave it in the middle of its work. A short write is a broken disk to it.
   files.jWrite = (...args) => {
     try {
       const code = write(...args);
