@@ -1,5 +1,5 @@
-import { Appearance } from 'react-native';
 import { useThemeStore } from '@/store/theme-store';
+import { onSystemSchemeChanged } from './system-scheme';
 import { getPalette, getScheme, paletteFor } from './use-theme';
 
 /**
@@ -48,4 +48,4 @@ paintPage();
 useThemeStore.subscribe((state, before) => {
   if (state.mode !== before.mode || state.colorTheme !== before.colorTheme) paintPage();
 });
-Appearance.addChangeListener(paintPage);
+onSystemSchemeChanged(paintPage);

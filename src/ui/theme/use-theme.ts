@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
-import { Appearance } from 'react-native';
 import { type ThemeScheme, useThemeStore } from '@/store/theme-store';
 import { COLOR_THEMES, colorThemeById, type ThemePalette } from './palettes';
+import { getSystemScheme, onSystemSchemeChanged } from './system-scheme';
 
 export interface ActiveTheme {
   colors: ThemePalette;
@@ -19,7 +19,7 @@ for (const { palettes } of COLOR_THEMES) {
 
 const followers = new Set<() => void>();
 // One listener for everybody: a browser looks through all it has for each that comes or goes.
-Appearance.addChangeListener(() => {
+onSystemSchemeChanged(() => {
   for (const changed of [...followers]) changed();
 });
 
@@ -54,8 +54,7 @@ export function paletteFor(
 /** The scheme and the palette in force at this moment, for code outside screens. */
 export function getScheme(): ThemeScheme {
   const { mode } = useThemeStore.getState();
-  if (mode !== 'system') return mode;
-  return Appearance.getColorScheme() === 'light' ? 'light' : 'dark';
+  return mode === 'system' ? getSystemScheme() : mode;
 }
 
 export function getPalette(): ThemePalette {

@@ -1,0 +1,52 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { useThemeStore } from '@/store/theme-store';
+import { openPage } from '../../../tests/helpers/page';
+import { useThemeScheme } from './use-theme';
+
+/** As browsers do: a query tells of a change in the next frame, unless it has been asked in between. */
+const browser = vi.hoisted(() => {
+  const now = { isDark: false };
+  const frames: (() => void)[] = [];
+  vi.stubGlobal('matchMedia', () => {
+    let known = now.isDark;
+    const query = new EventTarget();
+    const ask = () => {
+      known = now.isDark;
+      return known;
+    };
+    frames.push(() => {
+      if (known !== now.isDark) query.dispatchEvent(Object.assign(new Event('change'), { matches: ask() }));
+    });
+    return Object.defineProperty(query, 'matches', { get: ask });
+  });
+  return {
+    now,
+    nextFrame() {
+      for (const frame of frames) frame();
+    },
+  };
+});
+vi.mock('./system-scheme', () => import('./system-scheme.web'));
+vi.mock('react-native', () => ({}));
+
+const { show } = openPage();
+const drawn: Record<string, string> = {};
+
+function Screen({ name }: { name: string }) {
+  drawn[name] = useThemeScheme();
+  return null;
+}
+
+const screen = (name: string) => createElement(Screen, { key: name, name });
+
+test('what is drawn while the system changes its colours does not keep the others from changing', () => {
+  useThemeStore.getState().setMode('system');
+  const title = screen('title');
+  show(title);
+  browser.now.isDark = true;
+  show(title, screen('message'));
+  act(browser.nextFrame);
+  expect(drawn).toEqual({ title: 'dark', message: 'dark' });
+});
