@@ -1,7 +1,9 @@
+import { sha256 } from '@noble/hashes/sha2.js';
 import { expect, test, vi } from 'vitest';
+import { settings } from '@/settings';
 import { base64ToBytes, bytesToBase64, bytesToText } from './encoding';
-import { setConversationKeyMaterial } from './key-store';
-import { decodeStubEnvelope, prepareStubEnvelope, stubGenerateKeystream } from './legacy-stub';
+import { getConversationKeyMaterial, setConversationKeyMaterial } from './key-store';
+import { decodeStubEnvelope, prepareStubEnvelope, scramble, stubGenerateKeystream } from './legacy-stub';
 
 test.each(['', 'Привет', 'x'.repeat(33), '👋'.repeat(2000)])('a scrambled text reads back', async (text) => {
   const one = await prepareStubEnvelope('c1', 0, text);
@@ -30,6 +32,21 @@ test('what cannot be read says why', async () => {
     status: 'failed',
     reason: expect.stringMatching(/JSON/),
   });
+});
+
+test('nothing is kept for a text that does not open, nor for versions that somebody has made up', async () => {
+  const scrambled = (version: number) => {
+    const material = sha256(new TextEncoder().encode(`${settings.stubPepper}:c3:${version}`));
+    return scramble(bytesToBase64(material), version, 'Привет');
+  };
+  const broken = JSON.stringify({ v: 2, n: 'n', c: 'cccc' });
+  for (const text of [scrambled(1), broken, scrambled(0.5), scrambled(100)])
+    await decodeStubEnvelope('c3', text);
+  expect(await decodeStubEnvelope('c3', scrambled(0.5))).toEqual({ status: 'decoded', text: 'Привет' });
+  const kept = await Promise.all(
+    [1, 2, 0.5, 100].map((version) => getConversationKeyMaterial('c3', version)),
+  );
+  expect(kept.map(Boolean)).toEqual([true, false, false, false]);
 });
 
 test('kept key material wins over what would be derived', async () => {

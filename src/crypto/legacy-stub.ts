@@ -47,14 +47,21 @@ const knownMaterials = perAccount(() => new Map<string, string>());
 type ReadMaterial = (id: string, version: number) => Promise<string | null>;
 type WriteMaterial = (id: string, version: number, material: string) => Promise<void>;
 
-/** What the key store holds wins over what would be derived. */
+/** Versions count from 0 and stay low. What belongs to others can be derived each time. */
+const isUsual = (version: number) => Number.isInteger(version) && version >= 0 && version < 100;
+
+/**
+ * What the key store holds wins over what would be derived. For a text that came from somebody it is given, too: nothing
+ * is kept for one that does not open, or bears a version that its writer has made up.
+ */
 function storedMaterial(label: string | null, read: ReadMaterial, write: WriteMaterial) {
-  return async (id: string, version: number): Promise<string> => {
+  return async (id: string, version: number, received?: StubEnvelope): Promise<string> => {
     const known = knownMaterials();
     const name = JSON.stringify([label, id, version]);
     let material = known.get(name) ?? (await read(id, version));
     if (!material) {
       material = deriveMaterial(...(label ? [label] : []), id, version);
+      if (received && !(isUsual(version) && descramble(material, received) !== null)) return material;
       await write(id, version, material);
     }
     known.set(name, material);
@@ -159,7 +166,7 @@ export async function decodeStubEnvelope(
   try {
     const envelope = parseStubEnvelope(ciphertext);
     if (!envelope) return { status: 'failed', reason: 'malformed-envelope' };
-    const text = descramble(await stubGetOrDeriveKeyMaterial(conversationId, envelope.v), envelope);
+    const text = descramble(await stubGetOrDeriveKeyMaterial(conversationId, envelope.v, envelope), envelope);
     return text === null ? { status: 'failed', reason: 'marker-mismatch' } : { status: 'decoded', text };
   } catch (error) {
     return { status: 'failed', reason: (error instanceof Error && error.message) || 'exception' };

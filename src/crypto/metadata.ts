@@ -11,6 +11,7 @@ import {
   descramble,
   metadataGetOrDeriveKeyMaterial,
   parseStubEnvelope,
+  type StubEnvelope,
   scramble,
   spaceNameGetOrDeriveKeyMaterial,
   topicKeyMaterialB64,
@@ -49,12 +50,12 @@ async function openSealed(
 
 async function readScrambled(
   ciphertext: string,
-  findMaterial: (version: number) => Promise<string> | string,
+  findMaterial: (version: number, received: StubEnvelope) => Promise<string> | string,
   options?: { versioned: boolean },
 ): Promise<string | null> {
   try {
     const envelope = parseStubEnvelope(ciphertext, options);
-    return envelope && descramble(await findMaterial(envelope.v), envelope);
+    return envelope && descramble(await findMaterial(envelope.v, envelope), envelope);
   } catch {
     return null;
   }
@@ -107,7 +108,10 @@ async function decryptGroupText(
 ): Promise<string | null> {
   const opened = openGroupText(conversationId, field, ciphertext);
   return asShown(
-    opened ?? readScrambled(ciphertext, (version) => metadataGetOrDeriveKeyMaterial(conversationId, version)),
+    opened ??
+      readScrambled(ciphertext, (version, received) =>
+        metadataGetOrDeriveKeyMaterial(conversationId, version, received),
+      ),
   );
 }
 
