@@ -7,6 +7,9 @@ import { getProfileLinkUsername, splitTextTokens } from './text-tokens';
 /** An address that holds an access token must reach nobody else. */
 const HAS_TOKEN = new RegExp(`/(?:${settings.accessTokenPrefixes.join('|')})[A-Za-z0-9_-]{20,}(?:/|$)`);
 
+/** What is longer is no address that somebody would know by its card. */
+const LONGEST_PAGE = 2000;
+
 /** The link for which a message shows a card: the first to a profile, else the first to a web page. */
 export function cardLinkOf(markup: string): { username: string } | { page: string } | null {
   if (!/https?:|www\./i.test(markup)) return null;
@@ -18,7 +21,7 @@ export function cardLinkOf(markup: string): { username: string } | { page: strin
     for (const link of links) {
       const username = getProfileLinkUsername(link);
       if (username) return { username };
-      if (!HAS_TOKEN.test(link) && /^https?:/i.test(link)) page ??= link;
+      if (link.length <= LONGEST_PAGE && !HAS_TOKEN.test(link) && /^https?:/i.test(link)) page ??= link;
     }
   }
   return page ? { page } : null;
