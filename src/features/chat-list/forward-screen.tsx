@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { type ForwardRouteParams, itemsToForward } from '@/features/navigation/open-forward';
 import { ApiError } from '@/session/api-client';
+import { unlessNoRoom } from '@/store/no-room';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
 import { toast } from '@/store/toast';
 import { useGoBack } from '@/ui/back-button';
@@ -60,7 +61,7 @@ function failureText(error: unknown): string {
     const { message } = error.body ?? {};
     return `${text} (${error.status}${typeof message === 'string' ? `: ${message}` : ''})`;
   }
-  return error instanceof Error && error.message ? `${text} (${error.message})` : text;
+  return unlessNoRoom(error, error instanceof Error && error.message ? `${text} (${error.message})` : text);
 }
 
 const useStyles = makeStyles((colors) => ({ screen: { flex: 1, backgroundColor: colors.surface } }));

@@ -2,6 +2,7 @@ import { router, Stack, useIsFocused, useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { consumeShareTarget, moveAppToBack } from '@/platform/share-intent';
+import { unlessNoRoom } from '@/store/no-room';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
 import { useSpacesStore } from '@/store/spaces-store';
 import { BackButton } from '@/ui/back-button';
@@ -37,12 +38,15 @@ export function ShareScreen() {
   useEffect(() => void consumeShareTarget().then(preselect), [preselect]);
 
   const confirmShare = () =>
-    run(async () => {
-      const [failure] = await sendToChats(picker.chosen, sharedMessages(text.trim(), items), sent);
-      if (failure) throw failure.error;
-      useSpacesStore.getState().setActiveSpace(picker.spaceId);
-      leave();
-    }, 'Не удалось отправить — попробуйте ещё раз');
+    run(
+      async () => {
+        const [failure] = await sendToChats(picker.chosen, sharedMessages(text.trim(), items), sent);
+        if (failure) throw failure.error;
+        useSpacesStore.getState().setActiveSpace(picker.spaceId);
+        leave();
+      },
+      (reason) => unlessNoRoom(reason, 'Не удалось отправить — попробуйте ещё раз'),
+    );
 
   return (
     <View style={styles.screen}>

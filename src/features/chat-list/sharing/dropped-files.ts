@@ -2,6 +2,7 @@ import { prepareForSend } from '@/features/media/picking/prepare';
 import { stagePastedFiles } from '@/features/media/picking/sources';
 import { takeFirst } from '@/features/media/picking/staged';
 import type { ConversationContext } from '@/model/types/timeline';
+import { unlessNoRoom } from '@/store/no-room';
 import { sendToChats } from '@/store/send-to-chats';
 import { toast } from '@/store/toast';
 
@@ -9,6 +10,6 @@ import { toast } from '@/store/toast';
 export async function sendDroppedFiles(chat: ConversationContext, files: File[]): Promise<void> {
   const staged = stagePastedFiles(takeFirst(files));
   const message = { text: '', files: async () => prepareForSend(await staged) };
-  const failures = await sendToChats([chat], [message], new Map());
-  if (failures.length > 0) toast('Не удалось отправить');
+  const [failure] = await sendToChats([chat], [message], new Map());
+  if (failure) toast(unlessNoRoom(failure.error, 'Не удалось отправить'));
 }
