@@ -10,6 +10,7 @@ import Animated, {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
+import { hitArea } from './hit-area';
 import { menuPress } from './menu-press';
 import { boxAt, PILL_GAP, type PillBox, trackOf } from './pill-geometry';
 import { StripContext } from './pill-tabs-scroller';
@@ -24,6 +25,8 @@ export { arrowCursor, isMouseDevice, rightClick } from './pointer';
 const HIGHLIGHT = 'rgba(61, 155, 245, 0.32)';
 const MAX_BADGE = 99;
 const MOVE_MS = 280;
+/** A strip is higher than its tabs by this much on each side, at most; whatever of it is there belongs to the tabs. */
+const STRIP_ROOM = { top: 6, bottom: 6 };
 
 /** The usual strip: the first two as the scroller's content style, the others as its own. */
 export const pillTabsRowStyle: ViewStyle = {
@@ -167,12 +170,8 @@ export function PillTab(props: PillTabProps) {
     setBox({ x: layout.x, y: layout.y, width: layout.width, height: layout.height });
   const tab = (
     <Pressable
-      style={pressFade([
-        styles.tab,
-        badge || reserveBadge ? styles.roomy : null,
-        badge && badge > MAX_BADGE ? styles.wideBadge : null,
-        props.style,
-      ])}
+      {...hitArea(STRIP_ROOM)}
+      style={pressFade([styles.tab, props.style])}
       onLayout={props.moves ? undefined : place}
       onPress={onPress}
       {...menuPress(onLongPress)}
@@ -183,12 +182,20 @@ export function PillTab(props: PillTabProps) {
       {group ? null : (
         <Animated.View style={[styles.fill, { backgroundColor: props.activeFill ?? HIGHLIGHT }, fill]} />
       )}
-      {icon}
-      {label ? (
-        <Animated.Text style={[styles.label, ink]} numberOfLines={1}>
-          {label}
-        </Animated.Text>
-      ) : null}
+      <View
+        style={[
+          styles.content,
+          badge || reserveBadge ? styles.roomy : null,
+          badge && badge > MAX_BADGE ? styles.wideBadge : null,
+        ]}
+      >
+        {icon}
+        {label ? (
+          <Animated.Text style={[styles.label, ink]} numberOfLines={1}>
+            {label}
+          </Animated.Text>
+        ) : null}
+      </View>
       {sign ? <View style={styles.sign}>{sign}</View> : null}
       {badge ? (
         <View style={styles.badge}>
@@ -202,7 +209,7 @@ export function PillTab(props: PillTabProps) {
     <Animated.View
       entering={FadeIn.duration(MOVE_MS)}
       layout={LinearTransition.duration(MOVE_MS)}
-      onLayout={place} // browsers do not tell the tab itself of the room that a badge adds to its padding
+      onLayout={place}
     >
       {tab}
     </Animated.View>
@@ -241,13 +248,14 @@ const useStyles = makeStyles((colors) => ({
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
-    gap: 6,
     minHeight: 22,
     paddingHorizontal: 16,
     borderRadius: 16,
   },
-  roomy: { paddingHorizontal: 22 },
-  wideBadge: { paddingRight: 32 },
+  content: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  // Not of the tab's own padding: browsers tell of a change in what is inside it only.
+  roomy: { paddingHorizontal: 6 },
+  wideBadge: { paddingRight: 16 },
   fill: {
     position: 'absolute',
     top: 0,

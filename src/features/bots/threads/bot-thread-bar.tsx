@@ -96,6 +96,6 @@ const useStyles = makeStyles((colors) => ({
     boxShadow: '0 1px 4px rgba(0,0,0,0.16)',
   },
   switch: { paddingHorizontal: 6 },
-  scroller: { flex: 1, borderRadius: 13 },
+  scroller: { alignSelf: 'stretch', flex: 1, borderRadius: 13 },
   pills: { flexDirection: 'row', alignItems: 'center', gap: 2 },
 }));
