@@ -104,6 +104,8 @@ export interface ChatSearch {
   jumps: number;
   /** More may follow. */
   isSearching: boolean;
+  /** A part of the history could not be looked through. */
+  hasFailed: boolean;
 }
 
 export interface DiscussionParent {

@@ -14,17 +14,20 @@ export interface SearchCancelToken {
 /** The whole list of matches so far, and whether more may follow. */
 export type SearchReport = (matches: HistorySearchMatch[], moreToCome: boolean) => void;
 
-/** Looks through the device first, then fetches the rest of the chat's history. The newest match comes first. */
+/**
+ * Looks through the device first, then fetches the rest of the chat's history. The newest match comes first. False when
+ * a part of the history could not be had.
+ */
 export async function searchConversationHistory(
   context: ConversationContext,
   text: string,
   report: SearchReport,
   cancelToken: SearchCancelToken,
-): Promise<void> {
+): Promise<boolean> {
   const wanted = foldForSearch(text.trim());
   if (!wanted) {
     report([], false);
-    return;
+    return true;
   }
   const userId = ownUserId();
   const isCancelled = () => cancelToken.cancelled;
@@ -44,4 +47,5 @@ export async function searchConversationHistory(
     report(matches, moreToCome);
   });
   if (!isWhole && !isCancelled()) report(matches, false);
+  return isWhole;
 }

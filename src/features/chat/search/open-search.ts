@@ -9,6 +9,7 @@ export const newSearch = (query = ''): ChatSearch => ({
   active: 0,
   jumps: 0,
   isSearching: false,
+  hasFailed: false,
 });
 
 export const openChatSearch = (view: ChatView, query?: string): void =>

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { setOnlineForTest } from '@/platform/network.node';
 import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { changeSearch, openChatSearch } from './open-search';
 import { runSearch } from './run-search';
 
-const searchConversationHistory = vi.fn(async (..._asked: unknown[]) => {});
+const searchConversationHistory = vi.fn(async (..._asked: unknown[]) => true);
 const matches = (...ids: string[]) => ids.map((messageId) => ({ messageId }) as HistorySearchMatch);
 let view: ChatView;
 
@@ -55,4 +56,15 @@ test('the first matches are gone to once; later ones leave the shown match in it
   expect(search().matches).toHaveLength(3);
   report(matches('9', '7'), false, 1);
   expect(search()).toMatchObject({ active: 0, jumps: 2 });
+});
+
+test('without a line nothing is said to be missing, and the search goes on with it', async () => {
+  searchConversationHistory.mockResolvedValueOnce(false);
+  const stop = runSearch(view, 'дача');
+  await vi.advanceTimersByTimeAsync(300);
+  expect(search()).toMatchObject({ isSearching: false, hasFailed: true });
+  setOnlineForTest(true);
+  expect(search()).toMatchObject({ isSearching: true, hasFailed: false });
+  expect(searchConversationHistory).toHaveBeenCalledTimes(2);
+  stop();
 });

@@ -1,3 +1,4 @@
+import { onLineBack } from '@/session/server-events';
 import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { changeSearch } from './open-search';
@@ -8,10 +9,11 @@ const TYPING_PAUSE_MS = 300;
 export function runSearch(view: ChatView, query: string): () => void {
   const text = query.trim();
   if (!text) {
-    changeSearch(view, () => ({ matches: [], active: 0, isSearching: false }));
+    changeSearch(view, () => ({ matches: [], active: 0, isSearching: false, hasFailed: false }));
     return () => {};
   }
-  changeSearch(view, () => ({ isSearching: true }));
+  const begin = () => changeSearch(view, () => ({ isSearching: true, hasFailed: false }));
+  begin();
   const token = { cancelled: false };
   let isFirst = true;
   const take = (matches: HistorySearchMatch[], isSearching: boolean) => {
@@ -26,15 +28,22 @@ export function runSearch(view: ChatView, query: string): () => void {
       return { matches, isSearching, active: Math.max(0, active) };
     });
   };
-  const timer = setTimeout(() => {
-    useMessageStore
-      .getState()
-      .searchConversationHistory(view.context(), text, take, token)
-      // What was found until then stays.
-      .catch(() => token.cancelled || changeSearch(view, () => ({ isSearching: false })));
-  }, TYPING_PAUSE_MS);
+  const search = async () => {
+    const { searchConversationHistory } = useMessageStore.getState();
+    const isWhole = await searchConversationHistory(view.context(), text, take, token).catch(() => false);
+    // What was found until then stays.
+    if (!isWhole && !token.cancelled) changeSearch(view, () => ({ isSearching: false, hasFailed: true }));
+  };
+  const timer = setTimeout(search, TYPING_PAUSE_MS);
+  const stop = onLineBack(() => {
+    const { hasFailed, matches } = view.store.getState().search ?? {};
+    if (!hasFailed || matches?.length !== 0) return;
+    begin();
+    void search();
+  });
   return () => {
     token.cancelled = true;
     clearTimeout(timer);
+    stop();
   };
 }

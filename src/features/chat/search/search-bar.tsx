@@ -55,9 +55,12 @@ export function SearchBar() {
   );
 }
 
-function statusOf({ query, matches, active, isSearching }: ChatSearch): string {
+function statusOf({ query, matches, active, isSearching, hasFailed }: ChatSearch): string {
   if (!query.trim()) return 'Введите текст для поиска';
-  if (matches.length === 0) return isSearching ? 'Поиск…' : 'Ничего не найдено';
+  if (matches.length === 0) {
+    if (isSearching) return 'Поиск…';
+    return hasFailed ? 'Нет соединения' : 'Ничего не найдено';
+  }
   return `${active + 1} из ${matches.length}${isSearching ? '+' : ''}`;
 }
 

@@ -3,10 +3,10 @@ import { useEffect } from 'react';
 import { FlatList, Pressable, Text, View } from 'react-native';
 import { formatClockTime, formatDateSeparator } from '@/model/people';
 import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
+import { ListNotice } from '@/ui/list-notice';
 import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Waiting } from '@/ui/waiting';
 import { useChatState, useChatView } from '../contract';
 import { showMatch } from './open-search';
 
@@ -35,12 +35,15 @@ export function SearchResults() {
 }
 
 function NoResults() {
-  const styles = useStyles();
   const isSearching = useChatState(({ search }) => Boolean(search?.isSearching));
+  const hasFailed = useChatState(({ search }) => Boolean(search?.hasFailed));
   const isEmpty = useChatState(({ search }) => !search?.query.trim());
   if (isEmpty) return null;
-  if (isSearching) return <Waiting style={styles.notice} />;
-  return <Text style={styles.notice}>Ничего не найдено</Text>;
+  return (
+    <ListNotice status={isSearching ? 'loading' : hasFailed ? 'error' : 'success'}>
+      Ничего не найдено
+    </ListNotice>
+  );
 }
 
 function Result({ match, place }: { match: HistorySearchMatch; place: number }) {
@@ -90,7 +93,6 @@ function useSender({ isOwn, senderId }: HistorySearchMatch): string {
 
 const useStyles = makeStyles((colors) => ({
   list: { flex: 1, backgroundColor: colors.background },
-  notice: { padding: 24, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
   result: { flexDirection: 'row', gap: 12, paddingHorizontal: 16, paddingVertical: 10 },
   pressed: { backgroundColor: colors.surface },
   icon: {
