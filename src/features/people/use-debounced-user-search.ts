@@ -11,6 +11,8 @@ interface UserSearchOptions {
   spaceId?: string;
   /** Finds only people who can be added to a space or group. */
   forInvite?: boolean;
+  /** 0 where the typing has paused already. */
+  pauseMs?: number;
 }
 
 export interface UserSearchState {
@@ -22,13 +24,13 @@ export interface UserSearchState {
 /** Asks the directory for people once the typing pauses. */
 export function useDebouncedUserSearch(
   query: string,
-  { spaceId, forInvite }: UserSearchOptions = {},
+  { spaceId, forInvite, pauseMs = PAUSE_MS }: UserSearchOptions = {},
 ): UserSearchState {
   const text = normalizeSearchQuery(query);
   const { status, value } = useAnswer(
     text.length < MIN_LENGTH ? null : [text, spaceId, forInvite].join('\n'),
     () => searchUsers(text, { spaceId, forInvite }),
-    PAUSE_MS,
+    pauseMs,
   );
   if (text === '') return { status: 'idle', results: NOBODY };
   if (text.length < MIN_LENGTH) return { status: 'success', results: NOBODY };

@@ -83,6 +83,7 @@ test('the phrase of the hidden folder never reaches the server, another long tex
   expect(asked).not.toHaveBeenCalled();
   expect(await type('Анна Каренина', 900)).toEqual({ status: 'loading', names: [] });
   expect(await type('Анна Каренина')).toEqual({ status: 'success', names: ['Анна Каренина'] });
+  expect(await type('Анна Каренина-', 0)).toEqual({ status: 'loading', names: ['Анна Каренина'] });
 });
 
 test.each([

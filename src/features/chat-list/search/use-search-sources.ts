@@ -78,8 +78,13 @@ export function useDirectorySearch(query: string, onRevealed: () => void): UserS
   }, [isPhrase]);
 
   const mayLeave = !mayBePhrase || isPhrase === false;
-  const directory = useDebouncedUserSearch(mayLeave ? query : '');
-  return mayLeave ? directory : { status, results: [] };
+  const directory = useDebouncedUserSearch(mayLeave ? query : '', mayBePhrase ? { pauseMs: 0 } : {});
+  const search = mayLeave ? directory : { status, results: directory.results };
+  // Who was found before stays until the next answer.
+  const [former, setFormer] = useState(search.results);
+  if (search.status === 'loading') return { ...search, results: former };
+  if (former !== search.results) setFormer(search.results);
+  return search;
 }
 
 /** Opens the folder if the text is its phrase. */
