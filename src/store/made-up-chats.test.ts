@@ -161,6 +161,7 @@ const UNSEEN = [
   'storage/device-state.ts',
   'storage/group-key-state.ts',
   'storage/local-db.ts',
+  'storage/message-plans.ts',
   'storage/messages/outbox.ts',
   'storage/messages/read-marks.ts',
   'storage/pending-operations.ts',
