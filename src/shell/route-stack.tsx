@@ -1,7 +1,4 @@
 import { Stack } from 'expo-router';
-import { View } from 'react-native';
-import { useCallBarOffset } from '@/features/calls/minimized-call';
-import { BackButton, useGoBack } from '@/ui/back-button';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
@@ -88,22 +85,10 @@ const POPUP_SCREENS: Record<string, Options> = {
   'stickers/settings': BARE,
 };
 
-/** The library's own button speaks English. */
-function HeaderBack() {
-  return (
-    <View style={{ paddingHorizontal: 16 }}>
-      <BackButton onPress={useGoBack()} room={10} />
-    </View>
-  );
-}
-
-/** Phones draw the stack's headers themselves, and would leave them under the bar of a call. */
-const LOWERED: Options = {
+/** The library's own one is lower, has a button that speaks English, and on phones would lie under the bar of a call. */
+const OUR_HEADER: Options = {
   header: ({ options: { headerLeft, title = '' } }) => (
-    <PhoneScreenHeader
-      title={title}
-      left={<View style={{ marginHorizontal: -16 }}>{headerLeft?.({})}</View>}
-    />
+    <PhoneScreenHeader title={title} left={headerLeft?.({})} />
   ),
 };
 
@@ -111,17 +96,9 @@ const LOWERED: Options = {
 export function RouteStack() {
   const { colors } = useTheme();
   const popups = useDetailPopupLayout();
-  const isLowered = useCallBarOffset() > 0;
   return (
     <Stack
-      screenOptions={{
-        headerStyle: { backgroundColor: colors.surface },
-        headerTintColor: colors.text,
-        headerTitleStyle: { color: colors.text, fontFamily: 'System', fontSize: 17, fontWeight: '600' },
-        contentStyle: { backgroundColor: colors.background },
-        headerLeft: () => <HeaderBack />,
-        ...(isLowered && LOWERED),
-      }}
+      screenOptions={{ ...OUR_HEADER, contentStyle: { backgroundColor: colors.background } }}
       screenLayout={loneScreen}
     >
       {Object.entries(SCREENS).map(([name, options]) => (

@@ -75,10 +75,6 @@ export function ShareScreen() {
   );
 }
 
-const HeaderBack = () => (
-  <View style={{ paddingHorizontal: 16 }}>
-    <BackButton onPress={leave} room={10} />
-  </View>
-);
+const HeaderBack = () => <BackButton onPress={leave} room={12} />;
 
 const useStyles = makeStyles((colors) => ({ screen: { flex: 1, backgroundColor: colors.surface } }));
