@@ -48,10 +48,7 @@ test('a chat falls silent, and its messages vanish for both, old ones too', asyn
   await expect(inChat(marina, /7 дней/)).toBeHidden();
   await expect(inChat(pyotr, /7 дней/)).toBeVisible();
 
-  // From the archive he has a chat, too.
-  await marina
-    .getByRole('button', { name: /Пётр Зимин/ })
-    .first()
-    .click();
+  // A chat in the archive is known to the profile as well.
+  await marina.getByRole('button', { name: /Пётр Зимин.*В сети/ }).click();
   await expect(marina.getByRole('button', { name: 'Звук', exact: true })).toBeEnabled();
 });

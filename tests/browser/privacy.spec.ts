@@ -44,7 +44,7 @@ test('strangers are refused in words, and a phrase opens the folder of hidden ch
   await askForCode('морской брис');
   await marina.getByRole('button', { name: 'Назад', exact: true }).last().click();
   await askForCode('морской бирз');
-  await marina.reload();
+  await marina.goto('/profile/privacy'); // a page that knows nothing of the last one but its notes
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
   await askForCode(phrase);
   await loseAnswer(marina, '**/hidden-chats/confirm');
