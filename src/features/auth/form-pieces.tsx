@@ -10,6 +10,9 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { BrandLockup } from './brand-lockup';
 
+/** So many letters have room in a field of a narrow phone. */
+const PLACEHOLDER_ROOM = 28;
+
 type IconName = ComponentProps<typeof Feather>['name'];
 
 export function AuthScreenHeader({ title, subtitle }: { title: string; subtitle: string }) {
@@ -64,6 +67,7 @@ export function AuthTextField({
   const { colors } = useTheme();
   const [focused, setFocused] = useState(false);
   const [hidden, setHidden] = useState(true);
+  const isLongHint = !input.value && (input.placeholder?.length ?? 0) > PLACEHOLDER_ROOM;
   const underline = error ? colors.danger : focused ? colors.accent : 'transparent';
 
   return (
@@ -80,7 +84,7 @@ export function AuthTextField({
             input.onChangeText?.(text);
           }}
           secureTextEntry={secureToggle ? hidden : input.secureTextEntry}
-          style={[styles.input, { borderBottomColor: underline }, input.style]}
+          style={[styles.input, isLongHint && styles.longHint, { borderBottomColor: underline }, input.style]}
           onFocus={(event) => {
             setFocused(true);
             onFocus?.(event);
@@ -179,6 +183,7 @@ const useStyles = makeStyles((colors) => ({
     fontSize: 16,
     outlineWidth: 0, // the underline shows the focus
   },
+  longHint: { paddingVertical: 9, fontSize: 14 }, // the field keeps its height when somebody writes
   fieldError: { paddingHorizontal: 16, paddingBottom: 8, fontSize: 12, lineHeight: 16 },
   divider: { height: 1, marginLeft: 16, backgroundColor: colors.border },
   button: {
