@@ -5,12 +5,14 @@
 import '@/crypto/account-key';
 import '@/crypto/chat-keys';
 import '@/features/calls/call-service';
+import '@/features/media/playback/deleted-songs';
 import '@/session/call-events';
 import '@/session/realtime';
 import '@/store/bot-draft-store';
 import '@/store/calls-store';
 import '@/store/contacts-store';
 import '@/store/conversation-list-store';
+import '@/store/device-contacts-store';
 import '@/store/group-topics-store';
 import '@/store/message-store';
 import '@/store/presence-store';

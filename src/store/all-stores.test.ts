@@ -18,6 +18,7 @@ const OF_THE_DEVICE = [
   'useStickerSuggestionsOpen',
   'useThemeStore',
   'useWideListWidthStore',
+  'useWorks',
 ];
 
 /** How somebody likes to listen stays with the device, too. */
