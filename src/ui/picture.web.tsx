@@ -20,7 +20,8 @@ export function Picture({ uri, isWhole, blurRadius, fadeMs = 0, atOnce, onLoad, 
       draggable={false}
       decoding={atOnce ? 'sync' : 'async'}
       style={style}
-      onLoad={() => {
+      onLoad={async ({ currentTarget }) => {
+        if (!(await isDrawable(currentTarget))) return;
         setLoaded(true);
         onLoad?.();
       }}
@@ -30,6 +31,13 @@ export function Picture({ uri, isWhole, blurRadius, fadeMs = 0, atOnce, onLoad, 
       }}
     />
   );
+}
+
+/** What lies below a picture goes when it has loaded: it must not come a moment after. False once it shows another. */
+async function isDrawable(picture: HTMLImageElement): Promise<boolean> {
+  const { src } = picture;
+  await picture.decode().catch(() => {}); // it has loaded, and the browser draws what it can
+  return picture.isConnected && picture.src === src;
 }
 
 const COVER: CSSProperties = {

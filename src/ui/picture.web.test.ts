@@ -1,0 +1,23 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
+import { Picture } from './picture.web';
+
+const { show } = openPage();
+
+test('a picture tells that it is there when it can be drawn, and nothing of the one before it', async () => {
+  const decoding = new Map<string, () => void>();
+  HTMLImageElement.prototype.decode = function () {
+    return new Promise((resolve) => decoding.set(this.src, resolve));
+  };
+  const told: string[] = [];
+  for (const uri of ['data:a', 'data:b']) {
+    show(createElement(Picture, { uri, onLoad: () => void told.push(uri) }));
+    act(() => void document.querySelector('img')!.dispatchEvent(new Event('load')));
+  }
+  await act(async () => decoding.get('data:a')!());
+  expect(told).toEqual([]);
+  await act(async () => decoding.get('data:b')!());
+  expect(told).toEqual(['data:b']);
+});
