@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { say } from './control.ts';
+import { act, say } from './control.ts';
 import { chatRow, newFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
@@ -37,6 +37,19 @@ test('an assistant answers one chat in the name of the user, and is silent while
   await say(baseURL, marina.username, igor.username, ['Ты где?']);
   await expect(answers).toHaveCount(1);
   await expect(log.getByText('Ответил бот @secretary_demo_bot')).toBeVisible();
+
+  // On another device.
+  const { rules } = await act<{ rules: object[] }>(baseURL, igor.username, 'GET', '/secretaries');
+  for (const [chosen, label] of [
+    [[], 'Ассистент: выключен'],
+    [rules, 'Ассистент: Секретарь'],
+  ] as const) {
+    await act(baseURL, igor.username, 'PUT', '/secretaries', { paused: false, rules: chosen });
+    await button(page, 'Меню чата').click();
+    await expect(page.getByRole('menuitem', { name: label })).toBeVisible();
+    await page.keyboard.press('Escape');
+  }
+
   await switchAll('Выключить ассистента');
   await say(baseURL, marina.username, igor.username, ['Ау?']);
   await expect(log.getByText('Ау?')).toBeVisible();

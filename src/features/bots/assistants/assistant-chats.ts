@@ -39,17 +39,18 @@ export function useBotLabel(): (botUserId: string) => string {
 
 export const openSecretaries = () => router.push('/profile/secretaries');
 
-/** Where the rules are shown beside other things. Without them nothing is said of assistants. */
+/**
+ * For menus that show the rules beside other things. Each asks when it opens, as nobody tells what other devices and
+ * bots have changed, and shows meanwhile what is known; before the first answer nothing is said of assistants.
+ */
 export function useSecretariesLoaded(): boolean {
-  const loaded = useSecretariesStore((state) => state.loaded);
   useEffect(() => {
-    if (!loaded)
-      useSecretariesStore
-        .getState()
-        .load()
-        .catch(() => {});
-  }, [loaded]);
-  return loaded;
+    useSecretariesStore
+      .getState()
+      .load()
+      .catch(() => {});
+  }, []);
+  return useSecretariesStore((state) => state.loaded);
 }
 
 /** The store takes back by itself what the server refuses. */
