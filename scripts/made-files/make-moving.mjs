@@ -32,6 +32,17 @@ const MOTIONS = {
   burst: (t) => ({ scale: 0.82 + 0.22 * bump(t * 1.2), turn: 6 * wave(t, 2) }),
 };
 
+/** For emoji: they begin as large as when they stand still, and none of them leaves its square but the rocket. */
+const EMOJI_MOTIONS = {
+  ...MOTIONS,
+  beat: (t) => ({ scale: 1 - 0.16 * bump(t * 2) }),
+  greet: (t) => ({ turn: 18 * wave(t, 2), scale: 1 - 0.14 * Math.abs(wave(t, 2)), pivot: [70, 80] }),
+  flicker: (t) => ({ scaleY: 1 - 0.14 * bump(t * 2), turn: 3 * wave(t), pivot: [64, 118] }),
+  rise: (t) => ({ y: -6 * bump(t), turn: -14 * bump(t), scale: 1 - 0.12 * bump(t) }),
+  spin: (t) => ({ turn: 360 * t, scale: 1 - 0.1 * bump(t / 2) }),
+  burst: (t) => ({ scale: 1 - 0.2 * Math.abs(wave(t)), turn: 6 * wave(t, 2) }),
+};
+
 async function writeMoving(file, frames, options) {
   const pictures = await Promise.all(frames.map((frame) => sharp(frame).png().toBuffer()));
   await sharp(pictures, { join: { animated: true } })
@@ -39,9 +50,8 @@ async function writeMoving(file, frames, options) {
     .toFile(path.join(target, file));
 }
 
-/** With room around it, so that no motion is cut off. */
 const movingEmoji = (emoji, motion, size) =>
-  moments(16).map((t) => svg(size, size, place(drawingOf(emoji), MOTIONS[motion](t)), '-14 -14 156 156'));
+  moments(16).map((t) => svg(size, size, place(drawingOf(emoji), EMOJI_MOTIONS[motion](t)), '0 0 128 128'));
 
 const EMOJI = [
   ['😀', 'nod', 'привет hello улыбка smile'],
@@ -159,8 +169,10 @@ async function writeGif(file, [, , emoji, motion, [top, bottom], rain], index) {
   return { width, height };
 }
 
-rmSync(target, { recursive: true, force: true });
-for (const folder of ['emoji', 'stickers', 'gifs']) mkdirSync(path.join(target, folder), { recursive: true });
+for (const folder of ['emoji', 'stickers', 'gifs'].map((name) => path.join(target, name))) {
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder, { recursive: true });
+}
 
 for (const [emoji, motion] of EMOJI) {
   const file = `emoji/${codesOf(emoji).join('_')}.webp`;
