@@ -136,7 +136,12 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           uri={uri}
           areShown={areControlsShown}
           isKeyboardVisible={isKeyboardVisible}
-          onSelect={(next) => (drawn.includes(next) ? showPage(next) : setWanted(next))}
+          onSelect={(next) => {
+            if (next === index)
+              setWanted(null); // its zoom stays
+            else if (drawn.includes(next)) showPage(next);
+            else setWanted(next);
+          }}
           onEdit={() => setEditing(true)}
           onForward={leaveAnd(actions?.onForward)}
           onMenu={() => setMenu({ at: null })}

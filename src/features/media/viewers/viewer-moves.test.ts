@@ -83,8 +83,14 @@ describe('zoom', () => {
 
   test('a double tap keeps the place under the finger, and the next one shows all again', () => {
     const near = doubleTap(AT_REST, 300, 500, square);
-    expect(near).toEqual({ scale: 2.5, x: -150, y: -150, pull: 0 });
+    expect(near).toEqual({ scale: 2.5, x: -150, y: -100, pull: 0 });
     expect(doubleTap(near, 10, 10, square)).toEqual(AT_REST);
+  });
+
+  test('after a double tap beside an upright picture a finger moves it, and no other one comes', () => {
+    const upright = { ...middle, fitted: fitInto(window, { width: 100, height: 400 }) };
+    const near = doubleTap(AT_REST, 390, 400, upright);
+    expect(drag(near, 20, 0, upright)).toEqual({ scale: 2.5, x: -30, y: 0, pull: 0 });
   });
 
   test('the wheel keeps the place under the pointer, and comes back to the whole picture', () => {

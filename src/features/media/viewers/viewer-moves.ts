@@ -93,16 +93,9 @@ export function zoomAt(place: Place, factor: number, x: number, y: number, stage
   );
 }
 
-export function doubleTap({ scale }: Place, x: number, y: number, { window }: Stage): Place {
+export function doubleTap({ scale }: Place, x: number, y: number, stage: Stage): Place {
   'worklet';
-  if (scale > 1) return AT_REST;
-  const growth = DOUBLE_TAP_SCALE - 1;
-  return {
-    scale: DOUBLE_TAP_SCALE,
-    x: (window.width / 2 - x) * growth,
-    y: (window.height / 2 - y) * growth,
-    pull: 0,
-  };
+  return scale > 1 ? AT_REST : zoomAt(AT_REST, DOUBLE_TAP_SCALE, x, y, stage);
 }
 
 /** `start` is the place where the finger came down. A zoomed picture moves up to its edges, and then the page. */
