@@ -10,6 +10,7 @@ vi.mock('@/api/bot-platform-api', () => api);
 
 const { makeThreadInTime, useBotThreadsStore } = await import('./bot-threads-store');
 const { useConnectionStore } = await import('./connection-store');
+const { useDraftStore } = await import('./draft-store');
 
 const thread = (id: string): BotThread => ({ id, title: id, createdAt: '' });
 const after = (ms: number) =>
@@ -55,4 +56,15 @@ test('a list from before a new thread does not hide it', async () => {
   answers[1]!([thread('new')]);
   await loaded;
   expect(shown()).toEqual(['new']);
+});
+
+test('a text begun in a thread that another device deletes goes on in the chat', async () => {
+  useDraftStore.getState().setDraft('chat/gone', 'Купить гвозди');
+  useDraftStore.getState().setDraft('chat/left', 'Лыжи');
+  api.listBotThreads.mockResolvedValue([thread('left')]);
+  await useBotThreadsStore.getState().load('bot', 'chat');
+  expect(useDraftStore.getState().draftsByConversation).toEqual({
+    chat: 'Купить гвозди',
+    'chat/left': 'Лыжи',
+  });
 });

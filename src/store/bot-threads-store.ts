@@ -3,6 +3,7 @@ import { createAccountStore } from '@/core/account-store';
 import { accountWatch } from '@/core/this-account';
 import type { BotThread } from '@/model/types/bots';
 import { useConnectionStore } from './connection-store';
+import { useDraftStore } from './draft-store';
 
 /** A message waits no longer than this for the thread that is made for it. */
 const THREAD_WAIT_MS = 3000;
@@ -24,9 +25,15 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
   /** A list that was asked for before the last change says nothing of it. */
   let changes = 0;
 
+  function show(chatId: string, threads: readonly BotThread[]) {
+    const ids = threads.map(({ id }) => id);
+    useDraftStore.getState().leaveTopics(chatId, ids); // first: the chat begins with the draft as it is when the thread goes
+    set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: threads } }));
+  }
+
   function change(chatId: string, next: (threads: readonly BotThread[]) => readonly BotThread[]) {
     changes += 1;
-    set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: next(byChat[chatId] ?? []) } }));
+    show(chatId, next(get().byChat[chatId] ?? []));
   }
 
   return {
@@ -36,7 +43,7 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
       const threads = await listBotThreads(botUserId, chatId).catch(() => null);
       if (!threads) return;
       if (changes !== before) return get().load(botUserId, chatId);
-      set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: threads } }));
+      show(chatId, threads);
     },
     add: (chatId, thread) =>
       // The list may have come with it already.

@@ -1,6 +1,7 @@
 import { createAccountStore } from '@/core/account-store';
 import { withStaged } from '@/features/media/picking/staged';
 import { keepWaitingFiles } from '@/features/media/picking/waiting-files';
+import { useBotThreadsStore } from '@/store/bot-threads-store';
 import { topicKeyOf, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ChatView, ChatViewState } from '../contract';
 
@@ -53,7 +54,8 @@ export function showUnfinished(view: ChatView, place: string) {
 
 /** What was begun in topics that are gone goes on in the general thread, as their texts do. */
 function leaveTopics(chatId: string) {
-  const topics = useGroupTopicsStore.getState().byChat[chatId];
+  const topics =
+    useGroupTopicsStore.getState().byChat[chatId] ?? useBotThreadsStore.getState().byChat[chatId];
   if (!topics) return;
   const { byPlace, words } = useUnfinishedStore.getState();
   for (const place of Object.keys({ ...words, ...byPlace })) {
