@@ -45,6 +45,7 @@ export interface AvatarSet {
 
 /** What a viewer offers beside the picture or video of a message. What is absent is not offered. */
 export interface MediaViewerActions {
+  messageId?: string | null;
   canDelete: boolean;
   senderName?: string | null;
   createdAt?: string | null;

@@ -89,6 +89,20 @@ test('a reaction made in an open viewer can be taken back there, also after a ne
   expect(clearReaction).toHaveBeenCalledWith('chat', 'm1', null);
 });
 
+test('what is deleted while a viewer shows it can no longer be acted on there, unlike what is not loaded', () => {
+  const album = message('m2', ['b', 'c']);
+  const view = openChat([message('m3', ['d']), album, message('m1', ['a'])]);
+  const { attachments, actionsByAttachment } = chatGallery(view);
+  useImageViewerStore.getState().open(attachments, 0, actionsByAttachment);
+  useVideoViewerStore.getState().open(attachments[3]!, actionsByAttachment[3]);
+  const shown = () => useImageViewerStore.getState().actionsByAttachment.map((actions) => actions !== null);
+
+  showRows([message('m3', [], { isDeleted: true }), message('m2', ['c'])]);
+  renewActions(view);
+  expect(shown()).toEqual([true, false, true, false]);
+  expect(useVideoViewerStore.getState().actions).toBeNull();
+});
+
 test('an answer from a viewer leaves alone what the composer answers', async () => {
   const row = message('m1', ['a']);
   const view = openChat([row]);

@@ -27,6 +27,7 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
   const takesMedia = canReply && takesFiles(state);
   const isAlone = row.attachments.length === 1;
   return {
+    messageId: row.messageId,
     canDelete,
     senderName: authorLabel(row, detail, people),
     createdAt: row.createdAt,

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import type { MediaViewerActions } from '@/model/types/media';
 import { useMessageStore } from '@/store/message-store';
 import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 import { chatGallery, loadedRows, viewerActions } from '../actions/viewer-actions';
@@ -17,9 +18,15 @@ export function useViewerRenewal() {
 
 /** By attachment: pictures that have come meanwhile are not in the viewer. */
 export function renewActions(view: ChatView) {
+  const rows = loadedRows(view); // the timeline is drawn with them only later
+  const loaded = new Set(rows.map(({ messageId }) => messageId));
+  /** A file that has left its message has none. */
+  const unlessGone = (actions: MediaViewerActions) =>
+    actions.messageId && loaded.has(actions.messageId) ? null : actions;
+
   const { attachments, actionsByAttachment } = useImageViewerStore.getState();
   if (attachments) {
-    const gallery = chatGallery(view, loadedRows(view)); // the timeline is drawn with them only later
+    const gallery = chatGallery(view, rows);
     const renewed = new Map(
       gallery.attachments.map(({ attachmentId }, index) => [
         attachmentId,
@@ -28,15 +35,14 @@ export function renewActions(view: ChatView) {
     );
     useImageViewerStore.setState({
       actionsByAttachment: actionsByAttachment.map(
-        (actions, index) => actions && (renewed.get(attachments[index]!.attachmentId) ?? actions),
+        (actions, index) => actions && (renewed.get(attachments[index]!.attachmentId) ?? unlessGone(actions)),
       ),
     });
   }
   const { attachment: video, actions } = useVideoViewerStore.getState();
-  const row =
-    actions &&
-    loadedRows(view).find(({ attachments }) =>
-      attachments.some(({ attachmentId }) => attachmentId === video?.attachmentId),
-    );
-  if (row && video) useVideoViewerStore.setState({ actions: viewerActions(view, row, video) });
+  if (!video || !actions) return;
+  const row = rows.find((each) =>
+    each.attachments.some(({ attachmentId }) => attachmentId === video.attachmentId),
+  );
+  useVideoViewerStore.setState({ actions: row ? viewerActions(view, row, video) : unlessGone(actions) });
 }
