@@ -52,6 +52,8 @@ function answer(method: string, url: URL, body: string): unknown {
     if (method === 'PUT') Object.assign(server.preferences, JSON.parse(body));
     return { ...server.preferences };
   }
+  const [, profileOf] = /users\/(\w+)\/public-profile/.exec(pathname) ?? [];
+  if (profileOf) return { user: { id: profileOf, username: profileOf, displayName: profileOf } };
   if (!pathname.endsWith('/feed')) return {};
   const before = Number(searchParams.get('beforeSequence') ?? Number.POSITIVE_INFINITY);
   const older = server.posts
@@ -416,12 +418,14 @@ test('behind the decoy PIN the feed is empty and asks nobody', async () => {
     await feed().openFromDevice();
     await feed().load(null);
     await feed().syncPreferences();
+    feed().toggleKind('bot');
     tellServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(4) });
     tellChannelEvent('connected', undefined);
     await new Promise((resolve) => setTimeout(resolve, 50));
     expect(listed()).toEqual([]);
     expect(feed()).toMatchObject({ conversations: {}, users: {}, repliedIds: {} });
     expect(server.requests.filter((request) => request.includes('/feed'))).toEqual([]);
+    expect(await getItem('feedHiddenKinds')).toBeNull();
   } finally {
     setDecoyMode(false);
   }
@@ -566,6 +570,14 @@ test('the next person begins with his own filter, and the server hears nothing o
   await feed().syncPreferences();
   expect(feed().hiddenKinds).toEqual([]);
   expect(server.requests).not.toContain('PUT /feed/preferences');
+});
+
+test('voters who have posted nothing are asked for once, and one who is gone hides no other', async () => {
+  server.refused = { 'GET /users/gone': 404 };
+  await feed().learnPeople(['gone', 'lena', 'lena']);
+  await feed().learnPeople(['lena']);
+  expect(Object.keys(feed().users)).toEqual(['lena']);
+  expect(server.requests.filter((request) => request.includes('lena'))).toHaveLength(1);
 });
 
 test('a post waits above the feed until its entry is there', async () => {

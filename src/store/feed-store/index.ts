@@ -14,6 +14,7 @@ import {
   toggleKind,
   unmuteSource,
 } from './preferences';
+import { learnPeople } from './sources';
 import { feedState } from './state';
 import type { FeedComposerState, FeedState, FeedVerbs } from './types';
 
@@ -31,6 +32,7 @@ const verbs: FeedVerbs = {
   setActiveSpace: (activeSpaceId) => feedState.setState({ activeSpaceId }),
   addSource: (source) =>
     feedState.setState(({ conversations }) => ({ conversations: { ...conversations, [source.id]: source } })),
+  learnPeople,
   load,
   loadMore,
 

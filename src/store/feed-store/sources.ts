@@ -1,5 +1,7 @@
+import { getPublicProfile } from '@/api/users-api';
 import { sameValue } from '@/core/same-value';
-import { forThisAccount } from '@/core/this-account';
+import { sideBySide } from '@/core/side-by-side';
+import { accountWatch, forThisAccount } from '@/core/this-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { FeedSource } from '@/model/types/feed';
 import type { UserSummary } from '@/model/types/people';
@@ -46,6 +48,19 @@ export async function learn(sources: readonly FeedSource[], users: readonly User
     ),
     titles: withEntries(state.titles, titles),
   }));
+}
+
+const PROFILES_AT_ONCE = 6;
+
+/** Asks for those whom nothing in the feed has named yet. */
+export async function learnPeople(userIds: readonly string[]): Promise<void> {
+  const isStillHere = accountWatch();
+  const { users } = feedState.getState();
+  const unknown = new Set(userIds.filter((id) => !(id in users)));
+  await sideBySide([...unknown], PROFILES_AT_ONCE, async (id) => {
+    const person = isStillHere() && (await getPublicProfile(id).catch(() => null)); // he stays without a name
+    if (person && isStillHere()) await learn([], [person]);
+  });
 }
 
 /** The key of the group has changed, or has come at last. */

@@ -64,6 +64,8 @@ export interface FeedVerbs {
   setActiveSpace(spaceId: string | null): void;
   /** Makes a source known before the server names it. */
   addSource(source: FeedSource): void;
+  /** For people who have posted nothing, but are named. Never fails. */
+  learnPeople(userIds: readonly string[]): Promise<void>;
   load(spaceId: string | null, mode?: 'initial' | 'refresh'): Promise<void>;
   loadMore(spaceId: string | null): Promise<void>;
   openPostComposer(): void;

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { PollCard } from '@/features/cards/poll-card';
 import type { VoterInfo } from '@/features/cards/poll-option-row';
 import type { Poll } from '@/model/contents/poll';
@@ -25,6 +25,12 @@ export function CardPoll({ item, poll, ownId, disabled }: CardPollProps) {
   const [areVotersOpen, setVotersOpen] = useState(false);
   const voterInfo = useVoterInfo(ownId);
   const results = computePollResults(poll, item.reactions, ownId);
+  useEffect(() => {
+    if (!areVotersOpen) return;
+    const { contactsById } = useContactsStore.getState();
+    const voters = item.reactions.map(({ userId }) => userId);
+    void useFeedStore.getState().learnPeople(voters.filter((id) => id !== ownId && !(id in contactsById)));
+  }, [areVotersOpen, item.reactions, ownId]);
   const vote = (options: number[]) =>
     void useFeedStore.getState().setPollVote(item, options.map(pollVoteKey));
   return (
@@ -56,7 +62,7 @@ function useVoterInfo(ownId: string | null): VoterInfo {
   const users = useFeedStore((state) => state.users);
   const contacts = useContactsStore((state) => state.contactsById);
   return (userId) => {
-    if (userId === ownId) return { name: own ? getDisplayName(own) : 'Вы', uri: null };
+    if (userId === ownId) return { name: own ? getDisplayName(own) : 'Вы', uri: own?.avatarUrl ?? null };
     const [user, contact] = [users[userId], contacts[userId]];
     return {
       name:
