@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import type { ConversationContext } from '@/model/types/timeline';
+import { TestClient } from '../helpers/client.ts';
+import { openUnseen, shownTexts, startTwoPeople } from '../helpers/two-people.ts';
+
+/** An answer holds two of them, and none the last. */
+const long = (name: string) =>
+  [700_000, 700_000, 700_000, 1_700_000].map((length, index) => `${name}${index} `.padEnd(length, 'x'));
+const names = (texts: string[]) => texts.map((text) => text.split(' ', 1)[0]);
+
+/** As far as there is anything. */
+const scroll = (client: TestClient, context: ConversationContext, way: 'up' | 'down') =>
+  client.run(
+    async ({ messages }, { chat, isUp }) => {
+      const timeline = () => messages().byConversation[chat.conversationId]!;
+      for (let pages = 0; pages < 60 && (isUp ? timeline().hasMoreOlder : timeline().hasMoreNewer); pages++) {
+        await (isUp ? messages().loadOlderHistory(chat) : messages().loadNewerHistory(chat));
+      }
+    },
+    { chat: context, isUp: way === 'up' },
+  );
+
+test('all long messages are there, however few of them an answer holds', async () => {
+  const { server, anna, boris, withAnna, withBoris, close } = await startTwoPeople();
+  const say = async (texts: string[]) => {
+    for (const text of texts) await anna.client.sendText(withBoris, text);
+  };
+  const shown = async () => names(await shownTexts(boris.client, withAnna));
+  await boris.client.kill();
+  const missed = ['раз', ...long('a'), 'два', ...long('b').slice(2)];
+  await say(missed);
+
+  boris.client = await TestClient.start(server.url, boris.client.folder);
+  await boris.client.signIn(boris.email, boris.password);
+  await boris.client.run(({ list, waitUntil }) =>
+    waitUntil(() => list().conversations.some((chat) => chat.lastPreviewText?.startsWith('b3'))),
+  );
+  await openUnseen(boris.client, withAnna);
+  await boris.client.run(({ messages }, chat) => messages().returnToLiveTail(chat), withAnna);
+  await scroll(boris.client, withAnna, 'up');
+  expect(await shown()).toEqual(names(missed));
+
+  await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'inbox.changed'] });
+  const more = [...long('c'), 'три'];
+  await say(more);
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+  await server.control('POST', '/drop-connections', {});
+  const scrolledDown = async () => {
+    await scroll(boris.client, withAnna, 'down');
+    return shown();
+  };
+  await expect.poll(scrolledDown).toEqual(names([...missed, ...more]));
+  await close();
+});
