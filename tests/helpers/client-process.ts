@@ -2,6 +2,7 @@
  * The other side of client.ts: the app below the screens in a process of its own. Every request names a
  * function, as text, that runs with the app's modules at hand.
  */
+import { flushCompileCache } from 'node:module';
 import * as conversationsApi from '@/api/conversations-api';
 import * as messagesApi from '@/api/messages-api';
 import * as spacesApi from '@/api/spaces-api';
@@ -36,7 +37,26 @@ messageStore.useMessageStore.subscribe(({ activeConversationId: id, byConversati
     messageStore.markConversationReadLocalFirst(id, newest);
 });
 
+/** Like a slow one. */
+const line: AppAccess['line'] = {
+  held: 0,
+  hold(which) {
+    const { fetch } = globalThis;
+    const { promise: released, resolve } = Promise.withResolvers<void>();
+    line.release = resolve;
+    globalThis.fetch = async (address, init) => {
+      if (which.test(`${init?.method} ${address}`)) {
+        line.held++;
+        await released;
+      }
+      return fetch(address, init);
+    };
+  },
+  release: () => {},
+};
+
 const app: AppAccess = {
+  line,
   reader,
   appState,
   network,
@@ -85,4 +105,5 @@ process.on('message', async ({ id, source, argument }: ClientRequest) => {
   }
 });
 process.on('disconnect', () => process.exit());
+flushCompileCache(); // a client is killed, never ends
 process.send?.({ id: 0 });

@@ -20,6 +20,8 @@ export interface AppAccess {
     Pick<typeof import('@/store/message-store/change-feed'), 'syncMessageChanges'> &
     Pick<typeof import('@/messaging/inbox-sync'), 'runInboxSync'>;
   reader: { isLooking: boolean };
+  /** Requests that match, like "PATCH http://…", get no further than the device until they are released. */
+  line: { held: number; hold(which: RegExp): void; release(): void };
   setDecoyMode: typeof import('@/core/this-account').setDecoyMode;
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
   storedFiles: typeof import('@/platform/stored-files.node');

@@ -1,15 +1,20 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestClient } from '../helpers/client.ts';
 import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
 // biome-ignore lint/suspicious/noExplicitAny: modules for functions that travel as text
 declare const load: (module: string) => Promise<any>;
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 let people: TwoPeople;
 const switches = (change: object) => people.server.control('PATCH', '/switches', change);
 const equip = (client: TestClient) =>
   client.run({ toString: () => '() => { globalThis.load = (name) => import(name); }' } as never);
+/** As Anna's list has it. */
+const listedChat = () =>
+  people.anna.client.run(
+    ({ list }, id) => list().conversations.find(({ conversationId }) => conversationId === id),
+    people.withBoris.conversationId,
+  );
 async function restart() {
   const { anna, server } = people;
   await anna.client.kill();
@@ -30,23 +35,15 @@ afterEach(() => people.close());
 
 test('a change outlasts the end of the app although its request was under way', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  const path = `/conversations/${withBoris.conversationId}/messages/`;
-  await switches({ failNext: { count: 1000, status: 503, path }, delayMs: 4000, delayPath: path }); // it hangs
-  void anna.client
-    .run(async ({ messages }, chat) => {
-      const idOf = (text: string) =>
-        messages().byConversation[chat.conversationId]!.rows.find((row) => row.renderText === text)!
-          .messageId!;
-      const [first, second] = [idOf('раз'), idOf('два')];
-      await Promise.all([
-        messages().deleteMessageAction(chat.conversationId, first),
-        messages().editMessage(chat, second, 'два с половиной', []),
-      ]);
-    }, withBoris)
-    .catch(() => {});
-  await pause(1500);
+  await anna.client.run(async ({ line, messages, waitUntil }, chat) => {
+    const idOf = (text: string) =>
+      messages().byConversation[chat.conversationId]!.rows.find((row) => row.renderText === text)!.messageId!;
+    line.hold(/^(DELETE|PATCH) .*\/messages\//);
+    void messages().deleteMessageAction(chat.conversationId, idOf('раз'));
+    void messages().editMessage(chat, idOf('два'), 'два с половиной', []);
+    await waitUntil(() => line.held === 2);
+  }, withBoris);
   await restart();
-  await switches({ failNext: null, delayMs: 0 });
   await openChat(anna.client, withBoris);
   const wanted = ['×', 'два с половиной', 'три'];
   await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual(wanted);
@@ -64,7 +61,7 @@ test('a deleted chat begins anew for who has deleted it', async () => {
     await list().hideConversation(id);
   }, withBoris.conversationId);
   await boris.client.sendText(withAnna, 'новое');
-  await pause(1500);
+  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'новое' });
   await openChat(anna.client, withBoris);
   await anna.client.waitForText(withBoris, 'новое');
   expect(await shownTexts(anna.client, withBoris)).toEqual(['новое']);
@@ -110,13 +107,14 @@ test('the row of the notices shows none after they were cleared from its menu', 
 });
 
 test('a chat deleted for both does not come back to a device that was away', async () => {
-  const { anna, boris, withBoris, withAnna } = people;
+  const { anna, boris, server, withBoris, withAnna } = people;
   await boris.client.run(({ appState, messages, reader }) => {
     messages().setActiveConversation(null);
     reader.isLooking = false;
     appState.setAppStateForTest('background');
   });
-  await pause(4000); // the channel closes after 3 s
+  const { connections } = server.core.events;
+  await vi.waitFor(() => expect([...connections].map(({ userId }) => userId)).not.toContain(boris.id));
   await anna.client.run(
     ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
     withBoris.conversationId,
@@ -129,29 +127,29 @@ test('a chat deleted for both does not come back to a device that was away', asy
 });
 
 test('a chat that was hidden without a line comes back with what is written there', async () => {
-  const { anna, boris, withBoris, withAnna } = people;
+  const { anna, boris, server, withBoris, withAnna } = people;
   await switches({
     failNext: { count: 1000, status: 503, path: `/conversations/${withBoris.conversationId}/prefs` },
   });
-  const isListed = () =>
-    anna.client.run(
-      ({ list }, id) => list().conversations.some(({ conversationId }) => conversationId === id),
-      withBoris.conversationId,
-    );
   await anna.client.run(({ list }, id) => list().hideConversation(id), withBoris.conversationId);
-  expect(await isListed()).toBe(false);
+  expect(await listedChat()).toBeUndefined();
   await boris.client.sendText(withAnna, 'Ты где?');
-  await expect.poll(isListed).toBe(true);
+  await expect.poll(listedChat).toBeDefined();
   await switches({ failNext: null });
-  await pause(8000); // the wish would be told by now
-  expect(await isListed()).toBe(true);
+  await server.control('POST', '/drop-connections', {}); // what waits is told with the next one
+  await anna.client.run(async ({ database, list, waitUntil }) => {
+    const db = await database();
+    await waitUntil(async () => !(await db.getFirst('SELECT 1 FROM pending_operations')));
+    await list().syncFromServer({ full: true });
+  });
+  expect(await listedChat()).toBeDefined();
 });
 
-test('a photo deleted on one device stays so although another one has an edit waiting', async () => {
+test('a photo deleted on one device stays so although another one has an edit waiting, which adds one', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
   await laptop.signIn(anna.email, anna.password);
-  const file = (name: string) => ({
+  const photo = (name: string) => ({
     attachmentId: `${name}-0000-4000-8000-000000000000`.padStart(36, '0'),
     keyB64: 'AAAA',
     name: `${name}.jpg`,
@@ -160,8 +158,8 @@ test('a photo deleted on one device stays so although another one has an edit wa
     plainSize: 9,
     kind: 'image' as const,
   });
-  const files = ['aa', 'bb'].map(file);
-  const edit = (client: TestClient, text: string, attachments: typeof files) =>
+  const [kept, deleted, added] = [photo('aa'), photo('bb'), photo('cc')];
+  const edit = (client: TestClient, text: string, attachments: (typeof kept)[]) =>
     client.run(
       async ({ messages, waitUntil }, wish) => {
         const rows = () => messages().byConversation[wish.chat.conversationId]?.rows ?? [];
@@ -172,20 +170,24 @@ test('a photo deleted on one device stays so although another one has an edit wa
       },
       { chat: withBoris, text, attachments },
     );
-  await edit(anna.client, 'Озеро', files);
+  await edit(anna.client, 'Озеро', [kept, deleted]);
   await openChat(laptop, withBoris);
   const path = `/conversations/${withBoris.conversationId}/messages/`;
   await switches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
-  await edit(laptop, 'Озеро утром', files); // waits
-  await edit(anna.client, 'Озеро', files.slice(0, 1));
-  const shown = () =>
-    boris.client.run(
-      ({ messages }, id) =>
-        messages()
-          .byConversation[id]!.rows.filter(({ attachments }) => attachments.length > 0)
-          .map(({ renderText, attachments }) => `${renderText}: ${attachments.map(({ name }) => name)}`),
-      withAnna.conversationId,
-    );
-  await expect.poll(shown, { timeout: 20_000 }).toEqual(['Озеро утром: aa.jpg']);
+  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // with which the next try begins
+  await edit(laptop, 'Озеро утром', [kept, deleted, added]);
+  await edit(anna.client, 'Озеро', [kept]);
+  await laptop.run(({ line }) => line.release());
+  for (const client of [boris.client, anna.client, laptop]) {
+    const shown = () =>
+      client.run(
+        ({ messages }, id) =>
+          messages()
+            .byConversation[id]!.rows.filter(({ attachments }) => attachments.length > 0)
+            .map(({ renderText, attachments }) => [renderText, ...attachments.map(({ name }) => name)]),
+        withAnna.conversationId,
+      );
+    await expect.poll(shown, { timeout: 20_000 }).toEqual([['Озеро утром', 'aa.jpg', 'cc.jpg']]);
+  }
   await laptop.close();
 });

@@ -46,10 +46,15 @@ test('what came while the app was closed is there without a hole, also after it 
 
   const dying = await TestClient.start(server.url, boris.client.folder);
   await dying.signIn(boris.email, boris.password);
-  const opening = openUnseen(dying, withAnna).catch(() => {});
-  await new Promise((resolve) => setTimeout(resolve, 120));
+  await dying.run(async ({ line, messages, reader, waitUntil }, chat) => {
+    reader.isLooking = false;
+    // The newest page is here, the one with the first unread message is not.
+    line.hold(/aroundMessageId=/);
+    messages().setActiveConversation(chat.conversationId, chat);
+    void messages().openConversation(chat);
+    await waitUntil(() => line.held);
+  }, withAnna);
   await dying.kill();
-  await opening;
 
   boris.client = await TestClient.start(server.url, boris.client.folder);
   await boris.client.signIn(boris.email, boris.password);
