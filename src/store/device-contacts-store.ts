@@ -3,7 +3,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { deleteFile } from '@/platform/files';
 import { onLineBack } from '@/session/server-events';
-import { accountFilePath, smallFile } from './account-file';
+import { accountFilePath, smallFile } from '@/storage/small-files';
 import {
   type DeviceContactEntry,
   getUnregisteredDeviceContacts,

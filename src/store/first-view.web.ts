@@ -3,7 +3,8 @@ import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
 import { spaceIdOf } from '@/model/spaces';
-import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import { deleteItem, getItem } from '@/platform/secure-store';
+import { smallEntry } from '@/storage/small-files';
 import { useConversationListStore } from './conversation-list-store';
 import { hasRevealedSpaces } from './revealed-spaces';
 import { useSpacesStore } from './spaces-store';
@@ -53,6 +54,7 @@ const worldKeeping = perWorld(
 
 async function keep() {
   const keeping = worldKeeping();
+  const entry = smallEntry(NAME);
   clearTimeout(keeping.timer);
   keeping.timer = undefined;
   const hasSecrets = await hasRevealedSpaces();
@@ -60,12 +62,12 @@ async function keep() {
   const view = read();
   keeping.chatIds = view.list.conversations.map(({ conversationId }) => conversationId);
   // Revealed spaces may leave no trace.
-  await (hasSecrets ? deleteItem(NAME) : setItem(NAME, JSON.stringify(view)));
+  await (hasSecrets ? entry.remove() : entry.write(JSON.stringify(view)));
 }
 
 function follow() {
   const { conversations, isLoadingInitial } = useConversationListStore.getState();
-  if (isLoadingInitial || !useSpacesStore.getState().isLoaded || isDecoyMode()) return;
+  if (isLoadingInitial || !useSpacesStore.getState().isLoaded) return;
   const keeping = worldKeeping();
   const failed = (error: unknown) => log('not kept', { error });
   // A chat that was hidden or deleted must not be seen again, not even for a moment.

@@ -4,7 +4,7 @@ import { ownUserId } from '@/core/this-account';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
 import { type ApiError, AUTH, apiClient, isRetriableRequestFailure } from '@/session/api-client';
-import { accountFile, type SmallFile } from './account-file';
+import { accountFile, type SmallFile } from '@/storage/small-files';
 import { useConversationListStore } from './conversation-list-store';
 
 /** The fewest characters of a phrase, as typed. */

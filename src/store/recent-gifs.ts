@@ -2,7 +2,7 @@ import { perWorld } from '@/core/account-store';
 import { readGif } from '@/model/readers/stickers';
 import type { GifResult } from '@/model/types/stickers';
 import { documentPath } from '@/platform/files';
-import { smallFile } from './account-file';
+import { smallFile } from '@/storage/small-files';
 import { createRecentList } from './recent-list';
 
 const MOST_GIFS = 40;

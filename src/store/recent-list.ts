@@ -1,6 +1,6 @@
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { type Read, readAll } from '@/model/readers/reader';
-import type { SmallFile } from './account-file';
+import type { SmallFile } from '@/storage/small-files';
 
 /** What was used last, the newest first, kept in a file. */
 export function createRecentList<Item extends { id: string }>(

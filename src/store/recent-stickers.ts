@@ -2,7 +2,7 @@ import { fetchRecentStickers, putRecentStickers } from '@/api/stickers-api';
 import { perWorld } from '@/core/account-store';
 import type { StickerLink } from '@/model/contents/sticker';
 import { readStickerLink } from '@/model/readers/stickers';
-import { accountFile } from './account-file';
+import { accountFile } from '@/storage/small-files';
 import { createRecentList } from './recent-list';
 
 const RECENT_STICKERS_MAX = 30;

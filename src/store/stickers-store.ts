@@ -11,14 +11,13 @@ import {
 } from '@/api/stickers-api';
 import { createAccountStore } from '@/core/account-store';
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { isDecoyMode } from '@/core/this-account';
 import { asNumber, asObject } from '@/model/contents/values';
 import { readAll } from '@/model/readers/reader';
 import { readStickerPack } from '@/model/readers/stickers';
 import type { Sticker, StickerPack } from '@/model/types/stickers';
 import { prefetchPictures } from '@/platform/picture-cache';
 import { ApiError } from '@/session/api-client';
-import { accountFile } from './account-file';
+import { accountFile } from '@/storage/small-files';
 
 const PACKS_CACHE_TTL_MS = 21_600_000;
 
@@ -105,7 +104,6 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     unavailable: false,
 
     async refresh(force = false) {
-      if (isDecoyMode()) return set({ loaded: true });
       cacheReading ??= readCache().catch(() => {}); // a damaged file counts as none
       await cacheReading;
       if (!force && Date.now() - savedAt < PACKS_CACHE_TTL_MS) return;

@@ -1,7 +1,7 @@
 import { perWorld } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
-import { documentPath, readText, writeText } from '@/platform/files';
+import { documentPath } from '@/platform/files';
 import { eventsBetweenTabs } from '@/platform/other-tabs';
+import { smallFile } from '@/storage/small-files';
 
 export const AUTO_DOWNLOAD_KINDS = ['photo', 'video', 'gif', 'videoNote'] as const;
 export const AUTO_DOWNLOAD_MODES = ['always', 'wifi', 'never'] as const;
@@ -28,10 +28,11 @@ const DEFAULTS: StorageSettings = {
 };
 const PATH = documentPath('storage-settings.json');
 
-let settings: StorageSettings | null = null;
-let loading: Promise<StorageSettings> | null = null;
 /** What is chosen behind the decoy PIN holds there only. */
-const decoyChoice = perWorld(() => ({ settings: null as StorageSettings | null }));
+const inForce = perWorld(() => ({
+  settings: DEFAULTS,
+  loading: null as Promise<StorageSettings> | null,
+}));
 
 function sanitise(value: unknown): StorageSettings {
   const stored = (value && typeof value === 'object' ? value : {}) as Partial<StorageSettings>;
@@ -53,7 +54,7 @@ function sanitise(value: unknown): StorageSettings {
 const tabs = eventsBetweenTabs<null>('storage-settings');
 const listeners = new Set<() => void>();
 tabs.listen(() => {
-  loading = null; // read anew by whoever needs them next
+  inForce().loading = null; // read anew by whoever needs them next
   for (const listener of listeners) listener();
 });
 
@@ -64,17 +65,17 @@ export function onStorageSettingsChange(listener: () => void): () => void {
 }
 
 export async function loadStorageSettings(): Promise<StorageSettings> {
-  const chosen = decoyChoice().settings;
-  if (chosen) return chosen;
-  loading ??= readText(PATH)
+  const memory = inForce();
+  memory.loading ??= smallFile(PATH)
+    .read()
     .then((text) => sanitise(JSON.parse(text ?? '{}')))
     .catch(() => DEFAULTS);
-  settings = await loading;
-  return settings;
+  memory.settings = await memory.loading;
+  return memory.settings;
 }
 
 /** The usual ones until they have been loaded. */
-export const getStorageSettings = (): StorageSettings => decoyChoice().settings ?? settings ?? DEFAULTS;
+export const getStorageSettings = (): StorageSettings => inForce().settings;
 
 export type StorageChanges = Partial<Omit<StorageSettings, 'autoDownload'>> & {
   autoDownload?: Partial<StorageSettings['autoDownload']>;
@@ -88,12 +89,10 @@ export const withChanges = (before: StorageSettings, changes: StorageChanges): S
 
 /** What is not given stays as it is, also as another tab has left it. */
 export async function saveStorageSettings(changes: StorageChanges): Promise<void> {
-  if (isDecoyMode()) {
-    decoyChoice().settings = withChanges(getStorageSettings(), changes);
-    return;
-  }
-  loading = loadStorageSettings().then((before) => withChanges(before, changes));
-  settings = await loading;
-  await writeText(PATH, JSON.stringify(settings)).catch(() => {}); // they hold until the app ends
+  const memory = inForce();
+  const file = smallFile(PATH);
+  memory.loading = loadStorageSettings().then((before) => withChanges(before, changes));
+  memory.settings = await memory.loading;
+  await file.write(JSON.stringify(memory.settings)).catch(() => {}); // they hold until they are read anew
   tabs.tell(null);
 }

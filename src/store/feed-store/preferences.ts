@@ -2,10 +2,11 @@ import { getFeedPreferences, getMutedFeedSources, updateFeedPreferences } from '
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
 import { createKeyedQueue } from '@/core/keyed-queue';
-import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { forThisAccount } from '@/core/this-account';
 import type { FeedPreferences, FeedSourceKind } from '@/model/types/feed';
-import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import { deleteItem } from '@/platform/secure-store';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
+import { smallEntry } from '@/storage/small-files';
 import { onSessionEnding } from '@/store/auth-store';
 import { renewLists } from './loading';
 import { learn } from './sources';
@@ -42,8 +43,9 @@ const choiceOf = (field: Field): string[] => feedState.getState()[SHOWN[field]];
 
 function show(field: Field, value: string[]) {
   feedState.setState({ [SHOWN[field]]: value });
-  if (isDecoyMode()) return; // what is kept is the real person's
-  setItem(STORED[field], JSON.stringify(value)).catch((error) => log('not kept', { error: String(error) })); // the server has it
+  smallEntry(STORED[field])
+    .write(JSON.stringify(value))
+    .catch((error) => log('not kept', { error: String(error) })); // the server has it
 }
 
 const allHidden = (values: string[]) => Object.fromEntries(values.map((value) => [value, true]));
@@ -161,7 +163,9 @@ export async function loadMuted(): Promise<void> {
 }
 
 async function readStored(field: Field): Promise<string[] | null> {
-  const json = await getItem(STORED[field]).catch(() => null);
+  const json = await smallEntry(STORED[field])
+    .read()
+    .catch(() => null);
   try {
     const list: unknown = json && JSON.parse(json);
     return Array.isArray(list) ? list.filter((value) => typeof value === 'string') : null;
@@ -171,7 +175,6 @@ async function readStored(field: Field): Promise<string[] | null> {
 }
 
 export async function showStoredPreferences(): Promise<void> {
-  if (isDecoyMode()) return;
   const { choices } = worldWrites();
   const stored = await forThisAccount(Promise.all(FIELDS.map(readStored)));
   if (worldWrites().choices !== choices) return;

@@ -1,23 +1,13 @@
 import { router } from 'expo-router';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/this-account';
 import { openAppLink } from '@/features/navigation/open-app-link';
 import { openUrl } from '@/platform/links';
-import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
 import { appAlert } from '@/store/alert-store';
 import { getProfileLinkUsername } from './text-tokens';
+import { isTrustedChat, trustChat } from './trusted-chats';
 import { webAddress } from './web-address';
 
 const ignore = () => {};
-
-/** Chats whose links open without asking; chosen by the user, for this device. */
-const trustedChats = new Set<string>();
-secureVault
-  .getItem(SecureVaultKeys.trustedLinkChats)
-  .then((stored) => {
-    const ids: unknown = JSON.parse(stored ?? '[]');
-    if (Array.isArray(ids)) for (const id of ids) if (typeof id === 'string') trustedChats.add(id);
-  })
-  .catch(ignore);
 
 export function openUsername(name: string) {
   router.push(`/profile/u/${encodeURIComponent(name.toLowerCase())}`);
@@ -39,7 +29,7 @@ export function confirmOpenExternalLink(link: string, conversationId?: string) {
   const address = webAddress(link);
   if (!address) return;
   const open = () => openUrl(address).catch(ignore);
-  if (conversationId && trustedChats.has(conversationId)) return void open();
+  if (conversationId && isTrustedChat(conversationId)) return void open();
   appAlert(
     'Перейти по ссылке?',
     `${address}\n\nУбедитесь, что сайт вам знаком.`,
@@ -55,10 +45,4 @@ export function confirmOpenExternalLink(link: string, conversationId?: string) {
     ],
     conversationId ? { checkbox: { label: 'Всегда открывать ссылки из этого чата' } } : undefined,
   );
-}
-
-function trustChat(conversationId: string) {
-  trustedChats.add(conversationId);
-  if (isDecoyMode()) return; // the device keeps nothing of made-up chats
-  secureVault.setItem(SecureVaultKeys.trustedLinkChats, JSON.stringify([...trustedChats])).catch(ignore);
 }

@@ -1,0 +1,25 @@
+import { createAccountStore } from '@/core/account-store';
+import { parseJson } from '@/core/parse-json';
+import { asList, asText } from '@/model/contents/values';
+import { SecureVaultKeys } from '@/session/secure-vault';
+import { smallEntry } from '@/storage/small-files';
+
+/** Chats whose links open without asking; chosen by the user, for this device. */
+const trustedChats = createAccountStore<{ ids: readonly string[] }>(() => ({ ids: [] }), {
+  async load({ setState }) {
+    const stored = asList(parseJson(await entry().read()), Infinity).flatMap((id) => asText(id) ?? []);
+    setState(({ ids }) => ({ ids: [...stored, ...ids] }));
+  },
+});
+
+const entry = () => smallEntry(SecureVaultKeys.trustedLinkChats);
+
+export const isTrustedChat = (conversationId: string) => trustedChats.getState().ids.includes(conversationId);
+
+export function trustChat(conversationId: string) {
+  const ids = [...trustedChats.getState().ids, conversationId];
+  trustedChats.setState({ ids });
+  entry()
+    .write(JSON.stringify(ids))
+    .catch(() => {}); // it holds until the app ends
+}

@@ -1,0 +1,49 @@
+import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
+import { perWorld } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
+import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
+import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+
+/**
+ * What is kept beside the database, as the chats on show have it: behind the decoy PIN it lies in memory and begins empty.
+ * Asked for once at the start of a piece of work, a file takes late texts to where they belong.
+ */
+export interface SmallFile {
+  /** Null when there is none. */
+  read(): Promise<string | null>;
+  write(text: string): Promise<void>;
+  remove(): Promise<void>;
+}
+
+const madeUpFiles = perWorld(() => new Map<string, string>());
+
+function onShow(name: string, real: SmallFile): SmallFile {
+  if (!isDecoyMode()) return real;
+  const files = madeUpFiles();
+  return {
+    read: async () => files.get(name) ?? null,
+    write: async (text) => void files.set(name, text),
+    remove: async () => void files.delete(name),
+  };
+}
+
+export const smallFile = (path: string): SmallFile =>
+  onShow(path, {
+    read: () => readText(path),
+    write: (text) => writeText(path, text),
+    remove: () => deleteFile(path),
+  });
+
+/** An entry of the secure store. */
+export const smallEntry = (name: string): SmallFile =>
+  onShow(name, {
+    read: () => getItem(name),
+    write: (text) => setItem(name, text),
+    remove: () => deleteItem(name),
+  });
+
+/** The path of a small JSON file that belongs to whoever is signed in now. */
+export const accountFilePath = (name: string): string =>
+  documentPath(`${name}-${sanitizeAccountScope(getActiveAccountScope() ?? '')}.json`);
+
+export const accountFile = (name: string): SmallFile => smallFile(accountFilePath(name));
