@@ -19,11 +19,12 @@ export interface OpenGroup {
   descriptionCiphertext: string | null;
 }
 
-/** Of all the user's spaces. */
+/** Of all the user's spaces; as long as none is known, of the one in view. */
 export function useOpenGroups(): Answer<OpenGroup[]> {
   const spaces = useSpacesStore((state) => state.spaces);
-  const ids = spaces.map(({ id }) => id);
-  return useAnswer(ids.join() || null, () => openGroupsIn(ids));
+  const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
+  const ids = spaces.length > 0 ? spaces.map(({ id }) => id) : [activeSpaceId];
+  return useAnswer(ids.join(), () => openGroupsIn(ids));
 }
 
 /** A space that does not answer has none for now, unless nobody answers. */
