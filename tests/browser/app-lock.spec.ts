@@ -1,6 +1,16 @@
 import { expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { chatRow, composer, newFriends, pickFiles, setPins, signIn, typePin, WIDE } from './people.ts';
+import {
+  chatRow,
+  composer,
+  newFriends,
+  pickFiles,
+  setPins,
+  setVisible,
+  signIn,
+  typePin,
+  WIDE,
+} from './people.ts';
 import { test } from './test.ts';
 
 /** Who was given the decoy PIN can neither take the account over nor turn the PIN off, even with the password. */
@@ -139,12 +149,6 @@ function watchPage() {
   Object.assign(window, { Notification });
   Object.assign(navigator, { setAppBadge, clearAppBadge: () => setAppBadge(0) });
 }
-
-const setVisible = (page: Page, state: 'visible' | 'hidden') =>
-  page.evaluate((visibilityState) => {
-    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
-    document.dispatchEvent(new Event('visibilitychange'));
-  }, state);
 
 /** Long enough for the lock, as far as the tab can tell. */
 const stayAway = (page: Page, minutes = 4) =>

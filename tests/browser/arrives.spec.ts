@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
-import { chatRow, composer, newGroup, openFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, newGroup, openFriends, send, setVisible, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
@@ -9,13 +9,7 @@ const shown = (page: Page, text: string) => log(page).getByText(text, { exact: t
 
 /** Somebody looks at another tab, and comes back. */
 async function look(page: Page, isLooking: boolean) {
-  await page.evaluate(
-    (state) => {
-      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
-      document.dispatchEvent(new Event('visibilitychange'));
-    },
-    isLooking ? 'visible' : 'hidden',
-  );
+  await setVisible(page, isLooking ? 'visible' : 'hidden');
   if (!isLooking) await page.waitForTimeout(4000); // the channel closes after three seconds
 }
 

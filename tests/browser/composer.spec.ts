@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { say } from './control.ts';
-import { composer, newFriends, send, signIn, WIDE } from './people.ts';
+import { composer, newFriends, send, setVisible, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -216,12 +216,6 @@ test('half an edit outlives a reload, and so does the answer that waits below it
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
 });
 
-const show = (page: Page, state: 'visible' | 'hidden') =>
-  page.evaluate((visibilityState) => {
-    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
-    document.dispatchEvent(new Event('visibilitychange'));
-  }, state);
-
 /** The browser ends the tab's process, without a word to the page, and opens the tab again with what that had stored. */
 async function endAndOpen(page: Page): Promise<Page> {
   const stored = await page.evaluate(() => Object.entries(sessionStorage));
@@ -239,11 +233,11 @@ test('half a text is there after the browser has ended the hidden tab, and a sen
   page,
 }) => {
   await page.keyboard.type('Начатая мысль');
-  await show(page, 'hidden');
+  await setVisible(page, 'hidden');
   const second = await endAndOpen(page);
   await expect(composer(second)).toHaveText('Начатая мысль');
-  await show(second, 'hidden');
-  await show(second, 'visible');
+  await setVisible(second, 'hidden');
+  await setVisible(second, 'visible');
   await composer(second).press('Enter');
   await expect(log(second).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   const third = await endAndOpen(second);

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { act } from './control.ts';
-import { newFriends, signIn } from './people.ts';
+import { newFriends, setVisible, signIn } from './people.ts';
 import { test } from './test.ts';
 
 const field = (page: Page) => page.getByRole('textbox', { name: 'Что нового?' });
@@ -66,6 +66,8 @@ test('what is being written stays through a reload, another width and the way ba
   await page.getByRole('button', { name: 'Создать' }).click();
 
   await page.getByRole('button', { name: 'Новая запись в ленту' }).click();
+  for (const state of ['hidden', 'visible'] as const) await setVisible(page, state);
+  await page.waitForTimeout(500); // a sheet that leaves is gone by then
   await expect(field(page)).toHaveValue('Куда поедем?');
   await expect(page.getByText('Лес или озеро?')).toBeVisible();
   await sendButton(page).click();

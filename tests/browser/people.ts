@@ -139,3 +139,10 @@ export async function beginToReload(page: Page) {
   expect(question.type()).toBe('beforeunload');
   await question.dismiss();
 }
+
+/** Its tab comes to the front of the browser, or leaves it for another one. */
+export const setVisible = (page: Page, state: 'visible' | 'hidden') =>
+  page.evaluate((visibilityState) => {
+    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, state);

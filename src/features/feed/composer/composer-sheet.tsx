@@ -11,11 +11,11 @@ import {
 import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { onAppStateChange } from '@/platform/app-state';
 import { useFeedStore } from '@/store/feed-store';
 import { useBackPress } from '@/ui/back-press';
 import { outOfReach } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { onAppLeft } from './app-left';
 import { ComposerBody } from './composer-body';
 import { ComposerWindows } from './composer-windows';
 import { openComposers } from './recording';
@@ -101,9 +101,7 @@ function useSheetLife(): boolean {
   useEffect(() => {
     const shown = Keyboard.addListener('keyboardDidShow', openComposers.keyboardShown);
     const hidden = Keyboard.addListener('keyboardDidHide', openComposers.keyboardHidden);
-    const stop = onAppStateChange((state) => {
-      if (state !== 'active') openComposers.appLeft();
-    });
+    const stop = onAppLeft(openComposers.appLeft);
     return () => {
       shown.remove();
       hidden.remove();

@@ -1,0 +1,4 @@
+/** Who looks into another tab comes back to what he was writing. */
+export function onAppLeft(_listener: () => void): () => void {
+  return () => {};
+}
