@@ -138,7 +138,7 @@ function useArrivals(items: FeedItem[], isOn: boolean) {
       read: (shown: FeedItem[]) => take(afterArrivals(reading, shown, isAtTop)),
       see(offset: number) {
         isAtTop = offset < NEAR_TOP;
-        if (isAtTop) take({ ...reading, missed: 0 });
+        if (isAtTop) take(beginReading(reading.newest));
       },
     };
   });

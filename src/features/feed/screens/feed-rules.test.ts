@@ -10,12 +10,18 @@ const posts = (...sequences: number[]) => sequences.map((sequence) => ({ sequenc
 
 test('posts are counted that come above while somebody reads further down', () => {
   const first = afterArrivals(beginReading(), posts(10, 9), false);
-  expect(first).toEqual({ newest: '10', missed: 0 });
+  expect(first.missed).toBe(0);
   expect(isNewTo(first, posts(11)[0]!)).toBe(true);
-  const atTop = afterArrivals(first, posts(11, 10, 9), true);
-  const further = afterArrivals(atTop, posts(101, 100, 11, 10), false);
-  expect(further).toEqual({ newest: '101', missed: 2 });
-  expect(afterArrivals(further, posts(100, 11), false)).toBe(further); // the newest one was deleted
+  let reading = afterArrivals(first, posts(11, 10, 9), true);
+  for (const [shown, missed] of [
+    [posts(100, 11, 10), 1],
+    [posts(101, 100, 11, 10), 2],
+    [posts(101, 100, 12, 11, 10), 3], // somebody else's came later than the newest
+    [posts(100, 12, 11), 2], // the newest one was deleted
+  ] as const) {
+    reading = afterArrivals(reading, shown, false);
+    expect(reading.missed).toBe(missed);
+  }
 });
 
 const chat = (conversationId: string, fields: object) =>

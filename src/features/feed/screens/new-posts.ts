@@ -7,19 +7,25 @@ type Entry = Pick<FeedItem, 'sequence'>;
 export interface Reading {
   /** The newest entry that has stood on top; null before the first one. */
   newest: string | null;
-  /** Entries that came above while he was further down. */
+  /** The same at the moment when he left the top. */
+  left: string | null;
+  /** Entries above that one. */
   missed: number;
 }
 
-export const beginReading = (): Reading => ({ newest: null, missed: 0 });
+/** At the top, where nothing is missed. */
+export const beginReading = (newest: string | null = null): Reading => ({ newest, left: newest, missed: 0 });
 
-export const isNewTo = ({ newest }: Reading, { sequence }: Entry): boolean =>
-  newest !== null && compareSequences(sequence, newest) > 0;
+const isNewer = ({ sequence }: Entry, than: string | null) =>
+  than !== null && compareSequences(sequence, than) > 0;
 
-/** The same object when nothing new has come. */
+export const isNewTo = ({ newest }: Reading, entry: Entry): boolean => isNewer(entry, newest);
+
+/** Those of several writers come in any order. */
 export function afterArrivals(reading: Reading, items: readonly Entry[], isAtTop: boolean): Reading {
   const first = items[0];
-  if (!first || (reading.newest !== null && !isNewTo(reading, first))) return reading;
-  const arrived = items.filter((item) => isNewTo(reading, item)).length;
-  return { ...reading, newest: first.sequence, missed: isAtTop ? reading.missed : reading.missed + arrived };
+  if (!first) return reading;
+  const newest = reading.newest === null || isNewTo(reading, first) ? first.sequence : reading.newest;
+  if (isAtTop || reading.left === null) return beginReading(newest);
+  return { ...reading, newest, missed: items.filter((item) => isNewer(item, reading.left)).length };
 }
