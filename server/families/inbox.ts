@@ -17,6 +17,7 @@ import { hasUnseenReaction } from './chats-details.ts';
 import {
   describeMessages,
   findFitting,
+  listMessages,
   PAGE_BYTES,
   readListed,
   type StoredMessage,
@@ -89,14 +90,13 @@ function describePage(core: Core, members: Member[]) {
 
 function listNewest(core: Core, { conversationId, visibleAfter, unreadCount, leftAt }: Member) {
   if (leftAt) return [];
-  return core.db
-    .all<{ sequence: number }>(
-      'SELECT sequence FROM messages WHERE conversationId = ? AND sequence > ? ORDER BY sequence DESC LIMIT ?',
-      conversationId,
-      visibleAfter,
-      Math.max(MIN_MESSAGES, Math.min(unreadCount, MAX_MESSAGES)),
-    )
-    .map(({ sequence }) => sequence);
+  return listMessages(
+    core,
+    'conversationId = ? AND sequence > ? ORDER BY sequence DESC LIMIT ?',
+    conversationId,
+    visibleAfter,
+    Math.max(MIN_MESSAGES, Math.min(unreadCount, MAX_MESSAGES)),
+  );
 }
 
 function describeEntry(core: Core, member: Member, newest: number[]) {

@@ -6,6 +6,7 @@ import type {
   MessageReaction,
 } from '../../src/model/types/messages';
 import type { Core } from '../core/core.ts';
+import type { SqlValue } from '../core/database.ts';
 import type { Seat } from './seats.ts';
 
 export interface StoredMessage {
@@ -46,6 +47,13 @@ export const PAGE_BYTES = 2_000_000;
 /** Measured without reading the texts. */
 const BYTES = `1000 + coalesce(octet_length(ciphertext), 0) + coalesce(octet_length(messageHeader), 0)
   + (SELECT count(*) * 200 FROM message_reactions WHERE messageId = messages.id)`;
+
+/** The sequences of the messages for which the condition holds, in its order. */
+export function listMessages(core: Core, condition: string, ...values: SqlValue[]) {
+  return core.db
+    .all<{ sequence: number }>(`SELECT sequence FROM messages WHERE ${condition}`, ...values)
+    .map(({ sequence }) => sequence);
+}
 
 /** The first of the messages that have room together, but so many in any case. */
 export function findFitting(core: Core, sequences: number[], room = PAGE_BYTES, atLeast = 1) {

@@ -14,6 +14,7 @@ import {
   describeMessage,
   describeMessages,
   findFitting,
+  listMessages,
   PAGE_BYTES,
   readListed,
   type StoredMessage,
@@ -162,29 +163,26 @@ export const messageRoutes = defineRoutes((api) => {
 });
 
 function listBefore(core: Core, seat: Seat, sequence: number, limit: number) {
-  return core.db
-    .all<{ sequence: number }>(
-      `SELECT sequence FROM messages WHERE conversationId = ? AND sequence < ? AND sequence > ?
-        ORDER BY sequence DESC LIMIT ?`,
-      seat.chat.id,
-      sequence,
-      seat.visibleAfter,
-      limit,
-    )
-    .map((message) => message.sequence);
+  return listMessages(
+    core,
+    'conversationId = ? AND sequence < ? AND sequence > ? ORDER BY sequence DESC LIMIT ?',
+    seat.chat.id,
+    sequence,
+    seat.visibleAfter,
+    limit,
+  );
 }
 
 function readAround(core: Core, seat: Seat, messageId: string, limit: number) {
   const { sequence } = seenMessage(core, seat, messageId);
   const olderCount = Math.floor(limit / 2);
-  const newer = core.db
-    .all<{ sequence: number }>(
-      'SELECT sequence FROM messages WHERE conversationId = ? AND sequence >= ? ORDER BY sequence LIMIT ?',
-      seat.chat.id,
-      sequence,
-      limit - olderCount,
-    )
-    .map((message) => message.sequence);
+  const newer = listMessages(
+    core,
+    'conversationId = ? AND sequence >= ? ORDER BY sequence LIMIT ?',
+    seat.chat.id,
+    sequence,
+    limit - olderCount,
+  );
   // Whoever goes on from the message gets the next one, however long the two are.
   const fitting = findFitting(core, newer, PAGE_BYTES / 2, 2).sequences;
   const older = listBefore(core, seat, sequence, olderCount + 1);
@@ -212,17 +210,15 @@ function readChanges(core: Core, seat: Seat, query: Record<string, string | unde
   const since = /^\d{1,15}$/.test(query.since) ? Number(query.since) : Number.POSITIVE_INFINITY;
   if (since > seat.chat.changeNumber) return { messages: [], revision, hasMore: false, reset: true };
   const limit = integer(query, 'limit', { min: 1, max: 200, otherwise: 200 });
-  const changed = core.db
-    .all<{ sequence: number }>(
-      `SELECT sequence FROM messages WHERE conversationId = ? AND changeNumber > ? AND sequence > ? AND sequence <= ?
-        ORDER BY changeNumber LIMIT ?`,
-      seat.chat.id,
-      since,
-      seat.visibleAfter,
-      integer(query, 'upToSequence', { otherwise: Number.MAX_SAFE_INTEGER }),
-      limit + 1,
-    )
-    .map(({ sequence }) => sequence);
+  const changed = listMessages(
+    core,
+    'conversationId = ? AND changeNumber > ? AND sequence > ? AND sequence <= ? ORDER BY changeNumber LIMIT ?',
+    seat.chat.id,
+    since,
+    seat.visibleAfter,
+    integer(query, 'upToSequence', { otherwise: Number.MAX_SAFE_INTEGER }),
+    limit + 1,
+  );
   const page = readListed(core, findFitting(core, changed.slice(0, limit)).sequences);
   const hasMore = changed.length > page.length;
   return {
