@@ -1,3 +1,4 @@
+import { isDecoyMode } from '@/core/this-account';
 import { endRingtone, playRingtone } from '@/platform/call-sound';
 import { hideOngoingCall, showOngoingCall } from '@/platform/ongoing-call';
 import { nativePushModule } from './native-push-module';
@@ -77,9 +78,13 @@ export interface BackgroundConnectionSettings {
 
 const SILENT: Subscription = { remove() {} };
 
+/** They tell of real chats outside of the app: behind the decoy PIN nobody has them. */
+const TELLING = ['presentLocal', 'revealMessage', 'replyFailed', 'presentIncomingCall'];
+
 /** Every operation of the module, with a harmless answer where the module or the operation is missing. */
 export function createNativePush(module: NativePushModule | null) {
-  const offers = (operation: string) => typeof module?.[operation] === 'function';
+  const offers = (operation: string) =>
+    typeof module?.[operation] === 'function' && !(isDecoyMode() && TELLING.includes(operation));
   const ask = <T>(operation: string, absent: T, ...values: unknown[]): T =>
     offers(operation) ? (module![operation]!(...values) ?? absent) : absent;
   const tell = (operation: string, ...values: unknown[]): void => {

@@ -166,7 +166,7 @@ export interface NewMessageNotification {
   avatarUrl?: string | null;
 }
 
-/** Tells nothing of the real chats behind the decoy PIN, which may be given while a notification is on its way. */
+/** Tells nothing of the real chats behind the decoy PIN. */
 async function notify(kind: string, show: () => Promise<void>): Promise<void> {
   if (isDecoyMode()) return;
   try {
@@ -174,7 +174,7 @@ async function notify(kind: string, show: () => Promise<void>): Promise<void> {
   } catch (error) {
     log(`the notification of a ${kind} failed`, { error: String(error) });
   }
-  if (isDecoyMode()) await clearNotifications();
+  await clearBehindDecoy();
 }
 
 export const notifyNewMessage = (notification: NewMessageNotification): Promise<void> =>
@@ -265,6 +265,11 @@ export async function clearNotifications(pushedChats: string[] = []): Promise<vo
     log('removing all notifications failed', { error: String(error) });
   }
   await syncBadgeCount(0); // last: phones keep the number while there are notifications
+}
+
+/** For whatever the phone has shown by itself, or was about to when the decoy PIN was given. */
+export async function clearBehindDecoy(pushedChats?: string[]): Promise<void> {
+  if (isDecoyMode()) await clearNotifications(pushedChats);
 }
 
 /** Fetches the avatar ahead for the next notification. */
@@ -407,9 +412,7 @@ setForegroundRule(async ({ conversationId, messageId }) => {
   if (typeof conversationId !== 'string' || typeof messageId !== 'string') return true;
   return !(await hasPresentedNotificationForMessage(conversationId, messageId));
 });
-onDecoyModeChange(() => {
-  if (isDecoyMode()) void clearNotifications();
-});
+onDecoyModeChange(() => void clearBehindDecoy());
 nativePush.setAppForeground(getAppState() === 'active');
 onAppStateChange(() => reportForeground());
 nativePush.addScreenStateListener((on) => {

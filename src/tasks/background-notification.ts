@@ -1,10 +1,9 @@
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode } from '@/core/this-account';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { defineBackgroundTask, registerNotificationTask } from '@/platform/background-tasks';
 import { AUTH, apiClient } from '@/session/api-client';
 import {
-  clearNotifications,
+  clearBehindDecoy,
   type NotificationResponse,
   responseOfTask,
   syncBadgeCount,
@@ -43,13 +42,14 @@ async function catchUp(): Promise<void> {
   try {
     if (!(await getAccessToken())) return;
     await useAppLockStore.getState().recallDecoyMode();
-    if (isDecoyMode()) return await clearNotifications();
     const sync = syncInbox().catch((error) => log('the inbox sync failed', { error: String(error) }));
     const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', AUTH);
     await syncBadgeCount(badgeCount, 'push_received');
     await sync;
   } catch (error) {
     log('the task failed', { error: String(error) });
+  } finally {
+    await clearBehindDecoy();
   }
 }
 

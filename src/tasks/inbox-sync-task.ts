@@ -6,7 +6,7 @@ import { notifyInboxApplied, runInboxSync } from '@/messaging/inbox-sync';
 import type { InboxSyncTaskData, PushCount } from '@/model/types/session';
 import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
 import { inboxSyncFinished, registerInboxSyncTask } from '@/session/native-push';
-import { clearNotifications } from '@/session/notifications';
+import { clearBehindDecoy } from '@/session/notifications';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { persistChatOpenSnapshotFromLocal, useMessageStore } from '@/store/message-store';
 import { type PushedEnvelope, parseCounts, parseEnvelopes, parsePreviews } from './push-content';
@@ -42,8 +42,7 @@ async function runInboxSyncTask(taskData: TaskData): Promise<void> {
     writeFailure('failed', error);
   } finally {
     releaseWrite();
-    // The phone has shown it already, and the decoy PIN may have been given since.
-    if (isDecoyMode()) await clearNotifications(pushedChats(data));
+    await clearBehindDecoy(pushedChats(data));
     inboxSyncFinished(data.syncId);
   }
 }

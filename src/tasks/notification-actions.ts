@@ -1,6 +1,5 @@
 import { markConversationRead } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
-import { isDecoyMode } from '@/core/this-account';
 import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
 import {
   type ReadTaskData,
@@ -43,8 +42,6 @@ async function runReplyTask(data: TaskData): Promise<void> {
       replyToMessageId: messageId ?? null,
     });
     writeSystemLog('reply-task', `outcome ${outcome}`);
-    // Behind the decoy PIN nobody is told of it: the module keeps the reply.
-    if (outcome === 'failed' && isDecoyMode()) return;
     if (outcome === 'failed') replyFailed(replyId, conversationId, text);
     else replyFinished(replyId);
   } catch (error) {
