@@ -15,6 +15,7 @@ import { useCopyKey } from './copy-key';
 import { PictureControls } from './picture-controls';
 import { copyPicture, PictureMenu } from './picture-menu';
 import { PicturePage } from './picture-page';
+import { useLeaving } from './use-leaving';
 import { useViewerGestures } from './viewer-gestures';
 
 const ImageEditor = fetchedLater(() => import('../editor/image-editor').then((file) => file.ImageEditor));
@@ -52,12 +53,15 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const [wanted, setWanted] = useState<number | null>(null);
   const [areControlsShown, setControlsShown] = useState(true);
   const [menu, setMenu] = useState<{ at: { x: number; y: number } | null } | null>(null);
-  const [isEditing, setEditing] = useState(false);
+  /** What the picture offered when its editor was opened: its message may be deleted meanwhile. */
+  const [edited, setEdited] = useState<MediaViewerActions | null>(null);
   const window = useWindowDimensions();
   const isKeyboardVisible = useKeyboardShown();
   const attachment = attachments[index]!;
   const actions = actionsByAttachment[index] ?? null;
   const { uri } = useAttachmentFile(attachment);
+  const leaving = useLeaving(onClose);
+  const { isAnswering, leave, leaveFor } = leaving;
 
   const layer = useRef<ComponentRef<typeof View>>(null);
   useAllowLandscapeWhileMounted();
@@ -67,7 +71,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   useBackPress(true, () => {
     if (isKeyboardVisible) return Keyboard.dismiss();
     hapticTap();
-    onClose();
+    leave();
   });
 
   const pages = useRef<ComponentRef<typeof View>>(null);
@@ -89,18 +93,15 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       if (isKeyboardVisible || hadKeyboard.current) Keyboard.dismiss();
       else setControlsShown(!areControlsShown);
     },
-    onLeave: onClose,
+    onLeave() {
+      if (isAnswering) showPage(index); // it has been drawn out of the window
+      leave();
+    },
   });
   const hasRest = useIsSeen();
   const drawn = hasRest ? pagesToDraw(index, wanted, attachments.length) : [index];
 
   const openMenuAt = ({ pageX: x, pageY: y }: PointerPlace) => setMenu({ at: { x, y } });
-  const leaveAnd = (act: (() => void) | undefined) =>
-    act &&
-    (() => {
-      onClose();
-      act();
-    });
   return (
     <View ref={layer} style={styles.layer} role="dialog" aria-label="Просмотр фото" tabIndex={-1}>
       <GestureDetector gesture={gesture}>
@@ -142,10 +143,10 @@ function ImageViewerContent(props: ImageViewerContentProps) {
             else if (drawn.includes(next)) showPage(next);
             else setWanted(next);
           }}
-          onEdit={() => setEditing(true)}
-          onForward={leaveAnd(actions?.onForward)}
+          onEdit={() => setEdited(actions)}
+          onForward={leaveFor(actions?.onForward)}
           onMenu={() => setMenu({ at: null })}
-          onClose={onClose}
+          leaving={leaving}
         />
       ) : null}
       {menu ? (
@@ -153,19 +154,20 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           attachment={attachment}
           uri={uri}
           at={menu.at}
-          onReply={leaveAnd(actions?.onReply)}
+          onReply={leaveFor(actions?.onReply)}
           canDelete={actions?.canDelete}
-          onDelete={leaveAnd(actions?.onDelete)}
+          onDelete={leaveFor(actions?.onDelete)}
           onClose={() => setMenu(null)}
         />
       ) : null}
-      {isEditing && uri ? (
+      {edited && uri ? (
         <ImageEditor
           sourceUri={uri}
-          onClose={() => setEditing(false)}
+          onClose={() => setEdited(null)}
           onSend={(picture, caption) => {
-            onClose();
-            actions?.onSendEdited?.(picture, caption);
+            if (isAnswering) setEdited(null);
+            else onClose();
+            edited.onSendEdited?.(picture, caption);
           }}
         />
       ) : null}

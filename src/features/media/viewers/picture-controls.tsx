@@ -10,6 +10,7 @@ import { outOfReach } from '@/ui/out-of-reach';
 import { PageCount, PictureCaption, PictureReactions } from './picture-notes';
 import { MediaViewerReactionBar } from './reaction-bar';
 import { ThumbnailStrip } from './thumbnail-strip';
+import type { Leaving } from './use-leaving';
 import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
 
 const FADE = { duration: 200 };
@@ -27,13 +28,12 @@ interface PictureControlsProps {
   onEdit(): void;
   onForward?(): void;
   onMenu(): void;
-  /** Closes the viewer. */
-  onClose(): void;
+  leaving: Leaving;
 }
 
 /** What lies over the pictures, and comes and goes as one. */
 export function PictureControls(props: PictureControlsProps) {
-  const { attachments, index, actions, uri, areShown, isKeyboardVisible, onSelect, onClose } = props;
+  const { attachments, index, actions, uri, areShown, isKeyboardVisible, onSelect, leaving } = props;
   const isOneOfMany = attachments.length > 1;
   const hasBar = Boolean(actions?.onReply || actions?.onReact);
   const caption = actions?.onReact ? undefined : actions?.caption;
@@ -51,7 +51,7 @@ export function PictureControls(props: PictureControlsProps) {
       ref={outOfReach(!areShown)}
     >
       <Animated.View style={[StyleSheet.absoluteFill, fade]} pointerEvents="box-none">
-        <ViewerHeader title={actions?.senderName} createdAt={actions?.createdAt} onBack={onClose}>
+        <ViewerHeader title={actions?.senderName} createdAt={actions?.createdAt} onBack={leaving.leave}>
           {actions?.onSendEdited ? (
             <ViewerHeaderButton
               icon={(color) => <MaterialCommunityIcons name="brush-outline" size={22} color={color} />}
@@ -77,7 +77,8 @@ export function PictureControls(props: PictureControlsProps) {
                 actions={actions}
                 bottomInset={bottom}
                 isKeyboardVisible={isKeyboardVisible}
-                onClose={onClose}
+                onClose={leaving.close}
+                onAnswering={leaving.setAnswering}
                 thumbnailUri={uri ?? undefined}
               />
             </View>

@@ -33,6 +33,8 @@ interface MediaViewerReactionBarProps {
   thumbnailUri?: string;
   /** An answer is being written or spoken: the bar must stay in sight. */
   onComposing?(isComposing: boolean): void;
+  /** There is some of it: it would be lost with the viewer. */
+  onAnswering(isAnswering: boolean): void;
 }
 
 /** At the bottom of a viewer: reactions and answers to the message that is on show. */
@@ -48,12 +50,8 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
   const [isChoosing, setChoosing] = useState(false);
   const { own, react } = useOwnReaction(actions);
   const reply = useReply(actions, onClose);
-  const tell = useEffectEvent((isComposing: boolean) => props.onComposing?.(isComposing));
-  useEffect(() => {
-    if (!reply.isComposing) return;
-    tell(true);
-    return () => tell(false);
-  }, [reply.isComposing]);
+  useTold(reply.isComposing, props.onComposing);
+  useTold(reply.isBegun, props.onAnswering);
   const mayReact = actions.onReact !== undefined && !reply.isComposing;
 
   const choose = (emoji: string) => {
@@ -114,6 +112,16 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
       {isChoosing ? <ReactionSheet onSelect={choose} onClose={() => setChoosing(false)} /> : null}
     </View>
   );
+}
+
+/** Tells when something begins, and when it ends or goes with the bar. */
+function useTold(isOn: boolean, tell?: (isOn: boolean) => void) {
+  const tellNow = useEffectEvent((now: boolean) => tell?.(now));
+  useEffect(() => {
+    if (!isOn) return;
+    tellNow(true);
+    return () => tellNow(false);
+  }, [isOn]);
 }
 
 /** What was pressed counts at once, until the chat tells how the message stands. */

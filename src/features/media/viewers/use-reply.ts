@@ -3,6 +3,7 @@ import { Keyboard } from 'react-native';
 import { useStore } from 'zustand';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { useBackPress } from '@/ui/back-press';
 import { useLatest } from '@/ui/use-latest';
 import { createVoiceRecording, type VoiceMessage } from '../recording/voice-recording';
 
@@ -26,6 +27,7 @@ export function useReply(actions: MediaViewerActions, onClose: () => void) {
     const subscription = Keyboard.addListener('keyboardDidHide', () => leaveField());
     return () => subscription.remove();
   }, []);
+  useBackPress(isPanelOpen, () => setPanelOpen(false));
 
   return {
     text,
@@ -36,6 +38,8 @@ export function useReply(actions: MediaViewerActions, onClose: () => void) {
     isRecording,
     isPanelOpen,
     isComposing: isFocused || isPanelOpen || isRecording,
+    /** Something would be lost with the viewer. */
+    isBegun: text.trim() !== '' || isRecording,
     changeFocus(focused: boolean) {
       setFocused(focused);
       if (focused) setPanelOpen(false);

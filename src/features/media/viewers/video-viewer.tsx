@@ -20,6 +20,7 @@ import { fetchAttachmentFile } from '../fetch-file';
 import { saveFileToDeviceGallery } from '../gallery/save-file';
 import { MediaViewerReactionBar } from './reaction-bar';
 import { ScrubBar } from './scrub-bar';
+import { useLeaving } from './use-leaving';
 import { useVideoSource } from './use-video-source';
 import { VideoArea } from './video-area';
 import { createVideoPlayback, type VideoPlayback } from './video-playback';
@@ -60,6 +61,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
   const { top, bottom } = useSafeAreaInsets();
   const source = useVideoSource(video);
   const { isSaving, save } = useSaving(video);
+  const { setAnswering, leave, leaveFor } = useLeaving(onClose);
 
   useAllowLandscapeWhileMounted();
   usePlaybackPlace(video.attachmentId, playback);
@@ -68,22 +70,16 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
   useBackPress(true, () => {
     if (hasKeyboard) return Keyboard.dismiss();
     hapticTap();
-    onClose();
+    leave();
   });
 
   const { senderName, createdAt, canDelete, onForward, onReply, onDelete } = actions ?? {};
-  const leaveFor = (action: (() => void) | undefined) =>
-    action &&
-    (() => {
-      onClose();
-      action();
-    });
   const forward = leaveFor(onForward);
   return (
     <View ref={layer} style={styles.viewer} role="dialog" aria-label="Просмотр видео" tabIndex={-1}>
       <VideoArea source={source} playback={playback} onDownload={save} />
       <Controls isShown={!isPlaying} edge="top">
-        <ViewerHeader title={senderName || video.name || 'Видео'} createdAt={createdAt} onBack={onClose}>
+        <ViewerHeader title={senderName || video.name || 'Видео'} createdAt={createdAt} onBack={leave}>
           <ViewerHeaderButton icon="download" label="Сохранить видео" disabled={isSaving} onPress={save} />
           {forward ? <ViewerHeaderButton icon="corner-up-right" label="Переслать" onPress={forward} /> : null}
           <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={() => setMenuOpen(true)} />
@@ -97,6 +93,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
             isKeyboardVisible={hasKeyboard}
             onClose={onClose}
             onComposing={setComposing}
+            onAnswering={setAnswering}
           />
           <ScrubBar
             playback={playback}

@@ -1,0 +1,64 @@
+import { expect, test } from '@jest/globals';
+import { act, cleanup, render, screen, userEvent, waitFor } from '@testing-library/react-native/pure';
+import { DeviceEventEmitter } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { ImageViewerModal } from '@/features/media/viewers/image-viewer';
+import { VideoViewerModal } from '@/features/media/viewers/video-viewer';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
+
+const WINDOW = {
+  frame: { x: 0, y: 0, width: 392, height: 800 },
+  insets: { top: 24, right: 0, bottom: 16, left: 0 },
+};
+const FILE = {
+  ...{ attachmentId: '10000000-0000-4000-8000-000000000000', name: 'lake' },
+  ...{ keyB64: '', size: 100, plainSize: 50 },
+};
+const ACTIONS = { canDelete: false, senderName: 'Анна', onReply() {}, onReplyText() {} };
+
+test.each([
+  [
+    'a picture',
+    ImageViewerModal,
+    () => useImageViewerStore.getState().open([{ ...FILE, mime: 'image/jpeg' }], 0, [ACTIONS]),
+  ],
+  [
+    'a video',
+    VideoViewerModal,
+    () => useVideoViewerStore.getState().open({ ...FILE, mime: 'video/mp4' }, ACTIONS),
+  ],
+])('the way back over %s closes the emoji first, and then asks for the answer', async (_, Viewer, open) => {
+  const pressBack = () => act(async () => DeviceEventEmitter.emit('hardwareBackPress'));
+  await render(
+    <GestureHandlerRootView>
+      <SafeAreaProvider initialMetrics={WINDOW}>
+        <Viewer />
+      </SafeAreaProvider>
+    </GestureHandlerRootView>,
+  );
+  await act(async () => open());
+  const user = userEvent.setup();
+  await user.type(await screen.findByLabelText('Ответ'), 'Где это?');
+  await user.press(screen.getByLabelText('Эмодзи'));
+  await screen.findByLabelText('Клавиатура');
+  await pressBack();
+  await screen.findByLabelText('Эмодзи');
+
+  const answer = async (label: string) => {
+    const [question] = useAppAlertStore.getState().queue;
+    expect(question?.title).toBe('Выйти без сохранения?');
+    await act(async () => {
+      useAppAlertStore.setState({ queue: [] });
+      question?.buttons.find(({ text }) => text === label)?.onPress?.();
+    });
+  };
+  await pressBack();
+  await answer('Отмена');
+  screen.getByDisplayValue('Где это?');
+  await user.press(screen.getByLabelText('Назад'));
+  await answer('Выйти');
+  await waitFor(() => expect(screen.queryByText('Анна')).toBeNull());
+  await cleanup();
+});
