@@ -3,10 +3,7 @@ import { EngineDb, engineWith, restoreImage } from './sql-engine';
 import type { RawDb } from './sql-types';
 import { openUnits } from './sql-units';
 
-/**
- * Databases in the memory of the page, for when another tab holds the files or the browser has none. They need no
- * worker.
- */
+/** Databases for a moment, or for the made-up chats: in the memory of the page, where no other tab has a part in them. */
 
 const startEngine = engineWith((module) => MemoryVFS.create('memory', module));
 

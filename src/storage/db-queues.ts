@@ -32,8 +32,8 @@ export interface Transaction {
 }
 
 /**
- * The same where writes depend on what was read before. Nobody waits for the body: should something that it has read
- * change meanwhile, here or in another tab, it runs anew, so it begins with what it notes outside.
+ * The same where writes depend on what was read before. Only this page's next writes wait for the body: should something
+ * that it has read change meanwhile, here or in another tab, it runs anew, so it begins with what it notes outside.
  */
 export async function writeTransaction(
   body: (raw: Transaction) => Promise<void>,
