@@ -45,7 +45,8 @@ const line: AppAccess['line'] = {
     const { promise: released, resolve } = Promise.withResolvers<void>();
     line.release = resolve;
     globalThis.fetch = async (address, init) => {
-      if (which.test(`${init?.method} ${address}`)) {
+      const range = new Headers(init?.headers).get('Range') ?? '';
+      if (which.test(`${init?.method ?? 'GET'} ${address} ${range}`.trim())) {
         line.held++;
         await released;
       }
@@ -56,6 +57,7 @@ const line: AppAccess['line'] = {
 };
 
 const app: AppAccess = {
+  load: (module) => import(module),
   line,
   reader,
   appState,

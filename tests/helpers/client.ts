@@ -6,6 +6,9 @@ import type { ConversationContext } from '@/model/types/timeline';
 
 /** What a function given to `run` finds in the other process. */
 export interface AppAccess {
+  /** Any other module of the app, like "@/storage/messages". */
+  // biome-ignore lint/suspicious/noExplicitAny: the name says which one
+  load(module: string): Promise<any>;
   appState: typeof import('@/platform/app-state.node');
   network: typeof import('@/platform/network.node');
   conversationsApi: typeof import('@/api/conversations-api');
@@ -20,7 +23,7 @@ export interface AppAccess {
     Pick<typeof import('@/store/message-store/change-feed'), 'syncMessageChanges'> &
     Pick<typeof import('@/messaging/inbox-sync'), 'runInboxSync'>;
   reader: { isLooking: boolean };
-  /** Requests that match, like "PATCH http://…", get no further than the device until they are released. */
+  /** Requests that match, like "PATCH http://…" or "GET http://… bytes=0-9", stay on the device until they are released. */
   line: { held: number; hold(which: RegExp): void; release(): void };
   setDecoyMode: typeof import('@/core/this-account').setDecoyMode;
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;

@@ -2,13 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestClient } from '../helpers/client.ts';
 import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
-// biome-ignore lint/suspicious/noExplicitAny: modules for functions that travel as text
-declare const load: (module: string) => Promise<any>;
-
 let people: TwoPeople;
 const switches = (change: object) => people.server.control('PATCH', '/switches', change);
-const equip = (client: TestClient) =>
-  client.run({ toString: () => '() => { globalThis.load = (name) => import(name); }' } as never);
 /** As Anna's list has it. */
 const listedChat = () =>
   people.anna.client.run(
@@ -20,12 +15,10 @@ async function restart() {
   await anna.client.kill();
   anna.client = await TestClient.start(server.url, anna.client.folder);
   await anna.client.signIn(anna.email, anna.password);
-  await equip(anna.client);
 }
 
 beforeEach(async () => {
   people = await startTwoPeople();
-  await equip(people.anna.client);
   await openChat(people.anna.client, people.withBoris);
   await openChat(people.boris.client, people.withAnna);
   await sendAll(people.anna.client, people.withBoris, ['раз', 'два', 'три']);
@@ -52,7 +45,7 @@ test('a change outlasts the end of the app although its request was under way', 
 
 test('a deleted chat begins anew for who has deleted it', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await anna.client.run(async ({ conversationsApi, list, messages }, id) => {
+  await anna.client.run(async ({ conversationsApi, list, load, messages }, id) => {
     messages().setActiveConversation(null);
     // As `deleteDirect` of features/chat-actions/chat-actions.ts, which needs a screen.
     const { deleteMessagesForConversation } = await load('@/storage/messages');
@@ -74,7 +67,7 @@ test('a text taken back goes for everybody, also after a restart', async () => {
   const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
   await switches({ failNext: { count: 1, status: 'drop', path, method: 'POST' }, muteEvents });
   await anna.client.sendText(withBoris, 'ой');
-  await anna.client.run(async ({ messages }, id) => {
+  await anna.client.run(async ({ load, messages }, id) => {
     const { pendingIdOfRow } = await load('@/model/row-keys');
     const row = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
     await messages().discardPendingMessage(id, pendingIdOfRow(row));
@@ -95,7 +88,7 @@ test('the row of the notices shows none after they were cleared from its menu', 
       ({ list }) => list().conversations.find(({ type }) => type === 'system')?.lastPreviewText,
     );
   await expect.poll(preview).toBeTruthy();
-  await anna.client.run(async ({ conversationsApi, list }) => {
+  await anna.client.run(async ({ conversationsApi, list, load }) => {
     // As `clearHistory` of features/chat-actions/chat-actions.ts.
     const { conversationId } = list().conversations.find(({ type }) => type === 'system')!;
     const { deleteMessagesForConversation } = await load('@/storage/messages');

@@ -182,17 +182,12 @@ test('a page that is older than an edit that waits for the server leaves the new
   expect(edited).toMatchObject({ renderText: 'два' });
 });
 
-test('a message taken back while it is on its way is deleted once when it arrives', async () => {
+test.each([
+  ['while it is on its way', true],
+  ['as soon as its record has left the outbox', false],
+])('a message taken back %s is deleted once when it arrives', async (_when, isHeld) => {
   const { anna, boris, server, withAnna, withBoris } = people;
   const path = `/conversations/${chatId()}/messages`;
-  await switches({ delayMs: 300, delayPath: path });
-  await anna.client.run(async ({ messages, waitUntil }, context) => {
-    void messages().sendMessage(context, 'не то');
-    const row = () => messages().byConversation[context.conversationId]!.rows[0]!;
-    await waitUntil(() => row().renderText === 'не то' && row().sendStatus === 'pending');
-    await new Promise((resolve) => setTimeout(resolve, 100)); // the server is reading it
-    await messages().discardPendingMessage(context.conversationId, row().key.replace('pending:', ''));
-  }, withBoris);
   const deletions = async () => {
     const { requests } = await server.control<{ requests: { method: string }[] }>(
       'GET',
@@ -201,11 +196,22 @@ test('a message taken back while it is on its way is deleted once when it arrive
     return requests.filter(({ method }) => method === 'DELETE').length;
   };
   const before = await deletions();
+  await anna.client.run(
+    async ({ line, messages, waitUntil }, { chat, isHeld }) => {
+      const { conversationId } = chat;
+      if (isHeld) line.hold(/^POST .*\/messages$/);
+      const sending = messages().sendMessage(chat, 'не то');
+      if (isHeld) await waitUntil(() => line.held);
+      const newest = messages().byConversation[conversationId]!.rows[0]!;
+      const id = isHeld ? newest.key.replace('pending:', '') : await sending;
+      await messages().discardPendingMessage(conversationId, id!);
+      line.release();
+    },
+    { chat: withBoris, isHeld },
+  );
   await expect.poll(deletions).toBe(before + 1);
-  await switches({ delayMs: 0 });
   await anna.client.sendText(withBoris, 'вот это');
   await boris.client.waitForText(withAnna, 'вот это');
-  await new Promise((resolve) => setTimeout(resolve, 500)); // a second one would follow the first answer
   expect(await deletions()).toBe(before + 1);
   expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'вот это']);
 });

@@ -62,6 +62,16 @@ function receiveFile(name: string, length: number) {
   );
 }
 
+/** Until what Boris's device does for a file now has ended, well or not. */
+const untilRunEnds = (name: string) =>
+  people.boris.client.run(async ({ load, transfers }, wanted) => {
+    const { afterRun } = await load('@/store/attachment-transfer-store/engine');
+    const { id } = Object.values(transfers.getState().transfers).find(
+      (transfer) => transfer.name === wanted,
+    )!;
+    await new Promise<void>((resolve) => afterRun(id, resolve));
+  }, name);
+
 const ARRIVED = { status: 'completed', errorMessage: null, isWhole: true };
 
 test.each([
@@ -86,7 +96,7 @@ test.each([true, false])('a download of a busy server is put off (by stream: %s)
   const arrival = receiveFile(name, 20_000);
   const { core } = people.server;
   await vi.waitFor(() => expect(core.switches.failNext!.count).toBeLessThan(much), 10_000);
-  await new Promise((resolve) => setTimeout(resolve, 300)); // it would have tried its other ways by now
+  await untilRunEnds(name);
   expect(core.switches.failNext!.count).toBe(much - 1);
   await switches(RESTING);
   expect(await arrival).toMatchObject(ARRIVED);
@@ -178,29 +188,34 @@ test('an edit that waits for its file leaves newer words alone', async () => {
 });
 
 test('a download that was cancelled stays so, although more of it was on its way', async () => {
-  await sendFile('unwanted.pdf', 20_000_000);
-  await switches({ stream: false, delayMs: 150 });
-  const { conversationId } = people.withAnna;
-  const outcome = await people.boris.client.run(
-    async ({ messages, transfers, fileCache, waitUntil }, chatId) => {
+  await sendFile('unwanted.pdf', 5_000_000); // two pieces
+  await switches({ stream: false });
+  const { boris, withAnna } = people;
+  await openChat(boris.client, withAnna);
+  const unwanted = await boris.client.run(
+    async ({ line, messages, transfers, waitUntil }, { conversationId }) => {
       const attachment = await waitUntil(() =>
         messages()
-          .byConversation[chatId]?.rows.flatMap((row) => row.attachments)
+          .byConversation[conversationId]?.rows.flatMap((row) => row.attachments)
           .find((file) => file.name === 'unwanted.pdf'),
       );
+      line.hold(/ bytes=[1-9]/);
       const { startDownload, cancelTransfer } = transfers.getState();
-      const transfer = () => transfers.getState().transfers[attachment.attachmentId];
-      startDownload({ attachment, conversationId: chatId });
-      await waitUntil(() => transfer()?.completedBytes);
+      startDownload({ attachment, conversationId });
+      await waitUntil(() => transfers.getState().transfers[attachment.attachmentId]?.completedBytes);
       cancelTransfer(attachment.attachmentId);
-      const { completedBytes } = transfer()!;
-      await new Promise((resolve) => setTimeout(resolve, 2000));
-      const isThere = (await fileCache.getFinalAttachmentPathIfCached(attachment)) !== null;
-      return { status: transfer()?.status, more: transfer()!.completedBytes! - completedBytes!, isThere };
+      line.release();
+      return attachment;
     },
-    conversationId,
+    withAnna,
   );
-  expect(outcome).toEqual({ status: 'cancelled', more: 0, isThere: false });
+  await untilRunEnds('unwanted.pdf');
+  const outcome = await boris.client.run(async ({ fileCache, transfers }, file) => {
+    const { status, completedBytes, totalBytes } = transfers.getState().transfers[file.attachmentId]!;
+    const isThere = (await fileCache.getFinalAttachmentPathIfCached(file)) !== null;
+    return { status, isWhole: completedBytes === totalBytes, isThere };
+  }, unwanted);
+  expect(outcome).toEqual({ status: 'cancelled', isWhole: false, isThere: false });
 });
 
 test('a file whose message is taken back leaves nothing on the device', async () => {

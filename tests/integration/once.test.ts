@@ -1,14 +1,9 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
-// biome-ignore lint/suspicious/noExplicitAny: of the client, not of this process
-declare const load: (module: string) => Promise<any>;
 let people: TwoPeople;
 beforeAll(async () => {
   people = await startTwoPeople();
-  await people.anna.client.run({
-    toString: () => '() => { globalThis.load = (name) => import(name); }',
-  } as never);
 });
 afterAll(() => people?.close());
 
@@ -16,7 +11,7 @@ test('who asks again after a lost answer gets one topic, one space and one notic
   const { anna, boris, server } = people;
   const loseNext = (path: string) =>
     server.control('PATCH', '/switches', { failNext: { count: 1, status: 'drop', method: 'POST', path } });
-  const [groupId, spaceId] = await anna.client.run(async ({ conversationsApi }, other) => {
+  const [groupId, spaceId] = await anna.client.run(async ({ conversationsApi, load }, other) => {
     const { createSpace } = await load('@/api/spaces-api');
     const group = await conversationsApi.createGroupConversation({ title: 'Кино', memberIds: [other] });
     await conversationsApi.changeGroup(group.id, { topicsEnabled: true });
@@ -25,7 +20,7 @@ test('who asks again after a lost answer gets one topic, one space and one notic
   const twice = async (path: string, name: string, ask: string, values: unknown[]) => {
     await loseNext(path);
     return anna.client.run(
-      async (_app, asked) => {
+      async ({ load }, asked) => {
         const { [asked.ask]: send } = await load(asked.name);
         const first = await send(...asked.values).then(
           () => 'answered',
@@ -48,7 +43,7 @@ test('who asks again after a lost answer gets one topic, one space and one notic
     await twice('/spaces', '@/api/spaces-api', 'postSpaceAnnouncement', [spaceId, 'Завтра в семь']),
   ).toBe('lost');
   const found = await anna.client.run(
-    async ({ list, messagesApi }, ids) => {
+    async ({ list, load, messagesApi }, ids) => {
       const { listGroupTopics } = await load('@/api/group-topics-api');
       const { getSpaces } = await load('@/api/spaces-api');
       await list().syncFromServer({ full: true });
