@@ -35,7 +35,7 @@ const lookOfPhoto = (page: Page) =>
       };
     });
 
-async function stayWithDrawing(page: Page) {
+async function stayWithWork(page: Page) {
   await expect(page.getByText('Выйти без сохранения?')).toBeVisible();
   await button(page, 'Отмена').click();
 }
@@ -63,7 +63,7 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
   await button(marina, 'Стрелка').tap();
   await draw({ x: 130, y: 450 }, { x: 280, y: 380 });
   await button(marina, 'Закрыть редактор').tap();
-  await stayWithDrawing(marina);
+  await stayWithWork(marina);
   await button(marina, 'Готово').tap();
   await button(marina, 'Прикрепить').last().tap();
   await button(marina, 'Отправить').tap();
@@ -78,6 +78,12 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
   await reaction.click();
   await expect(marina.getByRole('button', { name: 'Реакция 👍, 1' })).toHaveCount(0);
   await viewer.getByRole('textbox', { name: 'Ответ' }).fill('Где это?');
+  await viewer.getByRole('button', { name: 'Эмодзи' }).click();
+  await expect(viewer.getByRole('button', { name: 'Клавиатура' })).toBeVisible();
+  await igor.keyboard.press('Escape');
+  await expect(viewer.getByRole('button', { name: 'Эмодзи' })).toBeVisible();
+  await igor.keyboard.press('Escape');
+  await stayWithWork(igor);
   await viewer.getByRole('button', { name: 'Отправить ответ' }).click();
   await expect(marina.getByRole('log').getByText('Где это?')).toBeVisible();
 
@@ -99,7 +105,7 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
     await expect(button(igor, 'Отменить')).toBeEnabled({ timeout: 500 }); // the picture may still be loading
   }).toPass();
   await igor.keyboard.press('Escape');
-  await stayWithDrawing(igor);
+  await stayWithWork(igor);
   await button(igor, 'Готово').click();
   await igor.getByRole('textbox', { name: 'Добавить подпись' }).fill('Здесь?');
   await button(igor, 'Отправить').last().click();

@@ -46,6 +46,13 @@ test('a tap beside the panel closes it, and still hits the message that was ther
   await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeHidden();
 });
 
+test('a wide window that the first GIFs do not fill shows the next ones, too', async ({ browser }) => {
+  const { igor } = await openFriends(browser);
+  await openPanel(igor);
+  await igor.getByRole('tab', { name: 'GIF' }).click();
+  await expect(igor.getByRole('button', { name: 'Пока', exact: true })).toBeVisible();
+});
+
 test('without a connection the panel opens, and asks for GIFs again when told to', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await marina.evaluate(() => navigator.serviceWorker.ready); // it has all files of the app by then

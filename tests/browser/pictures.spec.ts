@@ -65,6 +65,10 @@ test('the wheel zooms a picture, a trackpad turns the page, and Ctrl+C copies it
   await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, -360);
   await expect.poll(() => shownWidth(marina)).toBeGreaterThan(whole! * 1.5);
+  await viewer(marina).getByRole('button', { name: '2 из 2' }).click(); // it is in view already
+  await marina.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+  expect(await shownWidth(marina)).toBeGreaterThan(whole! * 1.5);
+  await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, 720);
   await expect.poll(() => shownWidth(marina)).toBe(whole);
   for (let push = 0; push < 8; push++) await marina.mouse.wheel(-25, 0);

@@ -1,16 +1,21 @@
 import { expect, jest, test } from '@jest/globals';
 import { fireEvent, render, screen, userEvent, waitFor } from '@testing-library/react-native/pure';
+import * as gifs from '@/api/gifs-api';
 import { EmojiPicker } from '@/features/emoji/panel/emoji-picker';
+import { GifPicker } from '@/features/emoji/panel/gif-picker';
 
 const layout = (width: number) => ({ nativeEvent: { layout: { x: 0, y: 0, width, height: 300 } } });
+const layOut = async (width: number) => {
+  for (const view of screen.container.queryAll(({ props }) => Boolean(props.onLayout))) {
+    await fireEvent(view, 'layout', layout(width));
+  }
+};
 
 test('the panel has a list under each tab, and an emoji is chosen', async () => {
   const onSelect = jest.fn();
   await render(<EmojiPicker onSelect={onSelect} onSelectGif={() => {}} onSelectSticker={() => {}} />);
   const user = userEvent.setup();
-  for (const view of screen.container.queryAll(({ props }) => Boolean(props.onLayout))) {
-    await fireEvent(view, 'layout', layout(392));
-  }
+  await layOut(392);
   await user.press(await screen.findByLabelText('😀'));
   expect(onSelect).toHaveBeenCalledWith('😀');
 
@@ -19,4 +24,20 @@ test('the panel has a list under each tab, and an emoji is chosen', async () => 
   await user.press(screen.getByText('Стикеры'));
   await screen.findByText('Создать');
   await waitFor(() => expect(screen.queryByPlaceholderText('Поиск GIF')).toBeNull());
+});
+
+test('GIFs that leave room in a wide window are followed by the next ones, though nobody scrolls', async () => {
+  const page = (title: string, next: string | null) => ({
+    results: [
+      { id: title, title, url: 'https://gifs/1', previewUrl: 'https://gifs/1', width: 100, height: 100 },
+    ],
+    next,
+  });
+  const fetchGifs = jest.spyOn(gifs, 'fetchGifs');
+  fetchGifs.mockResolvedValueOnce(page('Привет', '2')).mockResolvedValueOnce(page('Пока', null));
+  const panel = { onSelect() {}, onScrollY() {}, onScrollTouch() {}, onScrollRelease() {} };
+  await render(<GifPicker {...panel} onSearchFocusChange={() => {}} />);
+  await layOut(1200);
+  await screen.findByLabelText('Привет');
+  await screen.findByLabelText('Пока');
 });

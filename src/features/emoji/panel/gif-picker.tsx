@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, FlatList, Keyboard, type ScrollViewProps, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { GifResult } from '@/model/types/stickers';
@@ -9,7 +9,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { GifAttribution } from './gif-attribution';
 import { createGifResults } from './gif-results';
 import { GifRowView } from './gif-row-view';
-import { type GifRow, layoutRows } from './gif-rows';
+import { GIF_GAP, type GifRow, layoutRows } from './gif-rows';
 import { useListDrags } from './list-drags';
 import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
@@ -30,7 +30,10 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
   const { query, gifs } = useStore(results.store);
   const [recent, setRecent] = useState<GifResult[]>([]);
   const { width, measured } = useMeasuredWidth();
+  const [height, setHeight] = useState(0);
+  const top = useRef(0);
   const drags = useListDrags(props);
+  const entries = gifEntries(gifs, query === '' ? recent : [], width);
 
   useEffect(() => {
     void results.search('');
@@ -46,6 +49,16 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
   const leaveSearch = useEffectEvent(() => onSearchFocusChange(false));
   useEffect(() => () => leaveSearch(), []);
 
+  const moreIfNear = (below: number) => {
+    if (below < MORE_WITHIN) results.more();
+  };
+  const lookBelow = useEffectEvent(() => moreIfNear(heightOf(entries) - top.current - height));
+  // Nobody can scroll what does not fill the list.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes how much lies below
+  useEffect(() => {
+    if (width > 0 && height > 0) lookBelow();
+  }, [gifs, width, height]);
+
   const select = (gif: GifResult) => {
     Keyboard.dismiss();
     onSelect(gif);
@@ -53,7 +66,8 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
   const scroll: ScrollViewProps['onScroll'] = ({ nativeEvent }) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
     onScrollY(contentOffset.y);
-    if (contentSize.height - layoutMeasurement.height - contentOffset.y < MORE_WITHIN) results.more();
+    top.current = contentOffset.y;
+    moreIfNear(contentSize.height - layoutMeasurement.height - contentOffset.y);
   };
   return (
     <View style={styles.picker}>
@@ -69,7 +83,7 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
         <View {...measured} />
         <FlatList
           {...drags}
-          data={gifEntries(gifs, query === '' ? recent : [], width)}
+          data={entries}
           keyExtractor={({ key }) => key}
           renderItem={({ item }) =>
             'label' in item ? (
@@ -90,6 +104,7 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
           windowSize={5}
           scrollEventThrottle={32}
           onScroll={scroll}
+          onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}
         />
       </View>
       <PanelBottomFade bottomInset={bottomInset} />
@@ -112,6 +127,9 @@ function gifEntries(gifs: GifResult[], recent: GifResult[], width: number): GifE
     ...found,
   ];
 }
+
+const heightOf = (entries: GifEntry[]) =>
+  entries.reduce((total, entry) => total + ('row' in entry ? entry.row.height + GIF_GAP : 0), 0);
 
 function Footer({ results }: { results: ReturnType<typeof createGifResults> }) {
   const styles = useStyles();
