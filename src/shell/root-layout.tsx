@@ -99,8 +99,8 @@ function LockedScreens() {
             </AudioPlayerLayout>
           </AboveMiniAppBar>
           {signedIn ? <MiniAppHosts /> : null}
+          <MediaDialogs />
         </BelowCallBar>
-        <MediaDialogs />
       </LockedContext>
       {isLocked ? (
         <>
@@ -109,10 +109,10 @@ function LockedScreens() {
           <AppLockScreen />
         </>
       ) : (
-        <>
+        <BelowCallBar>
           <AppSheets />
           <AppAlertHost />
-        </>
+        </BelowCallBar>
       )}
     </>
   );

@@ -1,4 +1,44 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode, useEffect, useId } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { create } from 'zustand';
+import { WholeWindow } from './window-insets';
 
-/** A phone lets nothing of the app's own window above another one. */
-export const AboveWindows = ({ children }: { children: ReactNode }) => children;
+/** The modal windows that are open, the topmost last, and what stands above all of them. */
+const useWindows = create<{ open: readonly string[]; above: ReadonlyMap<string, ReactNode> }>(() => ({
+  open: [],
+  above: new Map(),
+}));
+
+/** Draws what it holds above all that is open. A phone lets nothing of one window above another: the topmost draws it. */
+export function AboveWindows({ children }: { children: ReactNode }) {
+  const id = useId();
+  const isInPlace = useWindows(({ open }) => open.length === 0);
+  useEffect(() => {
+    const others = () => [...useWindows.getState().above].filter(([key]) => key !== id);
+    useWindows.setState({ above: new Map([...others(), [id, children]]) });
+    return () => useWindows.setState({ above: new Map(others()) });
+  }, [id, children]);
+  return isInPlace ? children : null;
+}
+
+/** Last in every modal window. */
+export function WindowTop() {
+  const id = useId();
+  useEffect(() => {
+    useWindows.setState(({ open }) => ({ open: [...open, id] }));
+    return () => useWindows.setState(({ open }) => ({ open: open.filter((other) => other !== id) }));
+  }, [id]);
+  const above = useWindows((state) => (state.open.at(-1) === id ? state.above : null));
+  if (!above) return null;
+  return (
+    <WholeWindow>
+      <View style={styles.layer}>
+        {[...above].map(([key, content]) => (
+          <Fragment key={key}>{content}</Fragment>
+        ))}
+      </View>
+    </WholeWindow>
+  );
+}
+
+const styles = StyleSheet.create({ layer: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' } });

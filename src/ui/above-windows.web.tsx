@@ -3,7 +3,10 @@ import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
 
-/** Draws what it holds above all that is open, full-screen windows and the app lock included. It takes no presses. */
+/**
+ * Draws what it holds above all that is open, full-screen windows and the app lock included. Only what has the pointer
+ * events `auto` of its own takes presses.
+ */
 export const AboveWindows = ({ children }: { children: ReactNode }) =>
   createPortal(<View style={styles.layer}>{children}</View>, document.body);
 

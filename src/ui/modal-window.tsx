@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { Modal } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { WindowTop } from './above-windows';
 import type { ModalWindowProps } from './modal-window-props';
-import { WholeWindow } from './window-insets';
 import { createLayers, WindowLayersContext } from './window-layers';
 
 /** Above all that is open, to the edges of the screen. */
@@ -19,7 +20,10 @@ export function ModalWindow({ label, opaque, onRequestClose, children, ...props 
       onRequestClose={leave}
     >
       <WindowLayersContext value={layers}>
-        <WholeWindow>{children}</WholeWindow>
+        <GestureHandlerRootView>
+          {children}
+          <WindowTop />
+        </GestureHandlerRootView>
       </WindowLayersContext>
     </Modal>
   );

@@ -15,7 +15,6 @@ import { StyleSheet, View } from 'react-native';
 import { useBackPress, useLayerFocus, useLayerKeys, useWindow } from './back-press.web';
 import type { ModalWindowProps } from './modal-window-props';
 import { lockedAway } from './out-of-reach.web';
-import { WholeWindow } from './window-insets';
 import { createLayers, LockedContext, type WindowLayers, WindowLayersContext } from './window-layers';
 
 const MOTIONS = {
@@ -59,7 +58,7 @@ function DrawnWindow(props: DrawnWindowProps) {
         tabIndex={-1}
       >
         {isOpen ? <Opened {...{ element, layers, onRequestClose }} /> : null}
-        <WholeWindow>{children}</WholeWindow>
+        {children}
       </View>
     </WindowLayersContext>
   );

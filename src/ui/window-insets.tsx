@@ -4,7 +4,10 @@ import { type EdgeInsets, SafeAreaInsetsContext, useSafeAreaInsets } from 'react
 /** Of the whole window, where the screens in it begin lower. */
 const WindowInsetsContext = createContext<EdgeInsets | null>(null);
 
-/** To the screens inside, something across the top of the window is part of the system's bar there. */
+/**
+ * To the screens inside, and to the modal windows that they open, something across the top of the window is part of the
+ * system's bar there.
+ */
 export function BelowBar({ height, children }: { height: number; children: ReactNode }) {
   const insets = useSafeAreaInsets();
   const lowered = height > 0 ? { ...insets, top: insets.top + height } : insets;
@@ -15,7 +18,7 @@ export function BelowBar({ height, children }: { height: number; children: React
   );
 }
 
-/** For a modal window: it covers what lies across the top of the screens. */
+/** For what lies across the top itself. */
 export function WholeWindow({ children }: { children: ReactNode }) {
   const screen = useContext(SafeAreaInsetsContext);
   return (
@@ -23,10 +26,4 @@ export function WholeWindow({ children }: { children: ReactNode }) {
       {children}
     </SafeAreaInsetsContext>
   );
-}
-
-/** For whoever opens a modal window and measures it from outside. */
-export function useWindowInsets(): EdgeInsets {
-  const screen = useSafeAreaInsets();
-  return useContext(WindowInsetsContext) ?? screen;
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
 import { act, cleanup, render, screen, userEvent } from '@testing-library/react-native/pure';
-import { AppState, type AppStateStatus, DeviceEventEmitter, Text } from 'react-native';
+import { AppState, type AppStateStatus, DeviceEventEmitter, StyleSheet, Text } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { CallHosts } from '@/features/calls/screen/call-hosts';
@@ -77,12 +77,14 @@ test('the back button closes what is on top: the menu, then the large call', asy
   await userEvent.press(screen.getByLabelText('Развернуть звонок'));
 });
 
-test('screens begin below the bar of a call without pictures, windows that cover it at the top', async () => {
+test('screens and the windows above them begin below the bar of a call without pictures', async () => {
   const { set } = useCallStore.getState();
   screen.getByText('screen at 24');
   await act(() => set({ minimized: true, remoteVideoEnabled: false }));
   screen.getByText('screen at 62');
-  screen.getByText('window at 24');
+  screen.getByText('window at 62');
+  const bar = screen.getByLabelText('Вернуться к звонку').parent!;
+  expect(StyleSheet.flatten(bar.props.style)).toMatchObject({ height: 62, paddingTop: 24 });
   await act(() => set({ minimized: false, remoteVideoEnabled: true }));
 });
 

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { createCodeReader } from '@/features/people/qr/code-reader';
 import { QrCameraPage, QrPageButton } from '@/features/people/qr/qr-camera-page';
 import { useDeviceSignIn } from '@/features/people/qr/use-device-sign-in';
@@ -8,7 +9,6 @@ import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useLatest } from '@/ui/use-latest';
-import { useWindowInsets } from '@/ui/window-insets';
 
 interface QrScannerModalProps {
   onClose(): void;
@@ -18,7 +18,7 @@ interface QrScannerModalProps {
 /** Signs in the device whose code the camera sees. Shown as long as its host keeps it. */
 export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
   const styles = useStyles();
-  const { top, bottom } = useWindowInsets();
+  const { top, bottom } = useSafeAreaInsets();
   const read = useLatest((text: string): void => {
     const token = parseQrLoginPayload(text);
     if (token) return void signIn.connect(token);

@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ReactNode, useState } from 'react';
 import { FlatList, Pressable, Text, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
 import type { ByThread } from '@/features/groups/topics/topic-order';
 import { formatClockTime } from '@/model/people';
@@ -12,7 +13,6 @@ import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useWindowInsets } from '@/ui/window-insets';
 import { type LastMessage, type PanelRow, panelRows } from './panel-rows';
 import { useMeasured } from './press-place';
 import type { ThreadViewProps } from './thread-views';
@@ -39,7 +39,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
   const { visible, onClose, onNewTopic, unread, selectedThreadId, overlay } = props;
   const styles = useStyles();
   const { width } = useWindowDimensions();
-  const { top, bottom } = useWindowInsets();
+  const { top, bottom } = useSafeAreaInsets();
   const [search, setSearch] = useState('');
   const all = Object.values(unread).reduce((sum, count) => sum + count, 0);
   const closeWith = (act: () => void) => () => {

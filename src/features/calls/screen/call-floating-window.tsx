@@ -116,6 +116,7 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
     borderRadius: 22,
     backgroundColor: '#101720',
+    pointerEvents: 'auto',
     boxShadow: '0 6px 24px rgba(0,0,0,0.4)',
   },
   picture: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },

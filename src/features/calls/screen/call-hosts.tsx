@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { RemoteAudioSink } from '@/platform/remote-audio-sink';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useCallStore } from '@/store/call-store';
+import { AboveWindows } from '@/ui/above-windows';
 import { CallFloatingWindow } from './call-floating-window';
 import { CallMinimizedBar } from './call-minimized-bar';
 import { CallOverlay } from './call-overlay';
@@ -16,10 +17,10 @@ export function CallHosts() {
       <View style={styles.layer}>
         <CallOverlay />
         {isLocked ? null : (
-          <>
+          <AboveWindows>
             <CallMinimizedBar />
             <CallFloatingWindow />
-          </>
+          </AboveWindows>
         )}
       </View>
     </>

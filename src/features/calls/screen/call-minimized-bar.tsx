@@ -53,6 +53,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     backgroundColor: '#1F9E55',
+    pointerEvents: 'auto',
   },
   back: {
     flex: 1,

@@ -2,11 +2,11 @@ import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ComponentProps, ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useWindowInsets } from '@/ui/window-insets';
 
 interface MapScreenProps {
   title: string;
@@ -21,7 +21,7 @@ interface MapScreenProps {
 export function MapScreen({ title, onPressTitle, onClose, map, children }: MapScreenProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { top, bottom } = useWindowInsets();
+  const { top, bottom } = useSafeAreaInsets();
   return (
     <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
       <View style={styles.screen} accessibilityViewIsModal>

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { readScannedCode } from '@/features/navigation/scanned-code';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
@@ -8,7 +9,6 @@ import { pickPictures } from '@/platform/pickers';
 import { readQrPicture } from '@/platform/qr-pictures';
 import { appAlert } from '@/store/alert-store';
 import { useLatest } from '@/ui/use-latest';
-import { useWindowInsets } from '@/ui/window-insets';
 import { createCodeReader } from './code-reader';
 import { QrCameraPage, QrPageButton } from './qr-camera-page';
 import { useDeviceSignIn } from './use-device-sign-in';
@@ -91,7 +91,7 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
 
 /** Reads a code by camera or from a picture, and does what it says, after asking where that matters. */
 export function QrLinkScannerModal(props: QrLinkScannerModalProps) {
-  const { top, bottom } = useWindowInsets();
+  const { top, bottom } = useSafeAreaInsets();
   const { isBusy, notice, see, readFromGallery } = useScanner(props);
   return (
     <QrCameraPage onSee={see} onClose={props.onClose}>

@@ -10,12 +10,12 @@ import {
   useTapGesture,
 } from 'react-native-gesture-handler';
 import { useSharedValue, withDecay } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import Svg from 'react-native-svg';
 import { scheduleOnRN } from 'react-native-worklets';
 import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFade } from '@/ui/press-fill';
-import { useWindowInsets } from '@/ui/window-insets';
 import { shareLink } from '../share-link';
 import { cardFrame } from './card-frame';
 import { EmojiField } from './emoji-field';
@@ -94,7 +94,7 @@ type Look = ReturnType<typeof useStyleChoice>;
 
 /** A link as a picture that somebody else's camera reads. */
 export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
-  const insets = useWindowInsets();
+  const insets = useSafeAreaInsets();
   const look = useStyleChoice();
   const matrix = useMemo(() => qrMatrix(link), [link]);
   const [size, setSize] = useState<{ width: number; height: number } | null>(null);
