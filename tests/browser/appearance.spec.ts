@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson } from './control.ts';
-import { openFriends, signIn, WIDE } from './people.ts';
+import { act, newPerson, say } from './control.ts';
+import { chatRow, composer, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -58,4 +58,84 @@ test('a storage limit of one tab holds in the other, which takes nothing back', 
   await expect(limit(one, '16 ГБ')).toBeChecked();
   await one.goto('/profile/storage');
   for (const name of ['1 неделя', '16 ГБ']) await expect(limit(one, name)).toBeChecked();
+});
+
+test('everything changes its colours with the system, also while messages come in', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await igor.goto('/profile/appearance');
+  await igor.getByRole('radio', { name: 'Системная' }).click();
+  const parts = [
+    chatRow(igor, 'Марина Ветрова').getByText('Марина Ветрова'),
+    composer(igor),
+    igor.locator('body'),
+  ];
+  const colours = () =>
+    Promise.all(
+      parts.map((part) =>
+        part.evaluate((element) => {
+          const { color, backgroundColor } = getComputedStyle(element);
+          return color + backgroundColor;
+        }),
+      ),
+    );
+  const known: Record<string, string[]> = {};
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await igor.emulateMedia({ colorScheme });
+    await igor.goto('/chats');
+    await chatRow(igor, 'Марина Ветрова').click();
+    await expect(composer(igor)).toBeVisible();
+    known[colorScheme] = await colours();
+  }
+  for (const [part, colour] of known.light!.entries()) expect(colour).not.toBe(known.dark![part]);
+  for (let round = 0; round < 20; round++) {
+    const colorScheme = round % 2 ? 'dark' : 'light';
+    await Promise.all([igor.emulateMedia({ colorScheme }), send(marina, `Сообщение ${round}`)]);
+    await expect.poll(colours).toEqual(known[colorScheme]);
+  }
+});
+
+test('all screens have their title at the same place', async ({ page, baseURL }) => {
+  const person = await newPerson(baseURL);
+  await signIn(page, person.email, person.password);
+  const places: unknown[] = [];
+  for (const [address, title] of [
+    ['/profile/devices', 'Устройства'],
+    ['/calls/new', 'Новый звонок'],
+    ['/chats/new-group', 'Новая группа'],
+    ['/share?text=1', 'Отправить в чат'],
+  ] as const) {
+    await page.goto(address);
+    places.push(await page.getByRole('heading', { name: title }).boundingBox());
+  }
+  expect(places).toEqual(places.map(() => places[0]));
+});
+
+test('a chip of a space takes a finger on the whole strip, and its highlight follows the number', async ({
+  browser,
+  baseURL,
+}) => {
+  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  await act(baseURL, reader.username, 'POST', '/spaces', {});
+  const write = (count: number) =>
+    say(
+      baseURL,
+      writer.username,
+      reader.username,
+      Array.from({ length: count }, (_, index) => `${index}`),
+    );
+  await write(99);
+  const page = await browser.newPage({ hasTouch: true });
+  await signIn(page, reader.email, reader.password);
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true });
+  const all = tab('Глобальное пространство');
+  for (const chip of [tab('Пространство'), all]) {
+    const { x, y, width } = (await chip.boundingBox())!;
+    await page.touchscreen.tap(x + width / 2, y - 3);
+    await expect(chip).toHaveAttribute('aria-selected', 'true');
+  }
+
+  const highlight = page.getByRole('tablist').filter({ has: all }).locator('> *').first();
+  await write(1);
+  await expect(all).toContainText('99+');
+  await expect.poll(() => highlight.boundingBox()).toEqual(await all.boundingBox());
 });

@@ -80,6 +80,12 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   await composer(marina).fill('Слышу и пишу');
   await button(marina, 'Отправить').click();
   await hears(marina);
+  await button(marina, 'Прикрепить').click();
+  await expect(marina.getByRole('dialog')).toBeVisible();
+  await button(marina, 'Вернуться к звонку').click(); // above the window of the attachments, too
+  await button(marina, 'Свернуть звонок').click();
+  await marina.keyboard.press('Escape');
+  await expect(marina.getByRole('dialog')).toHaveCount(0);
   await button(marina, 'Назад').click();
   await marina.getByRole('tab', { name: 'Звонки' }).click();
   await expect(marina.getByText(/^Здесь появятся ваши звонки/)).toBeVisible();
