@@ -6,6 +6,7 @@ import { accountWatch, isDecoyMode, ownUserId } from '@/core/this-account';
 import { readOne } from '@/model/readers/reader';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushPreview } from '@/model/types/session';
+import { isOnline } from '@/platform/network';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { isDeviceFull } from '@/storage/db-errors';
@@ -133,7 +134,7 @@ export const isInboxStuck = () => accountInbox().lostPages >= STUCK_AFTER;
 
 const syncLater = createRetry(async () => {
   await runInboxSync('push');
-  if (isInboxStuck()) await stores.loadLists();
+  if (isInboxStuck() && isOnline()) await stores.loadLists();
 });
 type Inbox = ReturnType<typeof accountInbox>;
 

@@ -159,6 +159,7 @@ test('a page of the inbox that never comes holds back neither the chats nor the 
     );
   }
   await server.control('PATCH', '/switches', { muteEvents: [] });
+  await app.signOut(); // it would go on trying during the next tests
 });
 
 test('a new device shows its chats in their order at once', async () => {

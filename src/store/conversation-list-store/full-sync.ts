@@ -77,7 +77,8 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
   const newerHere = await watchDevice();
-  if (isInboxStuck()) accountProgress().hasLatestMessages = false; // what its pages would have told comes chat by chat
+  // What the page that never comes would have told comes chat by chat.
+  if (baseline !== null && isInboxStuck()) accountProgress().hasLatestMessages = false;
   // A new device does not know yet in which order the chats stand.
   const latest = baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
   const [main, archived, hidden] = await Promise.all([
