@@ -1,5 +1,6 @@
 import { expect, test } from '@jest/globals';
 import { act, cleanup, render, screen, userEvent, waitFor } from '@testing-library/react-native/pure';
+import type { ReactNode } from 'react';
 import { DeviceEventEmitter } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
@@ -18,6 +19,15 @@ const FILE = {
 };
 const ACTIONS = { canDelete: false, senderName: 'Анна', onReply() {}, onReplyText() {} };
 
+const show = (Viewer: () => ReactNode) =>
+  render(
+    <GestureHandlerRootView>
+      <SafeAreaProvider initialMetrics={WINDOW}>
+        <Viewer />
+      </SafeAreaProvider>
+    </GestureHandlerRootView>,
+  );
+
 test.each([
   [
     'a picture',
@@ -31,13 +41,7 @@ test.each([
   ],
 ])('the way back over %s closes the emoji first, and then asks for the answer', async (_, Viewer, open) => {
   const pressBack = () => act(async () => DeviceEventEmitter.emit('hardwareBackPress'));
-  await render(
-    <GestureHandlerRootView>
-      <SafeAreaProvider initialMetrics={WINDOW}>
-        <Viewer />
-      </SafeAreaProvider>
-    </GestureHandlerRootView>,
-  );
+  await show(Viewer);
   await act(async () => open());
   const user = userEvent.setup();
   await user.type(await screen.findByLabelText('Ответ'), 'Где это?');
@@ -60,5 +64,18 @@ test.each([
   await user.press(screen.getByLabelText('Назад'));
   await answer('Выйти');
   await waitFor(() => expect(screen.queryByText('Анна')).toBeNull());
+  await cleanup();
+});
+
+test('an answer is still there after one has leafed past a picture that was deleted', async () => {
+  await show(ImageViewerModal);
+  const pictures = [FILE, { ...FILE, attachmentId: '2' }].map((file) => ({ ...file, mime: 'image/jpeg' }));
+  await act(async () => useImageViewerStore.getState().open(pictures, 0, [ACTIONS, null]));
+  const user = userEvent.setup();
+  await user.type(await screen.findByLabelText('Ответ'), 'Где это?');
+  await user.press(screen.getByLabelText('2 из 2'));
+  await waitFor(() => expect(screen.queryByLabelText('Ответ')).toBeNull());
+  await user.press(screen.getByLabelText('1 из 2'));
+  await screen.findByDisplayValue('Где это?');
   await cleanup();
 });

@@ -20,7 +20,7 @@ export function useViewerRenewal() {
 export function renewActions(view: ChatView) {
   const rows = loadedRows(view); // the timeline is drawn with them only later
   const loaded = new Set(rows.map(({ messageId }) => messageId));
-  /** A file that has left its message has none. */
+  /** Nothing is left to do with a file whose message is loaded without it. */
   const unlessGone = (actions: MediaViewerActions) =>
     actions.messageId && loaded.has(actions.messageId) ? null : actions;
 

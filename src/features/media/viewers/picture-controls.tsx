@@ -14,6 +14,8 @@ import type { Leaving } from './use-leaving';
 import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
 
 const FADE = { duration: 200 };
+/** Beside a picture that was deleted. What has been written stays for those before and after it. */
+const NOTHING_OFFERED: MediaViewerActions = { canDelete: false };
 
 interface PictureControlsProps {
   attachments: MessageAttachment[];
@@ -74,7 +76,7 @@ export function PictureControls(props: PictureControlsProps) {
                 <ThumbnailStrip attachments={attachments} index={index} width={width} onSelect={onSelect} />
               ) : null}
               <MediaViewerReactionBar
-                actions={actions}
+                actions={actions ?? NOTHING_OFFERED}
                 bottomInset={bottom}
                 isKeyboardVisible={isKeyboardVisible}
                 onClose={leaving.close}

@@ -39,7 +39,7 @@ interface MediaViewerReactionBarProps {
 
 /** At the bottom of a viewer: reactions and answers to the message that is on show. */
 export function MediaViewerReactionBar({ actions, ...props }: MediaViewerReactionBarProps) {
-  return actions?.onReply || actions?.onReact ? <Bar actions={actions} {...props} /> : null;
+  return actions && <Bar actions={actions} {...props} />;
 }
 
 function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions }) {
@@ -63,6 +63,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
     setExpanded(false);
     setChoosing(true);
   };
+  if (!actions.onReply && !actions.onReact) return null;
   return (
     <View
       style={[styles.bar, { paddingBottom: isKeyboardVisible ? 10 : bottomInset + 10 }]}
