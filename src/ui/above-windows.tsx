@@ -21,7 +21,7 @@ export function AboveWindows({ children }: { children: ReactNode }) {
   return isInPlace ? children : null;
 }
 
-/** Last in every modal window. */
+/** First in every modal window: whatever opens inside at the same time lies above it. */
 export function WindowTop() {
   const id = useId();
   useEffect(() => {
@@ -41,4 +41,6 @@ export function WindowTop() {
   );
 }
 
-const styles = StyleSheet.create({ layer: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' } });
+const styles = StyleSheet.create({
+  layer: { ...StyleSheet.absoluteFill, zIndex: 1000, pointerEvents: 'box-none' },
+});

@@ -21,8 +21,8 @@ export function ModalWindow({ label, opaque, onRequestClose, children, ...props 
     >
       <WindowLayersContext value={layers}>
         <GestureHandlerRootView>
-          {children}
           <WindowTop />
+          {children}
         </GestureHandlerRootView>
       </WindowLayersContext>
     </Modal>

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
-import { act, cleanup, render, screen, userEvent } from '@testing-library/react-native/pure';
+import { act, cleanup, render, screen, userEvent, within } from '@testing-library/react-native/pure';
 import { AppState, type AppStateStatus, DeviceEventEmitter, StyleSheet, Text } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider, useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -43,6 +43,9 @@ beforeAll(async () => {
           <Top of="screen" />
           <ModalWindow onRequestClose={() => {}}>
             <Top of="window" />
+            <ModalWindow label="Сверху" onRequestClose={() => {}}>
+              <Text>Ещё одно окно</Text>
+            </ModalWindow>
           </ModalWindow>
         </BelowCallBar>
         <CallHosts />
@@ -83,7 +86,7 @@ test('screens and the windows above them begin below the bar of a call without p
   await act(() => set({ minimized: true, remoteVideoEnabled: false }));
   screen.getByText('screen at 62');
   screen.getByText('window at 62');
-  const bar = screen.getByLabelText('Вернуться к звонку').parent!;
+  const bar = within(screen.getByLabelText('Сверху')).getByLabelText('Вернуться к звонку').parent!;
   expect(StyleSheet.flatten(bar.props.style)).toMatchObject({ height: 62, paddingTop: 24 });
   await act(() => set({ minimized: false, remoteVideoEnabled: true }));
 });
