@@ -138,8 +138,8 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           areShown={areControlsShown}
           isKeyboardVisible={isKeyboardVisible}
           onSelect={(next) => {
-            if (next === index)
-              setWanted(null); // its zoom stays
+            // The one in view keeps its zoom.
+            if (next === index) setWanted(null);
             else if (drawn.includes(next)) showPage(next);
             else setWanted(next);
           }}

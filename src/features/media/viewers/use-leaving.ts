@@ -19,7 +19,7 @@ export function useLeaving(onClose: () => void) {
     isAnswering,
     setAnswering,
     leave: () => leave(() => {}),
-    /** What is done after that. Nothing where nothing is offered. */
+    /** For what is done once the viewer has closed, if it is offered at all. */
     leaveFor: (act: (() => void) | undefined) => act && (() => leave(act)),
   };
 }
