@@ -66,6 +66,14 @@ export const openedAt = (client: TestClient, { conversationId }: ConversationCon
     return waitUntil(() => timeline().rows.find((row) => row.sequence === anchor)?.renderText);
   }, conversationId);
 
+/** What the app would do a second later or more, it does no more: the rest happens at once, however slow the machine. */
+export const putNothingOff = (client: TestClient) =>
+  client.run(() => {
+    const { setTimeout } = globalThis;
+    const startTimer = (task: () => void, ms = 0) => setTimeout(task, ms < 1000 ? ms : 2 ** 31 - 1);
+    globalThis.setTimeout = startTimer as typeof setTimeout;
+  });
+
 /** What a client shows of a chat, oldest first; deleted messages as "×", unsent ones with their state. */
 export const shownTexts = (client: TestClient, { conversationId }: ConversationContext) =>
   client.run(

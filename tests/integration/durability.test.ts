@@ -6,6 +6,7 @@ import { TestClient } from '../helpers/client.ts';
 import {
   numbered,
   openChat,
+  putNothingOff,
   sendAll,
   shownTexts,
   startTwoPeople,
@@ -50,6 +51,7 @@ afterAll(async () => {
 test('what is written on one device stands on all others, and nowhere in what the server keeps', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const [secondOfAnna, secondOfBoris] = await Promise.all([anotherDevice(anna), anotherDevice(boris)]);
+  await putNothingOff(anna.client);
   const texts = ['Ключ под ковриком', 'Возьму', 'Не забудь полить фикус', 'И кактус'];
   const writers = [
     [anna.client, withBoris],
@@ -64,7 +66,7 @@ test('what is written on one device stands on all others, and nowhere in what th
   for (const [reader, chat] of writers) expect(await shownTexts(reader, chat)).toEqual(texts);
 
   // The device that made the chat's key has copied it to the account's backup at once.
-  await expect.poll(backupsMade, { timeout: 1000 }).toBeGreaterThan(0);
+  await expect.poll(backupsMade).toBeGreaterThan(0);
   await Promise.all([secondOfAnna.close(), secondOfBoris.close(), anna.client.kill(), boris.client.kill()]);
   const later = await anotherDevice(anna);
   await later.waitForText(withBoris, texts[0]!);

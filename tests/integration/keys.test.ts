@@ -1,12 +1,17 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { onlineUserIds } from '../../server/core/presence.ts';
 import { TestClient } from '../helpers/client.ts';
-import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+import {
+  openChat,
+  putNothingOff,
+  shownTexts,
+  startTwoPeople,
+  type TwoPeople,
+} from '../helpers/two-people.ts';
 
 let people: TwoPeople;
 
 const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Anna's app leaves the screen, and 3 s later the network; soon after, the others see her offline. */
 const annaLeaves = async () => {
@@ -15,11 +20,10 @@ const annaLeaves = async () => {
 };
 const annaIsBack = () => people.anna.client.run(({ appState }) => appState.setAppStateForTest('active'));
 
-/** Boris reads on a device that is gone for good soon after, and signs in on the next one. */
-async function readAndLoseDevice(text: string, keptMs: number) {
+/** Boris reads on a device that is gone for good right after, and signs in on the next one. */
+async function readAndLoseDevice(text: string) {
   const { server, boris, withAnna } = people;
   await boris.client.waitForText(withAnna, text);
-  await pause(keptMs);
   await boris.client.close();
   boris.client = await TestClient.start(server.url);
 }
@@ -30,9 +34,13 @@ beforeAll(async () => {
 afterAll(() => people?.close());
 
 test('the next device reads a chat although the last one went away soon after it had got the key', async () => {
-  const { anna, boris, withAnna, withBoris } = people;
+  const { anna, boris, server, withAnna, withBoris } = people;
+  await putNothingOff(boris.client);
   await anna.client.sendText(withBoris, 'Код от подъезда 38');
-  await readAndLoseDevice('Код от подъезда 38', 500);
+  const backups = () => server.core.db.all('SELECT 1 FROM chat_key_backups WHERE userId = ?', boris.id);
+  await boris.client.waitForText(withAnna, 'Код от подъезда 38');
+  await vi.waitFor(() => expect(backups()).toHaveLength(1));
+  await readAndLoseDevice('Код от подъезда 38');
   await annaLeaves();
   await boris.client.signIn(boris.email, boris.password);
   await boris.client.waitForText(withAnna, 'Код от подъезда 38');
@@ -47,10 +55,11 @@ test.each([
   await switches({ missing: ['/account-keys/chat-keys'], muteEvents });
   const text = `Код сменили ${muteEvents.length}`;
   await anna.client.sendText(withBoris, text);
-  await readAndLoseDevice(text, 0);
+  await readAndLoseDevice(text);
   await annaLeaves();
   await boris.client.signIn(boris.email, boris.password);
-  await expect(boris.client.waitForText(withAnna, text, 1000)).rejects.toThrow('Nothing came');
+  await openChat(boris.client, withAnna);
+  expect(await shownTexts(boris.client, withAnna)).toContain('null'); // there, and locked
   await annaIsBack();
   if (muteEvents.length > 0) {
     await expect.poll(() => people.server.core.events.isConnected(anna.id)).toBe(true);

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import {
   numbered,
   openChat,
@@ -35,11 +35,13 @@ test('two people exchange texts, each of which stands once in both chats', async
 test('texts arrive once and in order although answers get lost and the connection breaks', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('по порядку', 60);
-  const sending = sendAll(anna.client, withBoris, texts);
+  const { core } = people.server;
+  let sending: Promise<void> | undefined;
   for (const status of ['drop', 503, 'drop']) {
     await switches({ failNext: { count: 1, status, method: 'POST', path: messagesPath() } });
+    sending ??= sendAll(anna.client, withBoris, texts);
     await people.server.control('POST', '/drop-connections', {});
-    await new Promise((resolve) => setTimeout(resolve, 150));
+    await vi.waitFor(() => expect(core.switches.failNext).toBeNull());
   }
   await sending;
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
