@@ -1,5 +1,13 @@
 import { useFocusEffect } from 'expo-router';
-import { type ComponentType, createContext, createElement, useCallback, useContext, useEffect } from 'react';
+import {
+  type ComponentType,
+  createContext,
+  createElement,
+  useCallback,
+  useContext,
+  useEffect,
+  useEffectEvent,
+} from 'react';
 import { useWindowDimensions } from 'react-native';
 import { useWideListWidthStore, useWidePaneStore, type WidePageId } from '@/store/layout-store';
 import { useWideLayout } from './steady-layout';
@@ -65,25 +73,27 @@ export function useIsEmbeddedPage(): boolean {
   return useContext(WidePageContext);
 }
 
-/**
- * For the routes of settings pages: on a wide window the page moves into the right pane, and the route draws
- * nothing while this is true.
- */
-export function useWidePageRedirect(page: WidePageId): boolean {
-  const openPage = useWidePaneStore((state) => state.openPage);
+/** For routes that a wide window shows in its right pane: `move` brings them there. They draw nothing while this is true. */
+export function useMoveIntoPane(move: () => void): boolean {
   const wide = useWideLayout();
   const embedded = useIsEmbeddedPage();
   const moves = wide && !embedded;
+  const moveNow = useEffectEvent(move);
   // A window may become wide while another screen lies above: that one stays.
   useFocusEffect(
     useCallback(() => {
-      if (!moves) return;
-      openPage(page);
-      toTab('profile');
-    }, [moves, openPage, page]),
+      if (moves) moveNow();
+    }, [moves]),
   );
   return moves;
 }
+
+/** The same for settings pages. */
+export const useWidePageRedirect = (page: WidePageId): boolean =>
+  useMoveIntoPane(() => {
+    useWidePaneStore.getState().openPage(page);
+    toTab('profile');
+  });
 
 /** The route of a settings page. */
 export const widePage = (id: WidePageId, Page: ComponentType) =>

@@ -1,8 +1,7 @@
-import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
-import { useEffect } from 'react';
+import { Redirect, router, useLocalSearchParams } from 'expo-router';
 import { isDecoyMode } from '@/core/this-account';
 import type { JoinPreview } from '@/store/layout-store';
-import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
+import { useMoveIntoPane, useWidePaneStore } from '@/ui/wide-layout';
 import { JoinGroupView } from './joining/join-group-view';
 
 /**
@@ -11,17 +10,11 @@ import { JoinGroupView } from './joining/join-group-view';
  */
 export const JoinGroupScreen = () => (isDecoyMode() ? <Redirect href="/chats" /> : <JoinGroup />);
 
-/** Wide windows show it beside the list. */
 function JoinGroup() {
   const preview = useLocalSearchParams() as JoinPreview;
-  const router = useRouter();
-  const wide = useWideLayout();
-  const { chatId } = preview;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each look at the parameters makes a new record of them
-  useEffect(() => {
-    if (!wide || !chatId) return;
-    useWidePaneStore.getState().openJoinPreview(preview);
+  const moves = useMoveIntoPane(() => {
+    if (preview.chatId) useWidePaneStore.getState().openJoinPreview(preview);
     router.dismissTo('/chats');
-  }, [wide, chatId]);
-  return wide ? null : <JoinGroupView preview={preview} />;
+  });
+  return moves ? null : <JoinGroupView preview={preview} />;
 }
