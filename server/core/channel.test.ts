@@ -121,10 +121,14 @@ test('events of a request come after its answer, and "inbox.changed" last and no
     order.push('handled');
   });
   await result;
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(anna.received.map(({ event }) => event)).toEqual(['presence.snapshot']);
+  const heardBefore = async (mark: string) => {
+    events.sendToAccount(anna.id, mark, {});
+    await anna.event(mark);
+    return anna.received.map(({ event }) => event);
+  };
+  expect(await heardBefore('not released')).toEqual(['presence.snapshot']);
   release();
   await anna.event('inbox.changed');
-  await new Promise((resolve) => setTimeout(resolve, 350));
-  expect(anna.received.map(({ event }) => event)).toEqual(['presence.snapshot', 'message.new']);
+  await new Promise((resolve) => setTimeout(resolve, 350)); // a second one would be sent after 300 ms
+  expect(await heardBefore('long released')).toEqual(['presence.snapshot', 'message.new']);
 });

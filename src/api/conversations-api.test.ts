@@ -101,9 +101,8 @@ test('a group whose name has arrived stays, also when that answer was lost', asy
   await failNext('drop', 'PATCH');
   await expect(api.createGroupConversation({ title: 'Субботник', memberIds: [] })).rejects.toThrow();
   events.tellChannelEvent('connected', undefined);
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  const made = (await api.getConversations()).filter(({ id }) => !before.some((chat) => chat.id === id));
-  expect(made).toHaveLength(1);
+  // This waits for what is done about the first one.
   const again = await api.createGroupConversation({ title: 'Субботник', memberIds: [] });
-  expect(again.id).toBe(made[0]!.id);
+  const made = (await api.getConversations()).filter(({ id }) => !before.some((chat) => chat.id === id));
+  expect(made.map(({ id }) => id)).toEqual([again.id]);
 });

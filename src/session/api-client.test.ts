@@ -76,7 +76,7 @@ test('parallel refusals cause one refresh, and each request is repeated once wit
   await setAccessToken(makeToken('old', LONG));
   const fresh = makeToken('fresh', LONG);
   const refresh = vi.fn(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await vi.waitFor(() => expect(seen).toHaveLength(3));
     await setAccessToken(fresh);
     return true;
   });

@@ -33,7 +33,12 @@ const waitForConnections = (count: number) =>
     expect(connections).toHaveLength(count);
     expect(isConnected()).toBe(true);
   }, 5000);
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+/** Long enough for another try to connect, however busy the machine is. */
+async function otherTriesWouldBeHere() {
+  for (let times = 0; times < 30; times++) {
+    await (await fetch(`${settings.apiBaseUrl}/ws/?EIO=4&transport=polling`)).text();
+  }
+}
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve));
@@ -56,7 +61,7 @@ test('there is one connection, however often it is asked for', async () => {
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   expect(newest().handshake.auth).toEqual({ token: 'good', deviceId: '' });
-  await pause(50);
+  await otherTriesWouldBeHere();
   expect(connections).toHaveLength(1);
 });
 
@@ -82,7 +87,7 @@ test('a refused token is renewed once, and the channel comes back with the new o
   setUnauthorizedHandler(refresh);
   realtime.connectPresenceSocket();
   await waitForConnections(1);
-  await pause(100);
+  await otherTriesWouldBeHere();
   expect([refresh.mock.calls.length, refusals, connections.length]).toEqual([1, 1, 1]);
 });
 
@@ -91,7 +96,8 @@ test('a token that cannot be renewed is not tried over and over', async () => {
   const refresh = vi.fn(async () => false);
   setUnauthorizedHandler(refresh);
   realtime.connectPresenceSocket();
-  await pause(300);
+  await vi.waitFor(() => expect(refresh).toHaveBeenCalled());
+  await otherTriesWouldBeHere();
   expect([refresh.mock.calls.length, refusals]).toEqual([1, 1]);
   expect(await realtime.ensureSocketConnected(100)).toBe(false);
 });
@@ -104,7 +110,8 @@ test('a server that refuses every token is not asked for new ones over and over'
   });
   setUnauthorizedHandler(refresh);
   realtime.connectPresenceSocket();
-  await pause(500);
+  await vi.waitFor(() => expect(refusals).toBe(2));
+  await otherTriesWouldBeHere();
   expect([refresh.mock.calls.length, refusals]).toEqual([1, 2]);
 });
 
@@ -114,7 +121,7 @@ test('a token that could not be renewed just now is tried again with the next he
   setUnauthorizedHandler(async () => false);
   realtime.connectPresenceSocket();
   await vi.waitFor(() => expect(refusals).toBe(1));
-  await pause(50);
+  await otherTriesWouldBeHere();
   setUnauthorizedHandler(async () => setAccessToken('good').then(() => true));
   vi.advanceTimersByTime(20_000);
   await waitForConnections(1);
@@ -183,7 +190,7 @@ test('a wished background connection says so in its handshake, until the app is 
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   realtime.setBackgroundConnectionWanted(true); // in front the wish waits
-  await pause(50);
+  await otherTriesWouldBeHere();
   expect(connections).toHaveLength(1);
   setAppStateForTest('background');
   realtime.setBackgroundConnectionWanted(true);
@@ -206,7 +213,7 @@ test('after the sign-out nothing is sent and nobody connects any more', async ()
   await vi.waitFor(() => expect(heartbeat).toHaveBeenCalledOnce());
   realtime.disconnectPresenceSocket();
   vi.advanceTimersByTime(60_000);
-  await pause(100);
+  await otherTriesWouldBeHere();
   expect(connections).toHaveLength(1);
   expect(heartbeat).toHaveBeenCalledOnce();
 });
@@ -300,6 +307,6 @@ test('a background connection stays where the server confirms it, and is never a
   leaveScreen();
   expect(isConnected()).toBe(false);
   vi.useRealTimers();
-  await pause(100);
+  await otherTriesWouldBeHere();
   expect(connections).toHaveLength(5);
 });

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { addSourceForTest } from '@/platform/stored-files.node';
+import { uploadSourceFile } from '@/messaging/attachments/cache';
+import { addSourceForTest, findStored } from '@/platform/stored-files.node';
 import { runWebDbOperation } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { signInSomebodyNew } from '@/storage/test-records';
@@ -16,7 +17,7 @@ test('the browser asks until the device knows its copy of a sent file', async ()
   const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const, localUri: 'blob:plan' };
   const { startUpload } = useAttachmentTransferStore.getState();
   startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
-  await new Promise((resolve) => setTimeout(resolve, 200)); // copied by now
+  await vi.waitFor(() => expect(findStored(uploadSourceFile('a_0'))?.size).toBe(3000));
   expect(hasUnsavedWork()).toBe(true);
   letDeviceGoOn();
   await vi.waitFor(() => expect(hasUnsavedWork()).toBe(false));
