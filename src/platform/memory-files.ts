@@ -8,6 +8,12 @@ export interface SyncFile {
   close(): void;
 }
 
+/** For a private window's file Chromium answers the number of its own error, as of a lost file; this one means a full device. */
+const NO_SPACE_ERROR = 2 ** 32 - 8;
+
+export const foundNoRoom = (written: number, wanted: number): boolean =>
+  written < wanted || written === NO_SPACE_ERROR;
+
 /** A file grows by so much at most beyond what it needs. */
 const MOST_SPARE_BYTES = 8 * 1024 * 1024;
 

@@ -69,7 +69,8 @@ beforeAll(async () => {
 
 test.each([
   ['too few bytes', (bytes: number) => bytes - 1, 'full'],
-  ['a number that no file has', () => 4_294_967_292, 'disk I/O error'],
+  ['the error of a full device', () => 4_294_967_288, 'full'],
+  ['the error of a lost file', () => 4_294_967_292, 'disk I/O error'],
 ])('a write that brings %s', async (_what, count, reason) => {
   countWritten = count;
   const { error } = await ask('exec', "INSERT INTO texts VALUES ('a')");

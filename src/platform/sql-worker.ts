@@ -5,7 +5,7 @@ import { withCrossTabLock } from './cross-tab-lock';
 import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
 import { freedFiles } from './gone-tabs';
 import { createImageSaves } from './image-saves';
-import type { SyncFile } from './memory-files';
+import { foundNoRoom, type SyncFile } from './memory-files';
 import { type Asker, createAnswers, isWriting, type SqlQuestion } from './sql-answers';
 import { EngineDb, engineWith, loadEngine, restoreImage } from './sql-engine';
 import { imageOf, inMemory } from './sql-places';
@@ -30,7 +30,7 @@ interface FileEntry extends FileSystemFileHandle {
 /** Browsers forget to answer for an entry that their collector has taken meanwhile, and the engine's files hold none. */
 const opening = new Set<FileEntry>();
 
-/** What the last write has brought. For a file that it has lost, a browser answers a number larger than any file. */
+/** What the last write has answered. */
 let writtenBytes = 0;
 
 function watchEntries() {
@@ -100,7 +100,7 @@ const takeFiles = engineWith(async (module) => {
   files.jWrite = (...args) => {
     try {
       const code = write(...args);
-      return code !== 0 && writtenBytes < args[1].byteLength ? NO_ROOM : code;
+      return code !== 0 && foundNoRoom(writtenBytes, args[1].byteLength) ? NO_ROOM : code;
     } catch (error) {
       if ((error as Error).name === 'QuotaExceededError') return NO_ROOM;
       throw error;

@@ -1,4 +1,4 @@
-import { memoryFiles, openMemoryFile, type SyncFile } from './memory-files';
+import { foundNoRoom, memoryFiles, openMemoryFile, type SyncFile } from './memory-files';
 import { startPacing } from './pacing';
 import type { WorkerAnswer } from './worker-calls';
 
@@ -113,7 +113,7 @@ async function using<T>(name: string, work: (file: SyncFile) => T | Promise<T>):
 
 function put(file: SyncFile, bytes: Uint8Array, at: number): number {
   const written = file.write(bytes, { at });
-  if (written < bytes.length) throw new DOMException('no room left', 'QuotaExceededError');
+  if (foundNoRoom(written, bytes.length)) throw new DOMException('no room left', 'QuotaExceededError');
   if (written > bytes.length) throw new DOMException('the browser has lost the file', 'NotFoundError');
   return written;
 }
