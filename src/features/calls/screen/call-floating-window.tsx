@@ -99,6 +99,7 @@ function RoundButton({ icon, label, tint = 'rgba(16,23,32,0.62)', onPress }: Rou
       disc={56}
       ground={tint}
       room={6}
+      keepsFocus
       label={label}
       onPress={onPress}
     />
