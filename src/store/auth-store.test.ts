@@ -115,11 +115,9 @@ test('whoever signs in stays signed in, also when the server cannot be reached',
   expect(next.session()).toMatchObject({ status: 'authenticated', user: { displayName: 'Анна Белова' } });
   // The token is refused and cannot be renewed just now: no reason to sign anybody out.
   await expect(next.apiClient.get('/auth/me', { auth: true })).rejects.toBeTruthy();
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  expect(next.session().status).toBe('authenticated');
-
   await switches({ failNext: null });
   await next.apiClient.get('/auth/me', { auth: true });
+  expect(next.session().status).toBe('authenticated');
   expect((await next.entries()).access_token).not.toBe('expired');
   await next.session().logout();
 });
@@ -245,11 +243,15 @@ test('who presses "Выход" and closes the window at once is signed out at th
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const { fetch } = globalThis;
-  vi.stubGlobal('fetch', async (address: string, init: RequestInit) =>
-    init.method === 'DELETE' ? new Promise<Response>(() => {}) : fetch(address, init),
-  );
+  let tellAsked = () => {};
+  const asked = new Promise<void>((resolve) => (tellAsked = resolve));
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    if (init.method !== 'DELETE') return fetch(address, init);
+    tellAsked();
+    return new Promise<Response>(() => {});
+  });
   void app.session().logout();
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await asked;
   const left = await app.allEntries(); // here the window closes
   vi.unstubAllGlobals();
   const next = await startApp({ ...left, access_token: 'expired' }); // it is renewed, to tell the server

@@ -129,13 +129,16 @@ test('a message that was posted before the answer to its scheduling does not sta
 test('a newer text wins over an older one that opens later', async () => {
   kept = [record('a')];
   await store().loadForConversation('chat');
+  const { promise: opened, resolve: open } = Promise.withResolvers<void>();
   vi.mocked(decodeIncomingEnvelope).mockImplementation(async ({ ciphertext }) => {
-    await new Promise((resolve) => setTimeout(resolve, ciphertext === 'slow' ? 15 : 1));
+    if (ciphertext === 'slow') await opened;
     return { status: 'decoded', text: ciphertext! };
   });
   for (const ciphertext of ['slow', 'newer']) {
     tellServerEvent('scheduled_message.updated', { scheduled: record('a', { ciphertext }) });
   }
+  await vi.waitFor(() => expect(texts()).toEqual(['newer']));
+  open();
   await settled();
   expect(texts()).toEqual(['newer']);
 });

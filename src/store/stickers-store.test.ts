@@ -111,7 +111,7 @@ test('packs, recent stickers and a waiting upload belong to one account', async 
   asked.length = 0;
   await stickers().refresh();
   expect([titles(), await recent.loadRecentStickers()]).toEqual([[], []]);
-  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await new Promise((resolve) => setTimeout(resolve, 1000)); // an upload leaves after 800 ms
   expect(asked).toEqual(['GET /stickers/packs/mine']);
   await useAuthStore.getState().logout();
 

@@ -173,10 +173,14 @@ test('a new device shows its chats in their order at once', async () => {
     const chat = app.find(id);
     if (chat) times.push(chat.lastMessageAt);
   });
-  const { asked, release } = holdLists();
+  const { release } = holdLists();
+  const { mock } = vi.spyOn(globalThis, 'fetch');
   const sync = app.list().syncFromServer();
-  await asked;
-  await new Promise((resolve) => setTimeout(resolve, 300)); // the newest messages come beside the lists
+  // The newest messages come beside the lists.
+  await vi.waitFor(() => {
+    const at = mock.calls.findIndex(([address]) => String(address).includes('/inbox/delta?since=0'));
+    expect(mock.settledResults[at]?.type).toBe('fulfilled');
+  });
   release();
   await sync;
   await vi.waitFor(() => expect(times[0]).toBeTruthy());

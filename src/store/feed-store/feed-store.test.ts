@@ -27,6 +27,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useFeedStore } from '.';
+import { pageAhead } from './state';
 
 const keyListeners = vi.hoisted(() => [] as ((conversationId: string) => void)[]);
 vi.mock('@/crypto/chat-keys', async (original) => ({
@@ -203,7 +204,7 @@ test('the page fetched ahead follows what happens before somebody scrolls to it'
     messageId: 'message-18',
     deletedAt: '2026-03-01T11:00:00.000Z',
   });
-  await new Promise((resolve) => setTimeout(resolve, 150));
+  await vi.waitFor(() => expect(pageAhead('__all__')).toBeDefined());
   const release = holdAnswers();
   void feed().loadMore(null); // waits for the page after that
   await vi.waitFor(() => expect(listed()).toHaveLength(19));

@@ -105,7 +105,7 @@ test('a page in view is read again when people or roles have changed, once for a
   api.getConversationMembers.mockResolvedValue(group('vera', 'anna').members);
   for (const version of [2, 3, 4]) await act(() => change(version));
   await vi.waitFor(() => expect(document.body.textContent).toBe('vera,anna'));
-  await act(() => new Promise((resolve) => setTimeout(resolve, 1200)));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 1200))); // the burst is over after a second of quiet
   expect(api.getConversation).toHaveBeenCalledTimes(3);
 });
 
