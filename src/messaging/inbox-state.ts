@@ -79,9 +79,13 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
   let outcome = nothing();
   await writeTransaction(async (raw) => {
     outcome = nothing();
-    const row = await readState(raw);
+    // In one wait: what this page writes next is held up by it.
+    const [row, waiting, known] = await Promise.all([
+      readState(raw),
+      readWaitingPrefs(raw),
+      raw.getAll<KnownChat>(...selectKnown(conversations)),
+    ]);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
-    const waiting = await readWaitingPrefs(raw);
     const returned = conversations.filter(({ conversationId, lastMessageSequence }) => {
       const { hiddenAfter } = waiting.get(conversationId) ?? {};
       return hiddenAfter && lastMessageSequence && BigInt(lastMessageSequence) > BigInt(hiddenAfter);
@@ -92,7 +96,6 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
       returned.map(({ conversationId }) => conversationId),
     );
     const entries = conversations.map((told) => ({ ...told, ...waiting.get(told.conversationId) }));
-    const known = await raw.getAll<KnownChat>(...selectKnown(entries));
     for (const step of entries.flatMap(entrySteps)) await raw.run(...step);
     const versions = new Map(known.map((chat) => [chat.conversationId, chat.metadataVersion ?? 0]));
     for (const entry of entries) {
