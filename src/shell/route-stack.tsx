@@ -87,9 +87,7 @@ const POPUP_SCREENS: Record<string, Options> = {
 
 /** The library's own one is lower, has a button that speaks English, and on phones would lie under the bar of a call. */
 const OUR_HEADER: Options = {
-  header: ({ options: { headerLeft, title = '' } }) => (
-    <PhoneScreenHeader title={title} left={headerLeft?.({})} />
-  ),
+  header: ({ options: { title = '' } }) => <PhoneScreenHeader title={title} />,
 };
 
 /** How each route is presented; routes that are not named here get a header with their own title. */

@@ -5,9 +5,9 @@ import { consumeShareTarget, moveAppToBack } from '@/platform/share-intent';
 import { unlessNoRoom } from '@/store/no-room';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
 import { useSpacesStore } from '@/store/spaces-store';
-import { BackButton } from '@/ui/back-button';
 import { useBackPress } from '@/ui/back-press';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
 import { ChatPickerList } from './sharing/chat-picker-list';
@@ -50,7 +50,7 @@ export function ShareScreen() {
 
   return (
     <View style={styles.screen}>
-      <Stack.Screen options={{ title: picker.title, headerLeft: HeaderBack }} />
+      <Stack.Screen options={{ header: () => <PhoneScreenHeader title={picker.title} onBack={leave} /> }} />
       <ChatPickerList
         picker={picker}
         busy={isBusy}
@@ -74,7 +74,5 @@ export function ShareScreen() {
     </View>
   );
 }
-
-const HeaderBack = () => <BackButton onPress={leave} room={12} />;
 
 const useStyles = makeStyles((colors) => ({ screen: { flex: 1, backgroundColor: colors.surface } }));
