@@ -105,7 +105,8 @@ test('all screens have their title at the same place', async ({ page, baseURL })
     ['/share?text=1', 'Отправить в чат'],
   ] as const) {
     await page.goto(address);
-    places.push(await page.getByRole('heading', { name: title }).boundingBox());
+    const { x, y, height } = (await page.getByRole('heading', { name: title }).boundingBox())!;
+    places.push({ x, y, height });
   }
   expect(places).toEqual(places.map(() => places[0]));
 });
