@@ -116,7 +116,7 @@ function announceKeys(conversationId: string) {
 
 let localOnlyDepth = 0;
 
-/** Meanwhile no key is fetched for reading: a push has only moments. */
+/** Meanwhile nobody fetches a key for reading, other work neither: a push has only moments. */
 export async function withLocalKeysOnly<T>(task: () => Promise<T>): Promise<T> {
   localOnlyDepth++;
   try {
