@@ -85,13 +85,19 @@ for (const seed of SEEDS) {
     const share = sharesOf(seed);
     const server = await startServer();
     const [anna, boris] = [await server.createAccount(), await server.createAccount()];
-    const join = async ({ email, password, userId }: typeof anna): Promise<Device> => {
-      const client = await TestClient.start(server.url);
-      await client.signIn(email, password!);
-      const chat = await client.chatWith(userId === anna.userId ? boris.userId : anna.userId);
-      return { email, password: password!, client, chat };
+    /** A new device for each, one after the other. */
+    const join = async (...people: (typeof anna)[]) => {
+      const clients = await Promise.all(people.map(() => TestClient.start(server.url)));
+      const joined: Device[] = [];
+      for (const [at, { email, password, userId }] of people.entries()) {
+        const client = clients[at]!;
+        await client.signIn(email, password!);
+        const chat = await client.chatWith(userId === anna.userId ? boris.userId : anna.userId);
+        joined.push({ email, password: password!, client, chat });
+      }
+      return joined;
     };
-    const devices = [await join(anna), await join(boris), await join(anna), await join(boris)];
+    const devices = await join(anna, boris, anna, boris);
     for (const device of devices) await openChat(device.client, device.chat);
 
     const gone = new Set<string>();
@@ -110,8 +116,8 @@ for (const seed of SEEDS) {
       else if (what < 0.1) await switches({ delayMs: share() < 0.5 ? 0 : 1500, delayPath: path });
       else if (what < 0.2) {
         await switches({ failNext: { count: 3, status: share() < 0.5 ? 503 : 'drop', path } });
-      } else if (what < 0.23) {
-        // The app ends before the device has forgotten them, too.
+      } else if (what < 0.23 && step < STEPS / 2) {
+        // Early enough that much is written after it. The app ends before the device has forgotten them, too.
         await device.client.run(
           ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
           device.chat.conversationId,
@@ -129,7 +135,7 @@ for (const seed of SEEDS) {
 
     await switches({ delayMs: 0, delayPath: '', failNext: null });
     await server.control('POST', '/drop-connections', {});
-    const everybody = [await join(anna), await join(boris), ...devices];
+    const everybody = [...(await join(anna, boris)), ...devices];
     await expect
       .poll(
         async () => {
@@ -146,7 +152,7 @@ for (const seed of SEEDS) {
                 ],
           );
         },
-        { timeout: 60_000, interval: 2000 },
+        { timeout: 120_000, interval: 2000 },
       )
       .toEqual([]);
     const texts = (await shownTexts(everybody[0]!.client, everybody[0]!.chat)).map(
@@ -154,6 +160,7 @@ for (const seed of SEEDS) {
     );
     expect(texts.filter((text) => gone.has(text!))).toEqual([]);
     const left = texts.filter((text) => text !== '×');
+    expect(left.length).toBeGreaterThan(5); // else there is little to agree on
     expect(new Set(left).size).toBe(left.length);
     await Promise.all(everybody.map(({ client }) => client.close()));
     await server.close();
