@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, expect, jest, test } from '@jest/globals';
+import { waitFor } from '@testing-library/react-native/pure';
 import { File, Paths } from 'expo-file-system';
 import { playTrack } from '@/features/media/playback/tracks';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
@@ -40,24 +41,24 @@ test.each(['before', 'while'])(
       await sleep(500);
       tellState('background');
     }
-    await sleep(1000);
-    expect(mockUpload).toHaveBeenCalledTimes(1);
+    await waitFor(() => expect(mockUpload).toHaveBeenCalledTimes(1));
   },
 );
 
 test('the playlist goes on with a song that was only fetched now', async () => {
   const attachmentId = '11111111-1111-4111-8111-111111111111';
   const song = { attachmentId, name: 'a.mp3', mime: 'audio/mpeg', size: 3, plainSize: 3, keyB64: '' };
+  const { promise: isFetched, resolve: tellFetched } = Promise.withResolvers<void>();
   jest.spyOn(useAttachmentTransferStore.getState(), 'startDownload').mockImplementation(() => {
     putTransfer({ id: attachmentId, status: 'in_progress' } as AttachmentTransfer);
+    tellFetched();
   });
   leaveFront();
   void playTrack(song as unknown as MessageAttachment);
-  await sleep(100);
+  await isFetched;
   const file = await openStored(finalAttachmentPath(song));
   await file.write(0, Uint8Array.of(1, 2, 3));
   await file.close();
   updateTransfer(attachmentId, { status: 'completed' });
-  await sleep(500);
-  expect(useAudioPlaybackStore.getState().session?.attachmentId).toBe(attachmentId);
+  await waitFor(() => expect(useAudioPlaybackStore.getState().session?.attachmentId).toBe(attachmentId));
 });

@@ -1,4 +1,6 @@
-import { jest, test } from '@jest/globals';
+import { expect, jest, test } from '@jest/globals';
+import { waitFor } from '@testing-library/react-native/pure';
+import { documentPath, readTextNow } from '@/platform/files';
 import { screen, signIn, startApp, stopApp, user } from './app';
 import { tellState } from './platform/front';
 
@@ -7,9 +9,8 @@ test('half a text outlives the end of the app in the background', async () => {
   await signIn('marina_v@example.com', 'demo-pass-1');
   await user.press(await screen.findByText(/: Бронирую\?$/));
   await user.type(await screen.findByPlaceholderText('Сообщение'), 'Недописанное');
-  await new Promise((resolve) => setTimeout(resolve, 500));
   tellState('background');
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await waitFor(() => expect(readTextNow(documentPath('notes.json'))).toContain('Недописанное'));
   await stopApp();
 
   jest.resetModules();

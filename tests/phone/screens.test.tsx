@@ -5,8 +5,12 @@ import { router } from 'expo-router';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { screen, signIn, startApp, stopApp } from './app';
 
-/** Long enough for a screen to read the phone's database and to ask the server. */
+/** Long enough for a screen to read the phone's database and to ask the server, which may take its time. */
 const LOOK_MS = 300;
+const { mock: asked } = jest.spyOn(globalThis, 'fetch');
+const isAnswered = async () => {
+  await Promise.allSettled(asked.results.map(({ value }) => value));
+};
 
 const ROUTES = path.resolve('src/routes');
 const addresses = readdirSync(ROUTES, { recursive: true, encoding: 'utf8' })
@@ -19,16 +23,18 @@ beforeAll(async () => {
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
   await screen.findByText('Игорь Соколов');
+  complaints.mockClear();
 });
 afterAll(stopApp);
 
 /** A screen that cannot be drawn says so in its place, and React complains of it. */
 async function draw(address: string) {
-  complaints.mockClear();
   router.push(address);
   await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
+  await isAnswered();
   expect(screen.toJSON()).not.toBeNull();
-  expect(complaints.mock.calls).toEqual([]);
+  const said = complaints.mock.calls.splice(0); // one that comes later is told of with the next screen
+  expect(said).toEqual([]);
   router.dismissTo('/chats'); // not back: some leave by themselves, perhaps at this moment
 }
 

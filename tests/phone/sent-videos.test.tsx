@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { beforeEach, expect, jest, test } from '@jest/globals';
+import { waitFor } from '@testing-library/react-native/pure';
 import { Directory, File, Paths } from 'expo-file-system';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import { applyStorageLimits } from '@/messaging/storage-usage';
@@ -10,6 +11,7 @@ import {
   useAttachmentTransferStore,
   waitForTransfer,
 } from '@/store/attachment-transfer-store';
+import { afterRun } from '@/store/attachment-transfer-store/engine';
 
 const mockComplete = jest.fn(async () => {});
 jest.mock('@/api/attachments-api', () => ({
@@ -52,10 +54,9 @@ beforeEach(() => {
 test('a video that was put off is made smaller once, and leaves one copy', async () => {
   mockComplete.mockRejectedValueOnce(new Error('network failure'));
   send('1');
-  await sleep(1000);
+  await new Promise<void>((resolve) => afterRun('1', resolve));
   resumeDeferredTransfers();
-  await waitForTransfer('1');
-  await sleep(500);
+  await new Promise<void>((resolve) => afterRun('1', resolve));
   expect(mockCompress).toHaveBeenCalledTimes(1);
   expect(findStored(finalAttachmentPath({ attachmentId: 'sent', name: 'a.mp4' }))?.size).toBe(100);
   expect([findStored(SMALLER), filesIn('uploads')]).toEqual([null, []]);
@@ -64,9 +65,9 @@ test('a video that was put off is made smaller once, and leaves one copy', async
 test('a file comes back into the composer although the phone still makes it smaller', async () => {
   mockCompress.mockReturnValue(new Promise(() => {}));
   send('2');
-  await sleep(300);
+  await waitFor(() => expect(mockCompress).toHaveBeenCalled());
   const back = takeBackFile('2', async () => undefined).then(() => 'back');
-  expect(await Promise.race([back, sleep(1000, 'waits')])).toBe('back');
+  expect(await Promise.race([back, sleep(10_000, 'waits', { ref: false })])).toBe('back');
 });
 
 test('copies that the picker has made go after a day, what an unsent message needs stays', async () => {
