@@ -18,6 +18,7 @@ const OF_THE_DEVICE = [
   'useStickerSuggestionsOpen',
   'useThemeStore',
   'useWideListWidthStore',
+  'useWindows',
   'useWorks',
 ];
 
