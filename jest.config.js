@@ -14,6 +14,7 @@ module.exports = {
     'react-native-gesture-handler/jestSetup',
     '<rootDir>/tests/phone/platform/setup.ts',
   ],
+  setupFilesAfterEnv: ['<rootDir>/tests/phone/platform/patience.ts'],
   // Animations run in the script itself: there is no second thread here.
   resolver: 'react-native-reanimated/jest/resolver',
   transform: {

@@ -81,7 +81,7 @@ test('after a moment without network people see each other as before, but for wh
     }
     return [...online];
   };
-  await expect.poll(shown, { timeout: 3000 }).toEqual([boris.id]);
+  await expect.poll(shown).toEqual([boris.id]);
   for (const [person, isOnline] of [
     [boris, true],
     [eva, false],

@@ -326,7 +326,7 @@ test('a long history gets its new expiry time little by little, and every device
     (await boris.call('GET', `/conversations/${chatId}/messages/${id}`)).body.message;
   expect((await message(last.id)).expiresAt).not.toBeNull();
   expect((await message(first.id)).expiresAt).toBeNull();
-  await vi.waitFor(async () => expect((await message(first.id)).expiresAt).not.toBeNull(), 5000);
+  await vi.waitFor(async () => expect((await message(first.id)).expiresAt).not.toBeNull());
 
   const changed = new Set<string>();
   for (let page = await changes(revision); ; page = await changes(page.revision)) {

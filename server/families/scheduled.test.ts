@@ -101,7 +101,7 @@ test('what fell due while the server was down is posted once it runs again', asy
   const after = await startServer({ dataFolder, now: () => Date.now() + DAY_MS });
   const posted = () =>
     after.core.db.all('SELECT ciphertext FROM messages WHERE conversationId = ?', conversation.id);
-  await expect.poll(posted, { timeout: 3000 }).toEqual([{ ciphertext: 'позже' }]);
+  await expect.poll(posted).toEqual([{ ciphertext: 'позже' }]);
   await after.close();
   rmSync(dataFolder, { recursive: true });
 });

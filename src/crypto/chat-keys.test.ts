@@ -194,8 +194,11 @@ test('a device without the password has the account key soon after another one h
   fresh.forgetPasswordKey();
   expect([await fresh.getAccountKey(), await fresh.getAccountKey()]).toEqual([null, null]);
   await old.serviceAccountKeyRequest();
+  const isHandedOver = () =>
+    server.core.db.one('SELECT 1 FROM account_key_envelopes WHERE deviceId = ?', fresh.deviceId);
+  await vi.waitUntil(isHandedOver);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
-  await vi.waitFor(async () => expect(await fresh.getAccountKey()).toEqual(key));
+  expect(await fresh.getAccountKey()).toEqual(key);
   vi.useRealTimers();
 });
 

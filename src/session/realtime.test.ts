@@ -32,7 +32,7 @@ const waitForConnections = (count: number) =>
   vi.waitFor(() => {
     expect(connections).toHaveLength(count);
     expect(isConnected()).toBe(true);
-  }, 5000);
+  });
 /** Long enough for another try to connect, however busy the machine is. */
 async function otherTriesWouldBeHere() {
   for (let times = 0; times < 30; times++) {
@@ -155,7 +155,7 @@ test('after a time without connection a token that has run out is renewed at onc
   await setAccessToken('old');
   setUnauthorizedHandler(async () => false);
   realtime.connectPresenceSocket();
-  await vi.waitFor(() => expect(failures).toBeGreaterThan(1), 5000);
+  await vi.waitFor(() => expect(failures).toBeGreaterThan(1));
   opts.allowRequest = undefined;
   setUnauthorizedHandler(async () => setAccessToken('good').then(() => true));
   vi.advanceTimersByTime(5000); // the client library's own pause

@@ -79,7 +79,7 @@ async function signInApp(person: Person) {
   await vi.waitFor(async () => {
     const payload = (await app.entries()).access_token?.split('.')[1] ?? '';
     expect(JSON.parse(Buffer.from(payload, 'base64url').toString()).did).toBeTruthy();
-  }, 5000);
+  });
   app.drawer.set('1', { title: 'Соня', body: 'Ты где?' });
   return app;
 }
@@ -92,10 +92,7 @@ async function listDevices(app: App) {
 }
 
 async function expectSignedOut(app: App) {
-  await vi.waitFor(
-    () => expect(app.session()).toMatchObject({ status: 'unauthenticated', user: null }),
-    5000,
-  );
+  await vi.waitFor(() => expect(app.session()).toMatchObject({ status: 'unauthenticated', user: null }));
   expect(Object.keys(await app.entries())).toEqual(['last_known_display_name']);
   expect([app.scope(), app.hasSessionPasswordKey(), app.isConnected()]).toEqual([null, false, false]);
   // Whoever signs in next would send what is typed into one.
@@ -105,7 +102,7 @@ async function expectSignedOut(app: App) {
 test('whoever signs in stays signed in, also when the server cannot be reached', async () => {
   const anna = await server.createAccount({ displayName: 'Анна Белова' });
   const app = await signInApp(anna);
-  await vi.waitFor(() => expect(app.isConnected()).toBe(true), 5000);
+  await vi.waitFor(() => expect(app.isConnected()).toBe(true));
   const left = await app.entries();
   expect(left.last_known_display_name).toBe('Анна');
 
@@ -165,13 +162,13 @@ test('signing out ends the device’s session and leaves nothing of the person',
 test('a device that was removed elsewhere signs out by itself and registers anew', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
-  await vi.waitFor(() => expect(app.isConnected()).toBe(true), 5000);
+  await vi.waitFor(() => expect(app.isConnected()).toBe(true));
   const deviceId = await app.getThisDeviceId();
   const other = await signIn(server, anna);
   expect((await other.call('DELETE', `/devices/${deviceId}`)).status).toBe(204);
   await expectSignedOut(app);
   await app.session().login(anna.email, anna.password ?? '');
-  await vi.waitFor(async () => expect(await app.getThisDeviceId()).toBeTruthy(), 5000);
+  await vi.waitFor(async () => expect(await app.getThisDeviceId()).toBeTruthy());
   expect(await app.getThisDeviceId()).not.toBe(deviceId);
   await app.session().logout();
 });
@@ -209,7 +206,7 @@ test.each([
     const [device] = (await listDevices(app)).filter(({ isCurrent }) => isCurrent);
     expect(device).toBeTruthy();
     return device;
-  }, 5000);
+  });
   expect(current?.id === deviceId).toBe(!isRemoved);
   expect(await app.getThisDeviceId()).toBe(current?.id);
   await app.session().logout();
@@ -417,7 +414,7 @@ test('without a cached person the server decides, and only its answer costs the 
   const online = await startApp(tokens);
   await online.session().bootstrap();
   expect(online.session().user?.id).toBe(body.user.id);
-  await vi.waitFor(async () => expect(await online.getThisDeviceId()).toBeTruthy(), 5000);
+  await vi.waitFor(async () => expect(await online.getThisDeviceId()).toBeTruthy());
   await online.session().logout();
 
   const ended = await startApp(tokens);

@@ -19,7 +19,7 @@ export interface Answer {
   body: Json;
 }
 
-const EVENT_TIMEOUT_MS = 3000;
+const EVENT_TIMEOUT_MS = 10_000;
 
 export async function request(
   server: Pick<TestServer, 'url'>,

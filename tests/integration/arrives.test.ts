@@ -96,7 +96,7 @@ test('the row of the notices shows none after they were cleared from its menu', 
     await deleteMessagesForConversation(conversationId);
   });
   await other.close();
-  await expect.poll(preview, { timeout: 4000 }).toBeNull();
+  await expect.poll(preview).toBeNull();
 });
 
 test('a chat deleted for both does not come back to a device that was away', async () => {

@@ -268,7 +268,7 @@ test.each([
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
       chatId(),
     );
-  await expect.poll(listedText, { timeout: 5000 }).toBe(texts.at(-1));
+  await expect.poll(listedText).toBe(texts.at(-1));
   await switches({ muteEvents: ['message.deleted', 'inbox.changed'] });
   messageId = await anna.client.run(
     async ({ messages }, { id, text }) => {

@@ -45,7 +45,7 @@ test('comments are written into a chat that no list holds, and the post counts t
         messages().byConversation[chat]!.rows.find((row) => row.messageId === id)?.discussionCommentCount,
       { chat: group.conversationId, id: thread.postId },
     );
-  await expect.poll(commentCount, { timeout: 5000 }).toBe(2);
+  await expect.poll(commentCount).toBe(2);
   await anna.client.waitForText(thread.context, 'Давайте сказки');
 });
 

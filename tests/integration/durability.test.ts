@@ -141,7 +141,7 @@ test('the list shows what came while the connection was away', async () => {
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
       conversationId,
     );
-  await expect.poll(shown, { timeout: 10_000 }).toBe('Ты где?');
+  await expect.poll(shown).toBe('Ты где?');
 });
 
 test('the list shows the last message also when the app ended before it was opened', async () => {
@@ -161,7 +161,7 @@ test('the list shows the last message also when the app ended before it was open
   await anna.client.kill();
   anna.client = await TestClient.start(server.url, anna.client.folder);
   await anna.client.signIn(anna.email, anna.password);
-  await expect.poll(preview, { timeout: 5000 }).toBe(before);
+  await expect.poll(preview).toBe(before);
 });
 
 test('of what was changed without the server the last wish stays, on every device', async () => {
@@ -184,7 +184,7 @@ test('of what was changed without the server the last wish stays, on every devic
 
   await switches({ failNext: null });
   await dropConnections();
-  await expect.poll(() => listed(other, conversationId), { timeout: 10_000 }).toEqual(wanted);
+  await expect.poll(() => listed(other, conversationId)).toEqual(wanted);
   expect(await listed(anna.client, conversationId)).toEqual(wanted);
 
   await switches({ failNext: { count: 10_000, status: 503, method: 'PATCH' } });
@@ -195,7 +195,7 @@ test('of what was changed without the server the last wish stays, on every devic
   expect(await listed(anna.client, conversationId)).toBe('not listed');
   await switches({ failNext: null });
   await dropConnections();
-  await expect.poll(() => listed(other, conversationId), { timeout: 10_000 }).toBe('not listed');
+  await expect.poll(() => listed(other, conversationId)).toBe('not listed');
   expect(await listed(anna.client, conversationId)).toBe('not listed');
   await other.close();
 }, 60_000);
@@ -221,7 +221,7 @@ test('a reaction given without the server stays and follows later', async () => 
   expect(await reactions(anna.client)).toEqual(['🎉']);
   await switches({ failNext: null });
   await dropConnections();
-  await expect.poll(() => reactions(boris.client), { timeout: 10_000 }).toEqual(['🎉']);
+  await expect.poll(() => reactions(boris.client)).toEqual(['🎉']);
   expect(await reactions(anna.client)).toEqual(['🎉']);
 });
 

@@ -113,7 +113,7 @@ test('a burst of messages changes the open chat once or twice, not once for each
   );
   // A sync may have brought some of them at the same moment.
   const shown = async () => (await shownTexts(boris.client, withAnna)).slice(-100);
-  await expect.poll(shown, { timeout: 10_000 }).toEqual(texts);
+  await expect.poll(shown).toEqual(texts);
   expect(changes).toBeLessThan(4);
 });
 
@@ -167,7 +167,7 @@ test('whoever answers into a chat sees also what he missed before his answer', a
   await sendAll(boris.client, withAnna, texts);
   await anna.client.sendText(withBoris, 'ответ');
   const lastTexts = async () => (await shownTexts(anna.client, withBoris)).slice(-71);
-  await expect.poll(lastTexts, { timeout: 5000 }).toEqual([...texts, 'ответ']);
+  await expect.poll(lastTexts).toEqual([...texts, 'ответ']);
   await switches({ muteEvents: [] });
 });
 

@@ -79,7 +79,7 @@ test.each<[string, Step, Step, unknown]>([
   ],
 ])('set on the phone, known on the open laptop: %s', async (_, set, read, known) => {
   await phone.run(set, ids);
-  await expect.poll(() => laptop.run(read, ids), { timeout: 10_000 }).toEqual(known);
+  await expect.poll(() => laptop.run(read, ids)).toEqual(known);
 });
 
 test('what was set while the laptop heard nothing is known there once its line is back', async () => {

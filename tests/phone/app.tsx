@@ -1,11 +1,9 @@
 import { jest } from '@jest/globals';
-import { act, cleanup, configure, render, screen, userEvent } from '@testing-library/react-native/pure';
+import { act, cleanup, render, screen, userEvent } from '@testing-library/react-native/pure';
 import type { ComponentType } from 'react';
 import { AppRegistry } from 'react-native';
 import { disconnectPresenceSocket } from '@/session/realtime';
-
-// What is looked for may wait for the server, and for keys to be derived.
-configure({ asyncUtilTimeout: 15_000 });
+import './platform/patience'; // again, for an app that starts a second time
 
 export { screen };
 

@@ -130,7 +130,7 @@ test('a new device whose first request fails says nothing of its chats, and asks
   await app.list().syncFromServer();
   expect(app.list().isComplete).toBe(false);
   isBroken = false;
-  await vi.waitFor(() => expect(app.list().isComplete).toBe(true), 4000);
+  await vi.waitFor(() => expect(app.list().isComplete).toBe(true));
   expect(app.find(id)).toBeDefined();
 });
 

@@ -278,7 +278,7 @@ test('after a start the device shows its entries at once, and the server correct
   await feed().load(null);
   await feed().loadMore(null);
   await feed().loadMore(null);
-  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-16'), 4000);
+  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-16'));
 
   setActiveAccountScope(null);
   expect(feed().lists).toEqual({});
@@ -466,7 +466,7 @@ test('a space that this device hides takes its entries along, also those on the 
   feed().setActiveSpace('work');
   await feed().load(null);
   expect(texts()).toHaveLength(3);
-  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-1'), 4000);
+  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-1'));
   server.posts = server.posts.slice(0, 1);
   feed().muteSource('work-news');
   useSpacesStore.setState({ spaces: [global!] });
@@ -504,10 +504,10 @@ test('what was deleted in a chat stays out of the feed, also when the server goe
 
   await upsertMessages([message(5, { conversationId: 'news' })]);
   expect(texts()).toHaveLength(3); // a message more is no reason to go
-  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-4'), 4000);
+  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-4'));
   await deleteMessagesForConversation('news');
   expect(texts()).toEqual(['post 3', 'post 1']);
-  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).not.toContain('message-4'), 1000);
+  await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).not.toContain('message-4'));
   expect(await loadFeedCache('list:__all__')).toContain('message-3');
 });
 
