@@ -5,6 +5,7 @@ export * from './outbox';
 export * from './reactions';
 export * from './read-marks';
 export * from './records';
+export * from './rewrites';
 export * from './shown';
 export * from './sync-state';
 export * from './texts';

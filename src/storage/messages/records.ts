@@ -76,13 +76,17 @@ export const getLatestNonDeletedMessage = (conversationId: string) =>
 
 type Changes = Partial<Record<keyof LocalMessageRecord, string | number | null>>;
 
+export function updateStep(messageId: string, changes: Changes): SqlStep {
+  const assignments = Object.keys(changes).map((column) => `${column} = ?`);
+  return [
+    `UPDATE local_messages SET ${assignments.join(', ')} WHERE messageId = ?`,
+    [...Object.values(changes), messageId],
+  ];
+}
+
 async function update(messageId: string, changes: Changes): Promise<void> {
   const db = await getLocalDb();
-  const assignments = Object.keys(changes).map((column) => `${column} = ?`);
-  await db.run(`UPDATE local_messages SET ${assignments.join(', ')} WHERE messageId = ?`, [
-    ...Object.values(changes),
-    messageId,
-  ]);
+  await db.run(...updateStep(messageId, changes));
 }
 
 async function updateAndTell(messageId: string, changes: Changes): Promise<void> {
