@@ -29,6 +29,14 @@ const writing = (row: ReturnType<typeof toStored>) => {
   return insertSteps('pending_outgoing_messages', OUTGOING_COLUMNS, [values], RENEW);
 };
 
+const tellRow = (localPendingId: string) =>
+  notifyLocalMessagesChanged({ rowKeys: [pendingRowKey(localPendingId)] });
+
+function tellNew({ conversationId, localPendingId }: PendingOutgoingMessage): void {
+  notifyLocalMessagesChanged({ conversationIds: [conversationId] });
+  tellRow(localPendingId);
+}
+
 /** Of a message that is known, only how its sending stands is written. */
 export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Promise<void> {
   const row = toStored(message);
@@ -37,12 +45,13 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
     for (const step of writing(row)) await db.run(...step);
     await db.save(); // what the chat shows as written must survive the page's sudden end
   });
-  notifyLocalMessagesChanged({ conversationIds: [message.conversationId] });
+  tellNew(message);
 }
 
 /** In a made-up chat it waits for good. */
 export async function keepMadeUpOutgoing(message: PendingOutgoingMessage): Promise<void> {
   await writeBatch(writing(toStored(message)));
+  tellNew(message);
 }
 
 async function readOutgoing(
@@ -142,9 +151,6 @@ function olderAttachment(row: StoredOutgoing): OutgoingAttachment[] {
     },
   ];
 }
-
-const tellRow = (localPendingId: string) =>
-  notifyLocalMessagesChanged({ rowKeys: [pendingRowKey(localPendingId)] });
 
 export async function updatePendingOutgoingStatus(
   localPendingId: string,

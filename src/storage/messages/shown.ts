@@ -76,19 +76,32 @@ export async function readShownMessages(messageIds: string[]): Promise<ShownMess
 export type UnsentMessage = PendingOutgoingMessage & { isDelivered: boolean };
 type StoredUnsent = StoredOutgoing & { isDelivered: number };
 
-const unsent = (conversationId: string, ownId: string | null): SqlStep => [
+/** All of a chat, or those with the given local ids. */
+const unsent = (conversationId: string, ownId: string | null, ids?: string[]): SqlStep => [
   `SELECT *, EXISTS (SELECT 1 FROM local_messages AS message
       WHERE message.conversationId = pending.conversationId AND message.senderId = ?
         AND message.clientMessageId = pending.clientMessageId) AS isDelivered
     FROM pending_outgoing_messages AS pending
-    WHERE conversationId = ? AND sendStatus <> 'sent' ORDER BY createdAt, rowid`,
-  [ownId, conversationId],
+    WHERE conversationId = ? AND sendStatus <> 'sent' ${ids ? `AND localPendingId IN ${LISTED}` : ''}
+    ORDER BY createdAt, rowid`,
+  [ownId, conversationId, ...(ids ? [JSON.stringify(ids)] : [])],
 ];
 
 const toUnsent = ({ isDelivered, ...row }: StoredUnsent): UnsentMessage => ({
   ...toPendingOutgoing(row),
   isDelivered: isDelivered === 1,
 });
+
+export async function readUnsentMessages(
+  conversationId: string,
+  ownId: string | null,
+  localPendingIds: string[],
+): Promise<UnsentMessage[]> {
+  if (localPendingIds.length === 0) return [];
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredUnsent>(...unsent(conversationId, ownId, localPendingIds));
+  return rows.map(toUnsent);
+}
 
 /** The newest messages, newest first, and those that are not sent yet, oldest first. */
 export async function readChatEnd(

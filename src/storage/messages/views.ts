@@ -15,10 +15,15 @@ export function viewSteps(views: MessageView[]): SqlStep[] {
   return insertSteps('local_message_views', COLUMNS, rows, RENEW);
 }
 
+/** For who writes a page in pieces, and tells of it when it is whole. */
+export async function writeViewsUntold(views: MessageView[]): Promise<void> {
+  if (views.length > 0) await writeBatch(viewSteps(views));
+}
+
 /** One transaction and one notice for the texts of a whole page. */
 export async function writeViews(views: MessageView[]): Promise<void> {
   if (views.length === 0) return;
-  await writeBatch(viewSteps(views));
+  await writeViewsUntold(views);
   notifyLocalMessagesChanged({ messageIds: views.map(({ messageId }) => messageId) });
 }
 

@@ -22,6 +22,7 @@ import { awayArrivalKeys, useMessageStore } from '.';
 import { ingestInboxMessages, previewInboxMessages } from './arrivals';
 import { handleIncomingNew } from './new-messages';
 import { showStoredTail } from './stored-tail';
+import { takeOver } from './take-over';
 import { handleUnreadCountChanged } from './unread-counts';
 
 const requests: string[] = [];
@@ -203,6 +204,22 @@ test('an open chat also shows what came with the preview for the list', async ()
   await store().refreshConversationPreview(context);
   expect(store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['два', 'раз']);
   expect([...awayArrivalKeys]).toEqual(['message-10']);
+});
+
+test('an open chat that was empty shows all of many messages, the newest of which were stored already', async () => {
+  store().setActiveConversation('chat', context);
+  await store().openConversation(context, { localOnly: true });
+  const all = await Promise.all(
+    Array.from({ length: 100 }, (_, index) => envelope(index + 1, `${index + 1}`)),
+  );
+  newestPage = all;
+  await takeOver('chat', all.slice(38));
+  await Promise.all(all.map((arrived) => handleIncomingNew({ conversationId: 'chat', message: arrived })));
+  const shown = () =>
+    store()
+      .byConversation.chat?.rows.map((row) => row.renderText)
+      .reverse();
+  await expect.poll(shown).toEqual(all.map(({ sequence }) => sequence));
 });
 
 test('a message that is drawn between its storing and its opening gets its text all the same', async () => {

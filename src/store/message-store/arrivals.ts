@@ -203,8 +203,6 @@ export async function ingestInboxMessages(
   if (unreadCount > 0 && hasMention(conversation, unread.slice(-unreadCount), results)) {
     await setUnreadMention(conversationId, true);
   }
-  await showLocalNewMessages(conversationId).catch((error) =>
-    log('open chat not brought up to date', { conversationId, error }),
-  );
+  await showLocalNewMessages(conversationId);
   return 'ok';
 }

@@ -7,7 +7,7 @@ import {
 } from '@/model/contents/attachments';
 import { encodePollMessage, parsePollMessage } from '@/model/contents/poll';
 import { parseAttachmentMessage } from '@/model/message-content';
-import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
+import { localPendingIdOf } from '@/model/row-keys';
 import { getLocalConversation } from '@/storage/conversations';
 import { getAccountDb } from '@/storage/local-db';
 import {
@@ -15,7 +15,6 @@ import {
   storeFinishedContent,
   updatePendingOutgoingStatus,
 } from '@/storage/messages';
-import type { PendingOutgoingMessage } from '@/storage/types';
 import {
   type AttachmentTransfer,
   takeBackFile,
@@ -23,7 +22,6 @@ import {
 } from '@/store/attachment-transfer-store';
 import { contextOfPending } from './deliver';
 import { sendPending } from './outbox';
-import { updateRow } from './timelines';
 
 const log = createDevLogger('message-store');
 
@@ -82,17 +80,8 @@ export function buildAttachmentContent(draftText: string, files: MessageAttachme
   });
 }
 
-async function fail(
-  record: Pick<PendingOutgoingMessage, 'conversationId' | 'localPendingId'>,
-  errorMessage: string,
-  retryCount: number,
-): Promise<void> {
-  await updatePendingOutgoingStatus(record.localPendingId, 'failed', errorMessage, retryCount);
-  updateRow(record.conversationId, pendingRowKey(record.localPendingId), {
-    sendStatus: 'failed',
-    errorMessage,
-  });
-}
+const fail = (localPendingId: string, errorMessage: string, retryCount: number) =>
+  updatePendingOutgoingStatus(localPendingId, 'failed', errorMessage, retryCount);
 
 /** Messages whose uploads have ended and whose content is being made. */
 const accountFinishing = perAccount(() => new Set<string>());
@@ -109,13 +98,13 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
   try {
     const finished = uploads.filter((upload) => upload !== undefined && hasUploadResult(upload));
     if (finished.length < uploads.length) {
-      await fail(record, UPLOAD_FAILED, record.retryCount);
+      await fail(record.localPendingId, UPLOAD_FAILED, record.retryCount);
       return;
     }
     if (
       !(await contextOfPending(record, await getLocalConversation(record.conversationId, getAccountDb())))
     ) {
-      await fail(record, CHAT_NOT_FOUND, record.retryCount);
+      await fail(record.localPendingId, CHAT_NOT_FOUND, record.retryCount);
       return;
     }
     const files = finished.map((upload, index) =>
@@ -179,11 +168,7 @@ export function watchUploads(): void {
       const ignore = (error: unknown) => log('upload not followed', { clientMessageId, error });
       if (transfer.status === 'completed') finishUploads(clientMessageId).catch(ignore);
       if (transfer.status !== 'failed') continue;
-      const record = {
-        conversationId: transfer.conversationId,
-        localPendingId: localPendingIdOf(clientMessageId),
-      };
-      fail(record, UPLOAD_FAILED, 0).catch(ignore); // the transfer's own words are for developers
+      fail(localPendingIdOf(clientMessageId), UPLOAD_FAILED, 0).catch(ignore); // the transfer's own words are for developers
     }
   });
 }

@@ -1,16 +1,14 @@
 import { createDevLogger } from '@/core/dev-logger';
 import type { MessagePage } from '@/model/types/messages';
-import type { ConversationContext, MessageRow } from '@/model/types/timeline';
-import { getAppState } from '@/platform/app-state';
+import type { ConversationContext } from '@/model/types/timeline';
 import { readChainAsc, readChainDesc } from '@/storage/messages';
-import { awayArrivalKeys } from './arrival-marks';
 import { compareSequences, highestSequence, lowestSequence } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { fetchAround, fetchPage, fillHistoryGap } from './pages';
 import { newestDelivered } from './rows';
 import { messageState } from './state';
 import { showStoredTail, showTailAlone } from './stored-tail';
-import { rowsOf, timelineOf, updateTimeline } from './timelines';
+import { timelineOf, updateTimeline } from './timelines';
 import { readNewerRun } from './window';
 
 /** An open chat that has missed messages. */
@@ -37,8 +35,7 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
     if (!page) await beginAnew(context);
     else {
       if (newest) await fetchRest(context, page, newest.sequence);
-      const top = newestDelivered(rowsOf(conversationId))?.sequence ?? null; // some may have come meanwhile
-      await showStoredTail(conversationId, markUnseen(conversationId, top));
+      await showStoredTail(conversationId);
     }
     return true;
   } catch (error) {
@@ -69,28 +66,30 @@ async function endsAtHole(conversationId: string, sequence: string): Promise<boo
   return shown !== undefined && (await readNewerRun(conversationId, shown, HISTORY_PAGE_SIZE)).end === 'hole';
 }
 
-/** For what has come into the open chat while the app was not in front. `top`: the newest row before. */
-function markUnseen(conversationId: string, top: string | null, away = getAppState() !== 'active') {
-  const cameUnseen = away && messageState.getState().activeConversationId === conversationId;
-  return (rows: MessageRow[]) => {
-    for (const { key, sequence, isOwn, isDeleted } of cameUnseen ? rows : []) {
-      if (sequence === null || isOwn || isDeleted) continue;
-      if (top === null || compareSequences(sequence, top) > 0) awayArrivalKeys.add(key);
-    }
-  };
+interface NewMessages {
+  /** The newest of them, if it is known. */
+  upTo?: string | null;
+  /** Nobody has looked at the chat meanwhile. */
+  away?: true;
 }
 
-/** Shows what was stored behind the back of a chat that is at its end. `away`: nobody has looked at it meanwhile. */
-export async function showLocalNewMessages(conversationId: string, away?: true): Promise<void> {
-  const timeline = timelineOf(conversationId);
-  if (!timeline || timeline.hasMoreNewer) return;
-  if (timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
-  const top = newestDelivered(timeline.rows)?.sequence ?? null;
-  const [newestStored] = await readChainDesc(conversationId, null, 1);
-  if (!newestStored || (top !== null && compareSequences(newestStored.sequence, top) <= 0)) return;
-  const mark = markUnseen(conversationId, top, away);
-  const { activeConversationMeta: context } = messageState.getState();
-  const isInFront = context?.conversationId === conversationId;
-  if (isInFront && top !== null && (await endsAtHole(conversationId, top))) await catchUp(context);
-  await showStoredTail(conversationId, mark);
+/** Shows what was stored behind the back of a chat that is at its end, and fetches what is missing before it. */
+export async function showLocalNewMessages(
+  conversationId: string,
+  { upTo, away }: NewMessages = {},
+): Promise<void> {
+  try {
+    const timeline = timelineOf(conversationId);
+    if (!timeline || timeline.hasMoreNewer) return;
+    if (timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
+    const top = newestDelivered(timeline.rows)?.sequence ?? null;
+    const newest = upTo ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
+    if (!newest || (top !== null && compareSequences(newest, top) <= 0)) return;
+    const { activeConversationMeta: context } = messageState.getState();
+    const isInFront = context?.conversationId === conversationId;
+    if (isInFront && top !== null && (await endsAtHole(conversationId, top))) await catchUp(context);
+    await showStoredTail(conversationId, away);
+  } catch (error) {
+    log('open chat not brought up to date', { conversationId, error });
+  }
 }

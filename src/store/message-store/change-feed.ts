@@ -16,7 +16,6 @@ import { compareSequences, lowestSequence } from './chain';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
 import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes';
 import { mergeMessages, persistReactions, recordsFromEnvelopes } from './stored-messages';
-import { renewRows } from './stored-tail';
 
 /** Edits, deletions and reactions that no event told of. */
 
@@ -47,11 +46,6 @@ export async function applyMessageChanges(
   }
   await mergeMessages(recordsFromEnvelopes(known));
   await persistReactions(known);
-  // A page may have stored a change before, further up than the rows that were read anew.
-  await renewRows(
-    conversationId,
-    known.map((envelope) => envelope.id),
-  );
 }
 
 /**

@@ -7,8 +7,16 @@ import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
-import { deleteMessageViews, getMessageViews, readStoredMessages, writeViews } from '@/storage/messages';
-import type { LocalMessageRecord, MessageView } from '@/storage/types';
+import {
+  deleteMessageViews,
+  getMessageViews,
+  notifyLocalMessagesChanged,
+  type Rewrite,
+  readStoredMessages,
+  writeViews,
+  writeViewsUntold,
+} from '@/storage/messages';
+import type { LocalMessageRecord, MessageLocation, MessageView } from '@/storage/types';
 import { bySequenceAscending } from './chain';
 import { parseSystemNoticePayload } from './rows';
 import type { DecodeResult, DecodeStatus } from './types';
@@ -81,7 +89,7 @@ export async function readResult(messageId: string): Promise<DecodeResult | unde
 }
 
 export const viewOf = (
-  message: { messageId: string; conversationId: string },
+  message: MessageLocation,
   result: DecodeResult,
   decodedAt = new Date().toISOString(),
 ): MessageView => ({
@@ -89,6 +97,12 @@ export const viewOf = (
   conversationId: message.conversationId,
   ...result,
   decodedAt,
+});
+
+/** A message that is deleted. */
+export const emptied = (message: MessageLocation, deletedAt: string): Rewrite => ({
+  changes: { ciphertext: null, deletedAt },
+  view: viewOf(message, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt),
 });
 
 async function decodeChunk(
@@ -112,12 +126,12 @@ async function decodeChunk(
     unwritten.push(viewOf(input, result));
     // A ratchet opens a message once; its text must not wait for the others.
     if (input.cryptoFormat === 'DIRECT_RATCHET_V1') {
-      await writeViews(unwritten);
+      await writeViewsUntold(unwritten);
       unwritten = [];
     }
     await pause();
   }
-  await writeViews(unwritten);
+  await writeViewsUntold(unwritten);
 }
 
 async function decodeAll(
@@ -125,12 +139,17 @@ async function decodeAll(
   conversationType: string | null,
   results: Map<string, DecodeResult>,
 ): Promise<void> {
+  if (inputs.length === 0) return;
   const pause = startPacing();
-  for (let start = 0; start < inputs.length; start += DECODE_CHUNK) {
-    const chunk = inputs.slice(start, start + DECODE_CHUNK);
-    await withRatchetLock(chunk[0]!.conversationId, () =>
-      decodeChunk(chunk, conversationType, results, pause),
-    );
+  try {
+    for (let start = 0; start < inputs.length; start += DECODE_CHUNK) {
+      const chunk = inputs.slice(start, start + DECODE_CHUNK);
+      await withRatchetLock(chunk[0]!.conversationId, () =>
+        decodeChunk(chunk, conversationType, results, pause),
+      );
+    }
+  } finally {
+    notifyLocalMessagesChanged({ messageIds: inputs.map(({ messageId }) => messageId) });
   }
 }
 

@@ -3,14 +3,14 @@ import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
 import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError } from '@/core/this-account';
 import { type NotedChange, noteChange } from '@/messaging/pending-operations';
+import { parseAttachmentMessage } from '@/model/message-content';
 import { ApiError } from '@/session/api-client';
-import { hideMessagesLocally, updateMessageDeleted, writeViews } from '@/storage/messages';
+import { hideMessagesLocally, rewriteMessages } from '@/storage/messages';
+import { aheadOf } from './ahead';
 import { syncMessageChanges } from './change-feed';
-import { viewOf } from './decode';
+import { emptied } from './decode';
 import { type Before, remember, restore, sendInOrder } from './own-changes';
 import { refreshPreviewAfterDeletion, resetPreviewToLatestLocal } from './previews';
-import { tombstoneFields } from './rows';
-import { removeRows, updateRows } from './timelines';
 import type { ChangeResult } from './types';
 
 const log = createDevLogger('message-store');
@@ -18,8 +18,8 @@ const log = createDevLogger('message-store');
 /** Deletes for everyone. */
 export async function deleteMessageAction(conversationId: string, messageId: string): Promise<ChangeResult> {
   const noted = noteDeletion(conversationId, messageId);
-  const before = await remember(conversationId, [messageId]);
-  await tombstone(conversationId, before);
+  const before = await remember([messageId]);
+  await tombstone(conversationId, [messageId]);
   await refreshPreviewAfterDeletion(conversationId, messageId);
   return finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted);
 }
@@ -31,13 +31,13 @@ export async function deleteMessagesAction(
 ): Promise<ChangeResult> {
   const others = messages.filter((message) => !message.isOwn).map((message) => message.messageId);
   if (others.length > 0) {
+    for (const messageId of others) aheadOf(conversationId).delete(messageId);
     await hideMessagesLocally(others);
-    removeRows(conversationId, others);
   }
   const own = messages.filter((message) => message.isOwn).map((message) => message.messageId);
   const noted = own.map((messageId) => noteDeletion(conversationId, messageId));
-  const before = await remember(conversationId, own);
-  if (own.length > 0) await tombstone(conversationId, before);
+  const before = await remember(own);
+  await tombstone(conversationId, own);
   await resetPreviewToLatestLocal(conversationId);
   const results = await Promise.all(
     own.map((messageId, index) =>
@@ -50,19 +50,9 @@ export async function deleteMessagesAction(
 const noteDeletion = (conversationId: string, messageId: string) =>
   noteChange({ kind: 'message_delete', conversationId, targetId: messageId, payload: null });
 
-async function tombstone(conversationId: string, before: Map<string, Before>): Promise<void> {
+function tombstone(conversationId: string, messageIds: string[]): Promise<void> {
   const deletedAt = new Date().toISOString();
-  for (const messageId of before.keys()) {
-    await updateMessageDeleted(messageId, deletedAt);
-  }
-  await writeViews(
-    [...before.keys()].map((messageId) =>
-      viewOf({ messageId, conversationId }, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt),
-    ),
-  );
-  updateRows(conversationId, (row) =>
-    row.messageId && before.has(row.messageId) ? { ...row, ...tombstoneFields } : row,
-  );
+  return rewriteMessages(messageIds.map((messageId) => emptied({ messageId, conversationId }, deletedAt)));
 }
 
 async function finishMessageDelete(
@@ -76,7 +66,7 @@ async function finishMessageDelete(
       noted,
       request: () => deleteMessage(conversationId, messageId),
     });
-    for (const { attachmentId } of before.row?.attachments ?? []) {
+    for (const { attachmentId } of parseAttachmentMessage(before.view?.renderText).attachments) {
       deleteStoredAttachment(attachmentId).catch((error) =>
         log('file of a deleted message stays', { attachmentId, error }),
       );
@@ -84,7 +74,7 @@ async function finishMessageDelete(
     return { ok: true };
   } catch (error) {
     if (error instanceof LateAnswerError) return { ok: true };
-    await restore(conversationId, messageId, before);
+    await restore(before);
     await resetPreviewToLatestLocal(conversationId);
     // Deleted on another device a moment ago: the changes of the chat tell it once more.
     if (error instanceof ApiError && error.status === 404) void syncMessageChanges(conversationId);

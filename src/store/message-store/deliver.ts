@@ -7,9 +7,8 @@ import { sealAndPost } from '@/crypto/e2e-state';
 import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
 import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
-import { pendingRowKey } from '@/model/row-keys';
 import type { MessageEnvelope } from '@/model/types/messages';
-import type { ConversationContext, MessageRow } from '@/model/types/timeline';
+import type { ConversationContext } from '@/model/types/timeline';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import {
   type Departure,
@@ -17,15 +16,13 @@ import {
   getPendingOutgoingByClientMessageId,
   updatePendingOutgoingStatus,
 } from '@/storage/messages';
-import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
+import type { LocalConversationRecord, PendingOutgoingMessage } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { showLocalNewMessages } from './catch-up';
 import { toCryptoConversationType, updateKeyState } from './decode';
 import { bumpParentDiscussionCommentCount } from './discussions';
 import { keptOptions } from './kept-options';
-import { joinsRows, placeRow, toRowFromMessage } from './rows';
 import { takeOver } from './take-over';
-import { updateRow, updateTimeline } from './timelines';
 
 const log = createDevLogger('message-store');
 
@@ -82,50 +79,22 @@ async function encryptAndPost(
   });
 }
 
-/** Puts a delivered message where its pending row stood. Answers whether others before it are missing here. */
-function replacePendingRow(pendingKey: string, message: LocalMessageRecord, row: MessageRow): boolean {
-  let missedSome = false;
-  updateTimeline(message.conversationId, ({ rows, hasMoreNewer }) => {
-    const shown = rows.find((other) => other.key === row.key);
-    missedSome = !shown && !hasMoreNewer && !joinsRows(rows, message);
-    if (missedSome) {
-      // It waits at the end until the others are here.
-      const delivered = { sendStatus: 'delivered' as const };
-      return { rows: rows.map((other) => (other.key === pendingKey ? { ...other, ...delivered } : other)) };
-    }
-    // The echo was here first and its row may have changed since, unless its text was still unread.
-    const isRead = shown && shown.decodeStatus !== 'pending';
-    if (!isRead && !hasMoreNewer) return { rows: placeRow(rows, row) };
-    return { rows: rows.filter((other) => other.key !== pendingKey) };
-  });
-  return missedSome;
-}
-
 /** Takes a message over that the server has accepted. */
 async function settleDelivered(
-  record: PendingOutgoingMessage,
-  text: string,
+  { conversationId, localPendingId, retryCount }: PendingOutgoingMessage,
   envelope: MessageEnvelope,
 ): Promise<void> {
-  const { conversationId, localPendingId, retryCount } = record;
   // While its chat is hidden the message itself waits for the next sync, which finds the text in the outbox.
   if (isDecoyMode()) return updatePendingOutgoingStatus(localPendingId, 'sent', null, retryCount);
-  const { fresh, known } = await takeOver(conversationId, [envelope]);
-  const message = fresh[0] ?? known.get(envelope.id)!;
+  const { fresh } = await takeOver(conversationId, [envelope], { live: true });
   if (fresh.length > 0) await bumpParentDiscussionCommentCount(conversationId, 1);
   else await deletePendingOutgoing(localPendingId);
-  const result = { renderText: text, decodeStatus: 'decoded' as const };
-  const row = toRowFromMessage(message, result, ownUserId(), envelope.reactions ?? []);
-  const missedSome = replacePendingRow(pendingRowKey(localPendingId), message, row);
   useConversationListStore
     .getState()
     .refreshFromLocal([conversationId])
     .catch((error) => log('chat list not refreshed', { error }));
-  if (missedSome) {
-    showLocalNewMessages(conversationId).catch((error) =>
-      log('open chat not brought up to date', { conversationId, error }),
-    );
-  }
+  // Others before it may be missing here.
+  void showLocalNewMessages(conversationId, { upTo: envelope.sequence });
 }
 
 /** "waits": it has to be tried again before any that was written later. */
@@ -142,7 +111,6 @@ export async function deliver(
   const checkSignIn = signInGuard();
   const setStatus = async (sendStatus: 'pending' | 'failed', errorMessage: string | null) => {
     await updatePendingOutgoingStatus(localPendingId, sendStatus, errorMessage, retryCount);
-    updateRow(conversationId, pendingRowKey(localPendingId), { sendStatus, errorMessage, retryCount });
   };
   let isAccepted = false;
   try {
@@ -153,7 +121,7 @@ export async function deliver(
     const envelope = await encryptAndPost(departure, device, context, text, checkSignIn).finally(checkSignIn);
     isAccepted = true;
     void invokeMentionedSpaceBots(conversationId, envelope.id, text);
-    await settleDelivered(record, text, envelope);
+    await settleDelivered(record, envelope);
     return 'accepted';
   } catch (error) {
     if (error instanceof LateAnswerError) return 'waits';

@@ -13,7 +13,6 @@ import {
   updateMessageDiscussion,
 } from '@/storage/messages';
 import { markConversationReadLocalFirst } from './read';
-import { updateRow } from './timelines';
 
 /** Until the first event of the server counts the comments, this device counts them itself. */
 let serverCountsComments = false;
@@ -26,35 +25,27 @@ export async function openMessageDiscussion(conversationId: string, messageId: s
   );
   const discussionCommentCount = (await getMessageById(messageId))?.discussionCommentCount ?? 0;
   await updateMessageDiscussion(messageId, discussionConversationId, discussionCommentCount);
-  updateRow(conversationId, messageId, { discussionConversationId, discussionCommentCount });
   return discussionConversationId;
 }
 
 export async function disableMessageDiscussion(conversationId: string, messageId: string): Promise<void> {
   await disableOnServer(conversationId, messageId);
   await clearMessageDiscussion(messageId);
-  updateRow(conversationId, messageId, {
-    discussionConversationId: null,
-    discussionCommentCount: null,
-    discussionUnreadCount: null,
-  });
 }
 
 /** All comments there are, also those that are not on the device: they come only to who takes part in them. */
-export async function markDiscussionRead(conversationId: string, messageId: string): Promise<void> {
+export async function markDiscussionRead(_conversationId: string, messageId: string): Promise<void> {
   const discussion = (await getMessageById(messageId))?.discussionConversationId;
   if (!discussion) return;
   await updateDiscussionUnreadCount(messageId, 0);
-  updateRow(conversationId, messageId, { discussionUnreadCount: 0 });
   const { messages } = await getMessages(discussion, { limit: 1 });
   if (messages[0]) markConversationReadLocalFirst(discussion, messages[0].sequence);
 }
 
 export async function applyDiscussionChanged(event: DiscussionChangedEvent): Promise<void> {
-  const { conversationId, messageId, discussionConversationId, commentCount } = event;
+  const { messageId, discussionConversationId, commentCount } = event;
   serverCountsComments = true;
   await updateMessageDiscussion(messageId, discussionConversationId, commentCount);
-  updateRow(conversationId, messageId, { discussionConversationId, discussionCommentCount: commentCount });
 }
 
 /** Counts new messages of a comments chat on the message they are about. */
@@ -62,6 +53,5 @@ export async function bumpParentDiscussionCommentCount(conversationId: string, a
   if (serverCountsComments || added === 0) return;
   const parent = await getMessageByDiscussionConversationId(conversationId);
   if (!parent) return;
-  const discussionCommentCount = await incrementDiscussionCommentCount(parent.messageId, added);
-  updateRow(parent.conversationId, parent.messageId, { discussionCommentCount });
+  await incrementDiscussionCommentCount(parent.messageId, added);
 }

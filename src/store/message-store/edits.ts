@@ -5,14 +5,13 @@ import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
 import { type NotedChange, noteChange } from '@/messaging/pending-operations';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { editedContent } from '@/model/contents/edited-content';
-import { contentFields, parseAttachmentMessage } from '@/model/message-content';
+import { parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getActiveKeyVersion } from '@/storage/group-key-state';
-import { updateMessageEdited, writeViews } from '@/storage/messages';
+import { rewriteMessages, updateMessageEdited } from '@/storage/messages';
 import { toCryptoConversationType, viewOf } from './decode';
 import { type Before, remember, restore, sendInOrder } from './own-changes';
 import { refreshPreviewAfterEdit } from './preview-fields';
-import { updateRow } from './timelines';
 import type { ChangeResult, DecodeStatus } from './types';
 
 const log = createDevLogger('message-store');
@@ -37,7 +36,7 @@ export async function editMessage(
 ): Promise<ChangeResult> {
   const { conversationId } = context;
   try {
-    const before = (await remember(conversationId, [messageId])).get(messageId)!;
+    const before = (await remember([messageId])).get(messageId)!;
     if (before.record?.cryptoFormat === 'DIRECT_RATCHET_V1') return { ok: false, error: OLD_FORMAT_ERROR };
     const plaintext = editedContent(before.view?.renderText, text, attachments);
     const ciphertext = await seal(context, plaintext, before);
@@ -81,9 +80,8 @@ export async function seal(
 
 async function show({ conversationId, messageId, plaintext, ciphertext, editedAt }: Edit): Promise<void> {
   const decodeStatus = 'decoded';
-  await updateMessageEdited(messageId, ciphertext, editedAt);
-  await writeViews([viewOf({ messageId, conversationId }, { renderText: plaintext, decodeStatus })]);
-  updateRow(conversationId, messageId, { ...contentFields(plaintext), editedAt, decodeStatus });
+  const view = viewOf({ messageId, conversationId }, { renderText: plaintext, decodeStatus });
+  await rewriteMessages([{ changes: { ciphertext, editedAt }, view }]);
   await refreshPreviewAfterEdit(conversationId, messageId, plaintext, decodeStatus);
 }
 
@@ -100,7 +98,7 @@ async function finish(edit: Edit, before: Before, noted: NotedChange): Promise<C
     return { ok: true };
   } catch (error) {
     if (error instanceof LateAnswerError) return { ok: true };
-    await restore(conversationId, messageId, before);
+    await restore(before);
     const { renderText = null, decodeStatus = 'pending' } = before.view ?? {};
     await refreshPreviewAfterEdit(conversationId, messageId, renderText, decodeStatus as DecodeStatus);
     return { ok: false, error: getMessageErrorMessage(error, 'edit') };

@@ -3,8 +3,6 @@ import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { serverNow } from '@/session/api-client';
 import { expireLocalMessages, writeViews } from '@/storage/messages';
 import { resetPreviewToLatestLocal } from './previews';
-import { tombstoneFields } from './rows';
-import { updateRows } from './timelines';
 
 const log = createDevLogger('expiry-sweep');
 
@@ -16,16 +14,9 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
   const expired = await expireLocalMessages(now);
   const emptied = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
   await writeViews(expired.map((location) => ({ ...location, ...emptied })));
-  const idsByChat = new Map<string, Set<string>>();
-  for (const { messageId, conversationId } of expired) {
-    idsByChat.set(conversationId, (idsByChat.get(conversationId) ?? new Set()).add(messageId));
+  for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
+    await resetPreviewToLatestLocal(conversationId);
   }
-  for (const [conversationId, messageIds] of idsByChat) {
-    updateRows(conversationId, (row) =>
-      row.messageId && messageIds.has(row.messageId) ? { ...row, ...tombstoneFields } : row,
-    );
-  }
-  for (const conversationId of idsByChat.keys()) await resetPreviewToLatestLocal(conversationId);
 }
 
 /** Sweeps now, every minute and whenever the app comes to the front. Returns the function that stops it. */

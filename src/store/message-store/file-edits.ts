@@ -48,7 +48,7 @@ export async function editWithFiles(
   // The words need not wait for the files, which are added to the message as it is by then.
   if (text || attachments.length > 0) void editMessage(context, messageId, text, attachments);
   try {
-    const editedAt = await lastChange(conversationId, messageId);
+    const editedAt = await lastChange(messageId);
     const edit: FileEdit = { context, messageId, text, attachments, files, editedAt };
     await keepMessagePlan({ planId, kind: 'message_files', conversationId, payload: { ...edit } });
     return await follow(planId, edit);
@@ -107,14 +107,14 @@ async function finish(
   return result.ok && !isWhole ? NOT_UPLOADED : result;
 }
 
-const lastChange = async (conversationId: string, messageId: string) =>
-  (await remember(conversationId, [messageId])).get(messageId)?.record?.editedAt ?? null;
+const lastChange = async (messageId: string) =>
+  (await remember([messageId])).get(messageId)?.record?.editedAt ?? null;
 
 /** To a message that was changed since, they are added as it is now. */
 async function addFiles(edit: FileEdit, arrived: MessageAttachment[]): Promise<ChangeResult> {
   const { context, messageId, editedAt } = edit;
   let { text, attachments } = edit;
-  const { record, view } = (await remember(context.conversationId, [messageId])).get(messageId)!;
+  const { record, view } = (await remember([messageId])).get(messageId)!;
   if (record?.deletedAt) return { ok: true };
   if (record && view && record.editedAt !== editedAt) {
     const present = parseAttachmentMessage(view.renderText);

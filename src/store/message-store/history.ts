@@ -25,7 +25,7 @@ import { messageState } from './state';
 import { mergeMessages, recordsFromEnvelopes } from './stored-messages';
 import { showStoredTail, showTailAlone } from './stored-tail';
 import { readHistoryEnd } from './sync-state';
-import { rowsOf, timelineOf, updateTimeline } from './timelines';
+import { paintInTurn, rowsOf, timelineOf, updateTimeline } from './timelines';
 import { buildWindowFromLocal, readNewerRun, readOlderRun, toRow } from './window';
 
 /** Where the reader goes in a chat: up, down, and to one message. */
@@ -67,17 +67,7 @@ export async function loadOlderHistory(
   updateTimeline(conversationId, () => ({ isLoadingOlder: true }));
   try {
     await worldPrefetches().get(conversationId);
-    const oldest = oldestDelivered(rowsOf(conversationId));
-    const { rows, hasMoreOlder } = await readOlder(context, oldest, clampPage(limit));
-    updateTimeline(conversationId, (current) => {
-      // A jump or a return to the end may have put other rows here meanwhile.
-      if (oldestDelivered(current.rows)?.sequence !== oldest?.sequence) return { isLoadingOlder: false };
-      return {
-        rows: [...current.rows, ...rowsNotIn(current.rows, rows)],
-        isLoadingOlder: false,
-        hasMoreOlder,
-      };
-    });
+    await showOlder(context, oldestDelivered(rowsOf(conversationId)), clampPage(limit));
   } catch (error) {
     log('loadOlderHistory failed', { conversationId, error });
     pauseAfterFailure('older', conversationId, asked, whileOpen(context, loadOlderHistory));
@@ -86,25 +76,38 @@ export async function loadOlderHistory(
 }
 
 /** What stands above a row: from the device as far as it has it, then from the server. */
-async function readOlder(
+async function showOlder(
   context: ConversationContext,
   oldest: (MessageRow & { sequence: string }) | undefined,
   limit: number,
-): Promise<{ rows: MessageRow[]; hasMoreOlder: boolean }> {
+): Promise<void> {
   const { conversationId } = context;
-  const stored = await storedMessageOf(oldest);
-  const isStored = !oldest || stored !== null;
-  const run = isStored ? await readOlderRun(conversationId, stored, limit) : null;
-  if (run && run.messages.length > 0) return { rows: toRows(run.messages), hasMoreOlder: true };
-  if (run?.end !== 'hole' && !(await readHistoryEnd(conversationId)).hasMore) {
-    return { rows: [], hasMoreOlder: false };
-  }
+  const add = (messages: ShownMessage[], hasMoreOlder: boolean) =>
+    updateTimeline(conversationId, ({ rows }) => {
+      // A jump or a return to the end may have put other rows here meanwhile.
+      const isThere = oldestDelivered(rowsOf(conversationId))?.sequence === oldest?.sequence;
+      if (!isThere) return { isLoadingOlder: false };
+      return { rows: [...rows, ...rowsNotIn(rows, toRows(messages))], isLoadingOlder: false, hasMoreOlder };
+    });
+  const readStored = async () => {
+    const stored = await storedMessageOf(oldest);
+    return !oldest || stored ? readOlderRun(conversationId, stored, limit) : null;
+  };
+  const run = await paintInTurn(conversationId, readStored, (found) => {
+    if (found?.messages.length) add(found.messages, true);
+  });
+  if (run?.messages.length) return;
+  if (run?.end !== 'hole' && !(await readHistoryEnd(conversationId)).hasMore) return add([], false);
   const beforeSequence = run?.last?.sequence ?? oldest?.sequence;
   const page = await fetchPage(context, { beforeSequence, limit, screenSized: true });
   if (!timelineOf(conversationId)?.hasMoreNewer) await advanceSyncState(conversationId, page, beforeSequence);
-  const fetched = await readShownMessages(page.messages.map((message) => message.id));
-  const visible = fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending);
-  return { rows: toRows(visible), hasMoreOlder: page.hasMore === true };
+  const readFetched = () => readShownMessages(page.messages.map((message) => message.id));
+  await paintInTurn(conversationId, readFetched, (fetched) =>
+    add(
+      fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending),
+      page.hasMore === true,
+    ),
+  );
 }
 
 /** Lets the device have the history before the reader scrolls there. */
@@ -150,29 +153,34 @@ async function showStoredNewer(
   row: MessageRow,
   acrossHole: boolean,
 ): Promise<boolean> {
-  const newest = await storedMessageOf(row);
-  if (!newest) return false;
-  let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
-  if (run.messages.length === 0 && run.end === 'hole' && acrossHole) {
-    // The server has just told what lies here: nothing is missing, whatever the links say.
-    run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { overHole: true });
-  }
-  if (run.messages.length === 0) return false;
-  const rows = toRows(run.messages).reverse();
-  const newestShown = run.messages.at(-1)!;
-  const reachedEnd = (await countStoredNewer(conversationId, newestShown.sequence)) === 0;
-  updateTimeline(conversationId, (timeline) =>
-    isLast(row, timeline.rows)
-      ? {
-          rows: [...rowsNotIn(timeline.rows, rows), ...timeline.rows],
-          hasMoreNewer: !reachedEnd,
-          pendingNewerCount: reachedEnd ? 0 : timeline.pendingNewerCount,
-        }
-      : null,
-  );
+  const read = async () => {
+    const newest = await storedMessageOf(row);
+    if (!newest) return null;
+    let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
+    if (run.messages.length === 0 && run.end === 'hole' && acrossHole) {
+      // The server has just told what lies here: nothing is missing, whatever the links say.
+      run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { overHole: true });
+    }
+    const last = run.messages.at(-1);
+    if (!last) return null;
+    const reachedEnd = (await countStoredNewer(conversationId, last.sequence)) === 0;
+    return { rows: toRows(run.messages).reverse(), reachedEnd };
+  };
+  const found = await paintInTurn(conversationId, read, (newer) => {
+    if (!newer) return;
+    updateTimeline(conversationId, (timeline) =>
+      isLast(row, timeline.rows)
+        ? {
+            rows: [...rowsNotIn(timeline.rows, newer.rows), ...timeline.rows],
+            hasMoreNewer: !newer.reachedEnd,
+            pendingNewerCount: newer.reachedEnd ? 0 : timeline.pendingNewerCount,
+          }
+        : null,
+    );
+  });
   // The end of the chat also shows what is not sent yet.
-  if (reachedEnd) await showStoredTail(conversationId);
-  return true;
+  if (found?.reachedEnd) await showStoredTail(conversationId);
+  return found !== null;
 }
 
 export async function loadNewerHistory(context: ConversationContext): Promise<void> {
@@ -231,22 +239,27 @@ async function showWindowAround(
 ): Promise<number | null> {
   const target = await getMessageById(messageId);
   if (!target || target.conversationId !== conversationId || target.deletedAt) return null;
-  const window = await buildWindowFromLocal(conversationId, target.sequence, ownUserId());
-  if (!window || (window.gapped && !acceptHoles)) return null;
-  const index = window.rows.findIndex((row) => row.messageId === messageId);
-  if (index === -1) return null;
-  beforeRender?.();
-  overtakeOpening(conversationId);
-  updateTimeline(conversationId, () => ({
-    rows: window.rows,
-    hasMoreOlder: true,
-    hasMoreNewer: window.hasMoreNewer,
-    pendingNewerCount: 0,
-    isLoadingInitial: false,
-    unreadAnchorSequence: null,
-    unreadAnchorPending: false,
-  }));
-  return index;
+  const read = async () => {
+    const window = await buildWindowFromLocal(conversationId, target.sequence, ownUserId());
+    if (!window || (window.gapped && !acceptHoles)) return null;
+    const index = window.rows.findIndex((row) => row.messageId === messageId);
+    return index === -1 ? null : { ...window, index };
+  };
+  const found = await paintInTurn(conversationId, read, (window) => {
+    if (!window) return;
+    beforeRender?.();
+    overtakeOpening(conversationId);
+    updateTimeline(conversationId, () => ({
+      rows: window.rows,
+      hasMoreOlder: true,
+      hasMoreNewer: window.hasMoreNewer,
+      pendingNewerCount: 0,
+      isLoadingInitial: false,
+      unreadAnchorSequence: null,
+      unreadAnchorPending: false,
+    }));
+  });
+  return found?.index ?? null;
 }
 
 /** One message that no window shows, the server's copy first. */

@@ -1,29 +1,19 @@
 import { createKeyedQueue } from '@/core/keyed-queue';
 import { forThisAccount, ownUserId } from '@/core/this-account';
-import { contentFields } from '@/model/message-content';
-import { pendingIdOfRow } from '@/model/row-keys';
 import type { DeletedMessageEvent, EditedMessageEvent, ReactionChangedEvent } from '@/model/server-events';
 import { getLocalConversation } from '@/storage/conversations';
-import {
-  getMessageById,
-  removeLocalReaction,
-  setLocalReaction,
-  updateMessageDeleted,
-  updateMessageEdited,
-  writeViews,
-} from '@/storage/messages';
+import { getMessageById, removeLocalReaction, rewriteMessages, setLocalReaction } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { aheadOf } from './ahead';
 import { unreadReactionMessageIds } from './arrival-marks';
-import { openEnvelope, viewOf } from './decode';
+import { emptied, openEnvelope, viewOf } from './decode';
 import { newMessagesRead } from './new-messages';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { refreshPreviewAfterDeletion } from './previews';
-import { showStoredReactions } from './reactions';
 import { tombstoneFields } from './rows';
 import { messageState } from './state';
-import { updateRow, updateTimeline } from './timelines';
-import { changeUnstored } from './unstored-rows';
+import { updateAhead, updateTimeline } from './timelines';
 
 /** What others, and the user's other devices, change of messages. */
 
@@ -61,29 +51,26 @@ async function applyEdit({ conversationId, messageId, ciphertext, editedAt }: Ed
   const result = await forThisAccount(
     openEnvelope({ ...record, ciphertext }, conversation?.type ?? 'direct'),
   );
-  await writeViews([viewOf(record, result)]);
-  // Last: once the time of the edit is stored, nobody looks for the new words again.
-  await updateMessageEdited(messageId, ciphertext, editedAt);
-  const { renderText, decodeStatus } = result;
-  updateRow(conversationId, messageId, { ...contentFields(renderText), decodeStatus, editedAt });
-  await refreshPreviewAfterEdit(conversationId, messageId, renderText, decodeStatus);
+  await rewriteMessages([{ changes: { ciphertext, editedAt }, view: viewOf(record, result) }]);
+  await refreshPreviewAfterEdit(conversationId, messageId, result.renderText, result.decodeStatus);
 }
 
 async function applyDeletion({ conversationId, messageId, deletedAt }: DeletedMessageEvent) {
-  const record = await getMessageById(messageId);
-  if (record) {
-    await updateMessageDeleted(messageId, deletedAt);
-    await writeViews([viewOf(record, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt)]);
+  if (await getMessageById(messageId)) {
+    await rewriteMessages([emptied({ messageId, conversationId }, deletedAt)]);
+    await refreshPreviewAfterDeletion(conversationId, messageId);
+    return;
   }
-  updateRow(conversationId, messageId, tombstoneFields);
-  if (record) await refreshPreviewAfterDeletion(conversationId, messageId);
+  updateAhead(conversationId, (ahead) => {
+    const found = ahead.get(messageId);
+    if (found) ahead.set(messageId, { ...found, row: { ...found.row, ...tombstoneFields } });
+  });
 }
 
 async function applyReaction(event: ReactionChangedEvent) {
   const { conversationId, messageId, userId, emoji, attachmentId } = event;
   if (emoji) await setLocalReaction(messageId, userId, emoji, attachmentId ?? undefined);
   else await removeLocalReaction(messageId, userId, attachmentId ?? undefined);
-  await showStoredReactions(conversationId, messageId);
 
   const ownId = ownUserId();
   if (!emoji || !ownId || userId === ownId || attachmentId?.startsWith('poll:')) return;
@@ -94,11 +81,11 @@ async function applyReaction(event: ReactionChangedEvent) {
   await useConversationListStore.getState().setUnreadReaction(conversationId, true);
 }
 
-/** The other person has deleted the chat for both, or the user has emptied it on another device. */
-export function handleConversationCleared({ conversationId }: { conversationId: string }): void {
-  changeUnstored(conversationId, () => null);
-  updateTimeline(conversationId, ({ rows }) => ({
-    rows: rows.filter((row) => pendingIdOfRow(row) !== null),
+/** Nothing that was received in the chat is left. */
+export function handleConversationCleared(conversationId: string): void {
+  const ahead = aheadOf(conversationId);
+  for (const [key, { record }] of ahead) if (record) ahead.delete(key);
+  updateTimeline(conversationId, () => ({
     hasMoreOlder: false,
     hasMoreNewer: false,
     pendingNewerCount: 0,

@@ -1,13 +1,10 @@
-import { ownUserId } from '@/core/this-account';
-import { localPendingIdOf, pendingRowKey } from '@/model/row-keys';
+import { localPendingIdOf } from '@/model/row-keys';
 import { buildDecoyOutgoingRow } from '@/session/decoy-data';
 import { getLocalDb } from '@/storage/local-db';
 import { deletePendingOutgoing, keepMadeUpOutgoing } from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
-import { liveArrivalIds } from './arrival-marks';
 import { editMessage } from './edits';
-import { placeRow, toRowFromPending } from './rows';
-import { removeRows, updateTimeline } from './timelines';
+import { showUnkept } from './send';
 import type { SendingVerbs } from './verbs';
 
 const nothing = async () => {};
@@ -37,16 +34,12 @@ export const madeUpSending: SendingVerbs = {
       optionsJson: JSON.stringify({ forwardedFromSenderId }),
       contentText: null,
     };
+    showUnkept(record, 'writing');
     await keepMadeUpOutgoing(record);
-    const row = toRowFromPending(record, ownUserId());
-    liveArrivalIds.add(row.key).add(row.clientMessageId!);
-    updateTimeline(conversationId, ({ rows }) => ({ rows: placeRow(rows, row) }));
     return null;
   },
   retrySend: nothing,
-  async discardPendingMessage(conversationId, localPendingId) {
-    await deletePendingOutgoing(localPendingId, getLocalDb());
-    removeRows(conversationId, [pendingRowKey(localPendingId)]);
-  },
+  discardPendingMessage: (_conversationId, localPendingId) =>
+    deletePendingOutgoing(localPendingId, getLocalDb()),
   editWithFiles: editMessage,
 };

@@ -11,18 +11,15 @@ import { updateMessageDeliveryState } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { hasWithheldSpaces } from '@/store/revealed-spaces';
-import { liveArrivalIds } from './arrival-marks';
 import { showLocalNewMessages } from './catch-up';
-import { compareSequences } from './chain';
+import { highestSequence } from './chain';
 import { ensureDecodedViews } from './decode';
 import { noteDelivery } from './delivery';
 import { bumpParentDiscussionCommentCount } from './discussions';
 import { mentionsOwnUser } from './mentions';
 import { notifyOfMessages } from './notify';
-import { joinsRows, oldestDelivered, placeRow, toRowFromMessage } from './rows';
 import { messageState } from './state';
 import { type TakenOver, takeOver } from './take-over';
-import { updateTimeline } from './timelines';
 import { showUnstored } from './unstored';
 import { isAtLiveEnd, isChatInView } from './visibility';
 
@@ -40,10 +37,7 @@ const fromOthers = ({ fresh }: TakenOver) => {
 
 async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
   if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return; // what may be shown comes with the sync
-  let missedSome = false;
-  const taken = await takeOver(conversationId, envelopes, (opened) => {
-    missedSome = show(conversationId, opened, envelopes); // first of all: somebody may be looking at the chat
-  }).catch(async (error) => {
+  const taken = await takeOver(conversationId, envelopes, { live: true }).catch(async (error) => {
     if (isDeviceFull(error)) await showUnstored(conversationId, envelopes, null);
     throw error;
   });
@@ -54,47 +48,13 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
   // Posts of the feed are in no chat list, and nobody is told of them.
   if (envelopes[0]?.feedSpaceIds) return;
   await announceKnown(conversationId, envelopes, taken);
-  if (taken.fresh.length === 0) {
-    // Another tab may have stored them.
-    await showLocalNewMessages(conversationId);
-    refreshList(conversationId);
-    return;
-  }
-  if (missedSome) await showLocalNewMessages(conversationId);
+  // Others before them may be missing here, or another tab has stored them.
+  await showLocalNewMessages(conversationId, {
+    upTo: highestSequence(envelopes.map(({ sequence }) => sequence)),
+  });
+  if (taken.fresh.length === 0) return refreshList(conversationId);
   await count(conversationId, taken);
   await announce(conversationId, taken);
-}
-
-/** One change of the rows for all of them. Answers whether others before them are missing here. */
-function show(conversationId: string, { fresh, results }: TakenOver, envelopes: MessageEnvelope[]): boolean {
-  const userId = ownUserId();
-  let missedSome = false;
-  updateTimeline(conversationId, (timeline) => {
-    if (timeline.hasMoreNewer) {
-      const arrived = new Set(fresh.map((record) => record.clientMessageId));
-      return {
-        rows: timeline.rows.filter((row) => row.sequence !== null || !arrived.has(row.clientMessageId ?? '')),
-        pendingNewerCount: timeline.pendingNewerCount + fresh.length,
-      };
-    }
-    let { rows } = timeline;
-    const oldest = timeline.hasMoreOlder ? oldestDelivered(rows) : undefined;
-    for (const record of fresh) {
-      // Late, and further up than what is shown: it comes with the older ones.
-      if (oldest && compareSequences(record.sequence, oldest.sequence) < 0) continue;
-      if (!joinsRows(rows, record)) {
-        missedSome = true;
-        break;
-      }
-      const { reactions } = envelopes.find(({ id }) => id === record.messageId) ?? {};
-      const row = toRowFromMessage(record, results.get(record.messageId), userId, reactions ?? undefined);
-      liveArrivalIds.add(row.key);
-      if (row.clientMessageId) liveArrivalIds.add(row.clientMessageId);
-      rows = placeRow(rows, row);
-    }
-    return { rows };
-  });
-  return missedSome;
 }
 
 function refreshList(conversationId: string): void {

@@ -25,8 +25,8 @@ import { findFirstUnread, learnOwnRead, loadReadCursors } from './read';
 import { FRESH_TIMELINE } from './rows';
 import { currentSnapshotKey } from './snapshot-refresh';
 import { messageState } from './state';
-import { readAndPaint, showStoredTail } from './stored-tail';
-import { rowsOf, timelineOf, updateTimeline } from './timelines';
+import { showStoredTail } from './stored-tail';
+import { paintInTurn, rowsOf, timelineOf, updateTimeline } from './timelines';
 import type { TimelinePaint } from './types';
 import { joinTail } from './window';
 
@@ -104,17 +104,13 @@ async function showFromDevice(opening: Opening): Promise<void> {
   const snapshot = snapshotKey ? getChatOpenSnapshot(conversationId, snapshotKey) : null;
   if (snapshot) paintLocal(opening, snapshot);
   try {
-    let token = beginChatOpenSnapshot(conversationId);
-    const paint = await readAndPaint(
-      conversationId,
-      () => {
-        token = beginChatOpenSnapshot(conversationId);
-        return readLocalOpenState(conversationId, ownUserId(), atEnd);
-      },
-      (read) => {
-        if (mayPaint()) paintLocal(opening, read);
-      },
-    );
+    const read = async () => {
+      const token = beginChatOpenSnapshot(conversationId);
+      return { token, paint: await readLocalOpenState(conversationId, ownUserId(), atEnd) };
+    };
+    const { token, paint } = await paintInTurn(conversationId, read, (now) => {
+      if (mayPaint()) paintLocal(opening, now.paint);
+    });
     if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, paint, token);
   } catch (error) {
     log('local-first paint failed — opening from the server instead', { conversationId, error });
@@ -199,12 +195,17 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
 /** Shows the first unread message as far as the device knows it, else the chat's end. */
 async function endWaiting({ conversationId, mayPaint }: Opening): Promise<void> {
   if (!isWaiting(conversationId)) return;
-  const paint = await readPlaceToBegin(conversationId, ownUserId());
-  // Whoever has gone elsewhere meanwhile stays there.
-  if (!isWaiting(conversationId) || !mayPaint()) return;
-  const isBetter = !(paint?.isPlaceGuessed && timelineOf(conversationId)?.isPlaceGuessed);
-  if (paint && isBetter) applyPaint(conversationId, paint);
-  else updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
+  await paintInTurn(
+    conversationId,
+    () => readPlaceToBegin(conversationId, ownUserId()),
+    (paint) => {
+      // Whoever has gone elsewhere meanwhile stays there.
+      if (!isWaiting(conversationId) || !mayPaint()) return;
+      const isBetter = !(paint?.isPlaceGuessed && timelineOf(conversationId)?.isPlaceGuessed);
+      if (paint && isBetter) applyPaint(conversationId, paint);
+      else updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
+    },
+  );
 }
 
 /** The chat's newest page, and all that hangs on it. */

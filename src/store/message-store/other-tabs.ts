@@ -5,10 +5,11 @@ import { getAppState } from '@/platform/app-state';
 import { getAccountDb, onTablesWrittenElsewhere, takeOverClosedTabs } from '@/storage/local-db';
 import { listAllUnsentPendingOutgoing } from '@/storage/messages';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { followWrites } from './follow-device';
 import { flushPendingOutgoing } from './outbox';
 import { startLostUploads } from './send';
 import { messageState } from './state';
-import { renewRows, showStoredTail } from './stored-tail';
+import { showStoredTail } from './stored-tail';
 import { timelineOf } from './timelines';
 
 /** Other tabs write into the same database. What they change of a chat is read again here when somebody looks at it. */
@@ -40,10 +41,7 @@ async function readAgain(conversationId: string): Promise<void> {
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
   worldOutdated().delete(conversationId);
-  await renewRows(
-    conversationId,
-    timeline.rows.flatMap(({ messageId }) => messageId ?? []),
-  );
+  followWrites([conversationId]);
   await showStoredTail(conversationId);
 }
 

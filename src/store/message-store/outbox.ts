@@ -15,7 +15,7 @@ import {
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { deliver } from './deliver';
-import { updateRow } from './timelines';
+import { updateTimeline } from './timelines';
 
 /**
  * What was written waits here until the server has it, and leaves in the order of writing. The decoy PIN hides the chats
@@ -128,7 +128,10 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
     try {
       const threadId = await made;
       if (!threadId) return;
-      updateRow(conversationId, pendingRowKey(localPendingId), { threadId }); // at once with the thread itself
+      const key = pendingRowKey(localPendingId);
+      updateTimeline(conversationId, ({ rows }) => ({
+        rows: rows.map((row) => (row.key === key ? { ...row, threadId } : row)), // at once with the thread itself
+      }));
       await storePendingThread(localPendingId, threadId);
     } catch (error) {
       log('message left without its thread', { localPendingId, error });

@@ -1,17 +1,9 @@
 import { signInGuard } from '@/core/this-account';
 import { inChangeOrder, type NotedChange, TOLD_NOBODY } from '@/messaging/pending-operations';
-import type { MessageRow } from '@/model/types/timeline';
 import { isRetriableRequestFailure } from '@/session/api-client';
-import {
-  deleteMessageViews,
-  getMessageViews,
-  readStoredMessages,
-  type StoredMessage,
-  upsertMessages,
-  writeViews,
-} from '@/storage/messages';
+import { getMessageViews, readStoredMessages, rewriteMessages, type StoredMessage } from '@/storage/messages';
 import type { MessageView } from '@/storage/types';
-import { rowsOf, updateRow } from './timelines';
+import { viewOf } from './decode';
 
 /** The user's own changes of messages are shown at once, and taken back should the server refuse them. */
 
@@ -19,23 +11,20 @@ import { rowsOf, updateRow } from './timelines';
 export interface Before {
   record: StoredMessage | undefined;
   view: MessageView | undefined;
-  row: MessageRow | undefined;
 }
 
-export async function remember(conversationId: string, messageIds: string[]): Promise<Map<string, Before>> {
+export async function remember(messageIds: string[]): Promise<Map<string, Before>> {
   const [records, views] = await Promise.all([readStoredMessages(messageIds), getMessageViews(messageIds)]);
-  const rows = new Map(rowsOf(conversationId).map((row) => [row.messageId, row]));
-  return new Map(
-    messageIds.map((id) => [id, { record: records.get(id), view: views.get(id), row: rows.get(id) }]),
-  );
+  return new Map(messageIds.map((id) => [id, { record: records.get(id), view: views.get(id) }]));
 }
 
-export async function restore(conversationId: string, messageId: string, before: Before): Promise<void> {
-  const { record, view, row } = before;
-  if (record) await upsertMessages([record]);
-  if (view) await writeViews([view]);
-  else if (record) await deleteMessageViews([messageId]);
-  if (row) updateRow(conversationId, messageId, row);
+export async function restore({ record, view }: Before): Promise<void> {
+  if (!record) return;
+  const { ciphertext, editedAt, deletedAt } = record;
+  const closed = { renderText: null, decodeStatus: 'pending' } as const;
+  await rewriteMessages([
+    { changes: { ciphertext, editedAt, deletedAt }, view: view ?? viewOf(record, closed) },
+  ]);
 }
 
 interface OwnChange<T> {

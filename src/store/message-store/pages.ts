@@ -11,7 +11,6 @@ import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './const
 import { updateKeyState } from './decode';
 import { storeEnvelopes } from './stored-messages';
 import { mergeSyncState, readHistoryEnd } from './sync-state';
-import { updateTimeline } from './timelines';
 import { showUnstored } from './unstored';
 
 const log = createDevLogger('message-store');
@@ -49,10 +48,7 @@ export async function fetchPage(
 async function dropGone(conversationId: string, { messages }: MessagePage, newest?: string): Promise<void> {
   const oldest = lowestSequence(messages.map((message) => message.sequence));
   const edge = oldest ?? (newest && String(BigInt(newest) + 1n));
-  if (!edge || !(await deleteMessagesBelow(conversationId, edge))) return;
-  updateTimeline(conversationId, ({ rows }) => ({
-    rows: rows.filter((row) => row.sequence === null || compareSequences(row.sequence, edge) >= 0),
-  }));
+  if (edge) await deleteMessagesBelow(conversationId, edge);
 }
 
 /** The page with a message in its middle; null when its history was cleared on another device. */

@@ -19,7 +19,6 @@ import { callPreviewFields, previewTextOf, scheduleListRepaint, touchPreview } f
 import { loadReadCursors } from './read';
 import { parseSystemNoticePayload } from './rows';
 import { storeEnvelopes } from './stored-messages';
-import { removeRows } from './timelines';
 
 const log = createDevLogger('message-store');
 
@@ -97,12 +96,7 @@ export async function refreshConversationPreview(context: ConversationContext): 
 /** On this device only: those of one call, or of all. */
 export async function hideCallNotices(callId?: string): Promise<void> {
   const hidden = await hideCallNoticesLocally(callId);
-  const chats = new Map<string, string[]>();
-  for (const { conversationId, messageId } of hidden) {
-    chats.set(conversationId, [...(chats.get(conversationId) ?? []), messageId]);
-  }
-  for (const [conversationId, messageIds] of chats) removeRows(conversationId, messageIds);
-  for (const conversationId of chats.keys()) {
+  for (const conversationId of new Set(hidden.map((location) => location.conversationId))) {
     await resetPreviewToLatestLocal(conversationId).catch((error) =>
       log('preview not rebuilt', { conversationId, error }),
     );

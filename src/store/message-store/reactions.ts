@@ -10,12 +10,6 @@ import {
   setLocalReaction,
 } from '@/storage/messages';
 import { sendInOrder } from './own-changes';
-import { updateRow } from './timelines';
-
-export async function showStoredReactions(conversationId: string, messageId: string): Promise<void> {
-  const reactions = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
-  updateRow(conversationId, messageId, { reactions });
-}
 
 /** Rejects with the server's error when the server refuses. */
 export const setReaction = (
@@ -91,17 +85,14 @@ async function changeReaction(change: ReactionChange): Promise<void> {
   latest.ofKey.set(key, change);
   const userId = ownUserId();
   if (userId) await changeLocally(userId);
-  await showStoredReactions(conversationId, messageId);
   try {
     const reactions = await sendInOrder(messageId, { noted, request });
     if (!reactions || latest.any.get(messageId) !== change) return;
     await replaceReactionsForMessage(messageId, reactions);
-    await showStoredReactions(conversationId, messageId);
   } catch (error) {
     if (error instanceof LateAnswerError) return;
     if (latest.ofKey.get(key) === change && userId) {
       await putBack(messageId, userId, attachmentId ?? undefined, before);
-      await showStoredReactions(conversationId, messageId);
     }
     throw error;
   }

@@ -120,17 +120,16 @@ export function shareUnchangedRows(previous: MessageRow[], next: MessageRow[]): 
 }
 
 /** An own message exists up to three times: as a pending row, as the server's echo and as its answer. */
-function isSameMessage(a: MessageRow, b: MessageRow): boolean {
-  if (a.key === b.key) return true;
-  return a.isOwn && b.isOwn && Boolean(a.clientMessageId) && a.clientMessageId === b.clientMessageId;
-}
+export const identityOf = ({ key, isOwn, clientMessageId }: MessageRow): string =>
+  (isOwn && clientMessageId) || key;
 
 /**
  * Puts a row where it belongs in a list that runs from the newest to the oldest: unsent rows come at the
  * very end of the chat, a delivered one stands at its sequence. What the list held of the message goes.
  */
 export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
-  const others = rows.filter((other) => !isSameMessage(other, row));
+  const identity = identityOf(row);
+  const others = rows.filter((other) => identityOf(other) !== identity);
   const { sequence } = row;
   if (sequence === null) return [row, ...others];
   const index = others.findIndex(
@@ -146,10 +145,13 @@ export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
 export function inOrder(rows: MessageRow[]): MessageRow[] {
   const unsent = rows.filter((row) => row.sequence === null);
   if (unsent.length === 0) return rows;
+  unsent.sort(
+    (one, other) => Number(one.createdAt < other.createdAt) - Number(one.createdAt > other.createdAt),
+  );
   const isRefused = (row: MessageRow) => row.sendStatus === 'failed';
   const placed = rows.filter((row) => row.sequence !== null);
   const timeOf = (row: MessageRow) => Date.parse(row.createdAt) || 0;
-  for (const row of unsent.filter(isRefused).sort((one, other) => timeOf(one) - timeOf(other))) {
+  for (const row of unsent.filter(isRefused).reverse()) {
     const index = placed.findIndex((older) => timeOf(older) <= timeOf(row));
     placed.splice(index < 0 ? placed.length : index, 0, row);
   }

@@ -16,14 +16,15 @@ import {
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { unsavedUntil } from '../unsaved-work';
+import { aheadOf } from './ahead';
 import { liveArrivalIds } from './arrival-marks';
 import { finishUploads, hasUploadResult, startUploads, uploadIdOf } from './attachments';
 import { deleteMessageAction } from './deletions';
 import type { KeptOptions } from './kept-options';
 import { holdForThread, sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
-import { placeRow, toRowFromPending } from './rows';
+import { toRowFromPending } from './rows';
 import { returnToLiveTail } from './stored-tail';
-import { removeRows, rowsOf, timelineOf, updateRow, updateTimeline } from './timelines';
+import { isPainted, rowsOf, updateAhead } from './timelines';
 
 export interface MessageSendOptions extends SendOptions {
   /** Chosen by the caller who must find the message again after a restart. */
@@ -44,6 +45,13 @@ function creationTime(): string {
 
 /** Messages that the device still writes. */
 const accountWriting = perAccount(() => new Map<string, Promise<void>>());
+
+/** A message that is being written on the device. */
+export function showUnkept(record: PendingOutgoingMessage, sendStatus: MessageRow['sendStatus']): void {
+  const row = { ...toRowFromPending(record, ownUserId()), sendStatus };
+  liveArrivalIds.add(row.key).add(record.clientMessageId);
+  updateAhead(record.conversationId, (ahead) => void ahead.set(row.key, { row }), { create: true });
+}
 
 /** The id of the pending record; null for made-up chats, which have none. */
 export async function sendMessage(
@@ -86,11 +94,7 @@ export async function sendMessage(
   writing.set(localPendingId, isWritten);
   if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
   const firstTry = attachments.length > 0 ? null : sendFirstTime(record, departureOf(record));
-  const row = toRowFromPending(record, ownUserId());
-  liveArrivalIds.add(row.key).add(clientMessageId);
-  // Whoever has scrolled far up sees it as soon as the chat's end is there.
-  if (!timelineOf(conversationId)?.hasMoreNewer)
-    showUnsent(conversationId, { ...row, sendStatus: 'writing' });
+  showUnkept(record, 'writing');
   // Until their uploads begin, files lie nowhere but in the page.
   const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? unsavedUntil(work) : work);
   try {
@@ -98,18 +102,20 @@ export async function sendMessage(
   } catch (error) {
     // It has left meanwhile: a text that the server has must not come back to be sent again.
     if (!(await firstTry)) {
-      removeRows(conversationId, [row.key]);
+      updateAhead(conversationId, (ahead) => void ahead.delete(pendingRowKey(localPendingId)));
       throw error;
     }
-    updateRow(conversationId, row.key, { sendStatus: 'delivered' });
+    showUnkept(record, 'delivered');
     return localPendingId;
   }
   await untilDone(returnToLiveTail(context));
-  showUnsent(conversationId, row);
+  await untilDone(isPainted(conversationId));
 
   // The message follows when all of them have ended.
   startUploads(conversationId, attachments, record.attachmentTransferIds);
-  if (!isKeptEnough) await firstTry;
+  if (isKeptEnough) return localPendingId;
+  await firstTry;
+  await isPainted(conversationId);
   return localPendingId;
 }
 
@@ -119,21 +125,6 @@ function departureOf(message: PendingOutgoingMessage): Departure | null {
   if (!replyToMessageId) return { message, chat: null, repliedTo: null };
   const answered = rowsOf(conversationId).find((row) => row.messageId === replyToMessageId);
   return answered ? { message, chat: null, repliedTo: answered.senderId } : null;
-}
-
-/** It may have been delivered meanwhile. */
-function showUnsent(conversationId: string, row: MessageRow): void {
-  updateTimeline(
-    conversationId,
-    ({ rows }) => {
-      const shown = rows.find((other) => other.clientMessageId === row.clientMessageId);
-      if (!shown) return { rows: placeRow(rows, row) };
-      return shown.sendStatus === 'writing'
-        ? { rows: rows.map((other) => (other === shown ? { ...row, threadId: shown.threadId } : other)) }
-        : null;
-    },
-    { create: true },
-  );
 }
 
 /** Messages whose uploads this run of the app begins by itself. */
@@ -162,7 +153,6 @@ export async function retrySend(
   if (record.attachmentTransferIds.length > 0) {
     resumeDeferredTransfers(); // who asks again does not wait for the next try
     await updatePendingOutgoingStatus(localPendingId, 'pending', null, record.retryCount);
-    updateRow(conversationId, pendingRowKey(localPendingId), { sendStatus: 'pending', errorMessage: null });
     const { transfers, retryUpload } = useAttachmentTransferStore.getState();
     for (const transferId of record.attachmentTransferIds) {
       const transfer = transfers[transferId];
@@ -188,8 +178,8 @@ export async function discardPendingMessage(conversationId: string, localPending
   // Without a record it has just arrived.
   if (record?.sendStatus !== 'failed')
     await deleteOnArrival(conversationId, clientMessageIdOf(localPendingId));
+  aheadOf(conversationId).delete(pendingRowKey(localPendingId));
   await deletePendingOutgoing(localPendingId);
-  removeRows(conversationId, [pendingRowKey(localPendingId)]);
   await deleteRecalled([conversationId]);
 }
 

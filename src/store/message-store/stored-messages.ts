@@ -7,6 +7,7 @@ import {
   getReactionsForMessages,
   isAsStored,
   messageRecordFromEnvelope,
+  notifyLocalMessagesChanged,
   readStoredMessages,
   replaceReactionsForMessage,
   type StoredMessage,
@@ -67,7 +68,9 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
     if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) return false;
     return before.ciphertext !== record.ciphertext; // also after a change that the server has refused
   });
-  await upsertMessages(current.filter((record) => !isAsStored(record, stored.get(record.messageId))));
+  const changed = current.filter((record) => !isAsStored(record, stored.get(record.messageId)));
+  await upsertMessages(changed);
+  notifyLocalMessagesChanged({ messageIds: changed.map(({ messageId }) => messageId) }); // only the chats were named
   if (edited.length === 0) return;
   try {
     await deleteMessageViews(edited.map((record) => record.messageId));

@@ -1,80 +1,59 @@
 import { ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
-import { countStoredNewer, readShownMessages } from '@/storage/messages';
+import { getAppState } from '@/platform/app-state';
+import { countStoredNewer } from '@/storage/messages';
+import { awayArrivalKeys } from './arrival-marks';
+import { compareSequences } from './chain';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { overtakeOpening } from './openings';
 import { readUnread } from './read';
 import { newestDelivered } from './rows';
 import { messageState } from './state';
-import { rowsOf, timelineOf, updateRows, updateTimeline } from './timelines';
-import { buildRowsFromLocal, joinTail, toRow } from './window';
+import { paintInTurn, rowsOf, storedRowsOf, timelineOf, updateTimeline } from './timelines';
+import { buildRowsFromLocal, joinTail } from './window';
 
-/** Rows that changed while a reading was under way may be newer than it: then it is read once more. */
-const MAX_READINGS = 6;
+/** The end of a chat as it lies on the device. */
 
 /** More new messages than this are not read to join the rows shown; the chat's end then stands alone. */
 const MAX_JOINED_ARRIVALS = 400;
 
-export async function readAndPaint<T>(
-  conversationId: string,
-  read: () => Promise<T>,
-  paint: (result: T) => void,
-): Promise<T> {
-  for (let reading = 1; ; reading++) {
-    const rows = timelineOf(conversationId)?.rows;
-    const result = await read();
-    if (reading < MAX_READINGS && timelineOf(conversationId)?.rows !== rows) continue;
-    paint(result);
-    return result;
+/** Notes what comes into the open chat while nobody looks at it. To be called before it is shown. */
+function markUnseen(conversationId: string, rows: MessageRow[], away = getAppState() !== 'active'): void {
+  if (!away || messageState.getState().activeConversationId !== conversationId) return;
+  const top = newestDelivered(rowsOf(conversationId));
+  for (const { key, sequence, isOwn, isDeleted } of rows) {
+    if (sequence === null || isOwn || isDeleted) continue;
+    if (!top || compareSequences(sequence, top.sequence) > 0) awayArrivalKeys.add(key);
   }
 }
 
-/** Rows that the chat shows, as they lie on the device now. */
-export async function renewRows(conversationId: string, messageIds: string[]): Promise<void> {
-  await readAndPaint(
-    conversationId,
-    () => readShownMessages(messageIds),
-    (current) => {
-      const rows = new Map(current.map((message) => [message.messageId, toRow(message, ownUserId())]));
-      updateRows(conversationId, (row) => {
-        const next = rows.get(row.key);
-        return next && next.decodeStatus !== 'pending' ? next : row;
-      });
-    },
-  );
-}
-
-/** Brings the end of a chat that shows its newest messages up to date with the device. */
-export async function showStoredTail(
-  conversationId: string,
-  beforeShown?: (rows: MessageRow[]) => void,
-): Promise<void> {
-  await readAndPaint(
-    conversationId,
-    async () => {
-      const newest = newestDelivered(rowsOf(conversationId));
-      const above = newest ? await countStoredNewer(conversationId, newest.sequence) : 0;
-      const limit = above < MAX_JOINED_ARRIVALS ? Math.max(HISTORY_PAGE_SIZE, above + 1) : HISTORY_PAGE_SIZE;
-      const tail = await buildRowsFromLocal(conversationId, limit, ownUserId());
-      const isApart = joinTail(rowsOf(conversationId), tail) === null;
-      const hasUnread = isApart && (await readUnread(conversationId, ownUserId())).count > 0;
-      return { tail, above, hasUnread };
-    },
-    ({ tail, above, hasUnread }) =>
-      updateTimeline(conversationId, (timeline) => {
-        if (timeline.hasMoreNewer) return null;
-        const rows = joinTail(timeline.rows, tail);
-        beforeShown?.(rows ?? tail);
-        if (rows) return { rows };
-        const { activeConversationId, activeConversationAtBottom } = messageState.getState();
-        const isReadingAbove =
-          timeline.unreadAnchorSequence !== null ||
-          (activeConversationId === conversationId && !activeConversationAtBottom);
-        // Who reads further up, or has yet to read what came, keeps his place; the newest messages wait below.
-        return isReadingAbove || hasUnread
-          ? { hasMoreNewer: true, pendingNewerCount: above }
-          : { rows: tail, hasMoreOlder: true };
-      }),
+/** Brings the end of a chat that shows its newest messages up to date with the device, also over a hole. */
+export async function showStoredTail(conversationId: string, away?: boolean): Promise<void> {
+  const read = async () => {
+    const shown = storedRowsOf(conversationId);
+    const above = await countStoredNewer(conversationId, newestDelivered(shown)?.sequence ?? '0');
+    const limit = above < MAX_JOINED_ARRIVALS ? Math.max(HISTORY_PAGE_SIZE, above + 1) : HISTORY_PAGE_SIZE;
+    const tail = await buildRowsFromLocal(conversationId, limit, ownUserId());
+    const isApart = joinTail(shown, tail) === null;
+    const hasUnread = isApart && (await readUnread(conversationId, ownUserId())).count > 0;
+    return { tail, above, hasUnread };
+  };
+  await paintInTurn(conversationId, read, ({ tail, above, hasUnread }) =>
+    updateTimeline(conversationId, (timeline) => {
+      if (timeline.hasMoreNewer) return null;
+      const rows = joinTail(timeline.rows, tail);
+      markUnseen(conversationId, rows ?? tail, away);
+      // Where nothing was shown any tail joins, also one that is not the whole chat.
+      if (rows) return { rows, hasMoreOlder: timeline.hasMoreOlder || above >= MAX_JOINED_ARRIVALS };
+      const { activeConversationId, activeConversationAtBottom } = messageState.getState();
+      const isReadingAbove =
+        timeline.unreadAnchorSequence !== null ||
+        (activeConversationId === conversationId && !activeConversationAtBottom);
+      // Who reads further up, or has yet to read what came, keeps his place; the newest messages wait below.
+      return isReadingAbove || hasUnread
+        ? { hasMoreNewer: true, pendingNewerCount: above }
+        : { rows: tail, hasMoreOlder: true };
+    }),
   );
 }
 
@@ -88,7 +67,7 @@ export async function returnToLiveTail({
 /** In place of what the chat shows. */
 export async function showTailAlone(conversationId: string): Promise<void> {
   overtakeOpening(conversationId);
-  await readAndPaint(
+  await paintInTurn(
     conversationId,
     () => buildRowsFromLocal(conversationId, HISTORY_PAGE_SIZE, ownUserId()),
     (rows) =>

@@ -3,10 +3,12 @@ import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { type BeforeArrival, keepArrival, readBeforeArrival, type StoredMessage } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
+import { showArrived } from './arrived';
 import { bySequenceAscending } from './chain';
 import { ensureDecodedViews, openArrivals, viewOf } from './decode';
 import { touchOf, touchPreview } from './preview-fields';
 import { persistReactions, recordsFromEnvelopes } from './stored-messages';
+import { inTurn } from './timelines';
 import type { DecodeResult } from './types';
 
 /** Messages of one chat that have come from the server. */
@@ -26,12 +28,12 @@ const newestOf = (records: LocalMessageRecord[]) => records.findLast((record) =>
 
 /**
  * Stores those that are new here, opened. One message may come on several ways at the same moment; only one of them
- * finds it new. `show` is called as soon as the texts are there, before anything is written.
+ * finds it new. What is `live` is shown as soon as the texts are there, before anything is written.
  */
 export async function takeOver(
   conversationId: string,
   envelopes: MessageEnvelope[],
-  show: (taken: TakenOver) => void = () => {},
+  { live = false } = {},
 ): Promise<TakenOver> {
   const userId = ownUserId();
   const taken = await inArrivalOrder(conversationId, async () => {
@@ -43,9 +45,8 @@ export async function takeOver(
     const results = await open(fresh, before, userId);
     const now = { conversation: before.chat, fresh, known: before.messages, results };
     if (fresh.length === 0) return now;
-    if (results.size === fresh.length) show(now);
     const newest = newestOf(fresh);
-    await keepArrival({
+    const arrival = {
       messages: fresh,
       views: fresh.flatMap((record) => {
         const result = results.get(record.messageId);
@@ -53,6 +54,10 @@ export async function takeOver(
       }),
       delivered: fresh.flatMap((record) => ownUnsent(record, before, userId)?.localPendingId ?? []),
       touch: newest ? touchOf(newest, results.get(newest.messageId)) : null,
+    };
+    await inTurn(conversationId, () => {
+      if (live && results.size === fresh.length) showArrived(conversationId, fresh, results, envelopes);
+      return keepArrival(arrival);
     });
     await persistReactions([...arrived.values()].filter((envelope) => envelope.reactions?.length));
     return now;
@@ -63,7 +68,10 @@ export async function takeOver(
     for (const [messageId, result] of late) taken.results.set(messageId, result);
     const newest = newestOf(taken.fresh);
     if (newest) await touchPreview(newest, taken.results.get(newest.messageId));
-    show(taken);
+    if (live) {
+      const { fresh, results } = taken;
+      await inTurn(conversationId, async () => showArrived(conversationId, fresh, results, envelopes));
+    }
   }
   return taken;
 }

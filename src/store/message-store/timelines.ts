@@ -1,15 +1,16 @@
+import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId } from '@/core/this-account';
-import { contentFields } from '@/model/message-content';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
 import { readChainDesc, readStoredMessages } from '@/storage/messages';
+import { type Ahead, aheadOf, withAhead } from './ahead';
 import { ensureDecodedViews } from './decode';
 import { refreshPreviewAfterEdit } from './preview-fields';
 import { FRESH_TIMELINE, inOrder, shareUnchangedRows } from './rows';
 import { messageState } from './state';
 import type { DecodeStatus } from './types';
-import { changeUnstored } from './unstored-rows';
 
 const log = createDevLogger('message-store');
 
@@ -18,7 +19,18 @@ export const timelineOf = (conversationId: string): ConversationTimeline | undef
 
 export const rowsOf = (conversationId: string): MessageRow[] => timelineOf(conversationId)?.rows ?? [];
 
-/** Chats without a timeline stay without one, unless `create` is set. */
+/** To the rows on show those of the device, without what is ahead of it. */
+const storedUnder = new WeakMap<MessageRow[], MessageRow[]>();
+
+export function storedRowsOf(conversationId: string): MessageRow[] {
+  const rows = rowsOf(conversationId);
+  return storedUnder.get(rows) ?? rows;
+}
+
+/**
+ * `change` is given the rows of the device and answers them. Chats without a timeline stay without one, unless `create` is
+ * set.
+ */
 export function updateTimeline(
   conversationId: string,
   change: (timeline: ConversationTimeline) => Partial<ConversationTimeline> | null,
@@ -27,10 +39,16 @@ export function updateTimeline(
   const shown = rowsOf(conversationId);
   messageState.setState((state) => {
     const timeline = state.byConversation[conversationId] ?? (create ? FRESH_TIMELINE : undefined);
-    const changes = timeline && change(timeline);
+    if (!timeline) return state;
+    const before = storedUnder.get(timeline.rows) ?? timeline.rows;
+    const changes = change({ ...timeline, rows: before });
     if (!changes) return state;
     const next: ConversationTimeline = { ...timeline, ...changes };
-    if (changes.rows) next.rows = shareUnchangedRows(timeline.rows, inOrder(changes.rows));
+    const stored = changes.rows ? shareUnchangedRows(before, inOrder(changes.rows)) : before;
+    const all = next.hasMoreNewer ? stored : withAhead(conversationId, stored);
+    const isPlain = all === stored && timeline.rows === before;
+    next.rows = isPlain ? stored : shareUnchangedRows(timeline.rows, inOrder(all));
+    storedUnder.set(next.rows, stored);
     const fields = Object.keys(next) as (keyof ConversationTimeline)[];
     const isKnown = state.byConversation[conversationId] !== undefined;
     if (isKnown && fields.every((field) => next[field] === timeline[field])) return state;
@@ -42,28 +60,45 @@ export function updateTimeline(
   redecodeAwaitingKey(conversationId).catch((error) => log('messages not opened', { conversationId, error }));
 }
 
-/** `change` returns the row itself where nothing changes. */
-export function updateRows(conversationId: string, change: (row: MessageRow) => MessageRow): void {
-  changeUnstored(conversationId, change);
-  updateTimeline(conversationId, (timeline) => {
-    const rows = timeline.rows.map(change);
-    return rows.some((row, index) => row !== timeline.rows[index]) ? { rows } : null;
+/** Changes what a chat shows ahead of the device. */
+export function updateAhead(
+  conversationId: string,
+  change: (ahead: Map<string, Ahead>) => void,
+  options?: { create: boolean },
+): void {
+  const ahead = aheadOf(conversationId);
+  change(ahead);
+  updateTimeline(
+    conversationId,
+    ({ rows }) => ({ rows: rows.filter(({ key }) => !ahead.has(key)) }),
+    options,
+  );
+}
+
+const worldTurns = perWorld(createKeyedQueue);
+
+/**
+ * Readings of one chat take turns, with each other and with the writing of new messages that are shown already: what is
+ * painted is never older than what the chat shows.
+ */
+export const inTurn = <T>(conversationId: string, work: () => Promise<T>): Promise<T> =>
+  worldTurns()(conversationId, work);
+
+export function paintInTurn<T>(
+  conversationId: string,
+  read: () => Promise<T>,
+  paint: (result: T) => void,
+): Promise<T> {
+  const turns = worldTurns();
+  return inTurn(conversationId, async () => {
+    const result = await read();
+    if (turns === worldTurns()) paint(result);
+    return result;
   });
 }
 
-export function updateRow(conversationId: string, key: string, changes: Partial<MessageRow>): void {
-  updateRows(conversationId, (row) => (row.key === key ? { ...row, ...changes } : row));
-}
-
-export function removeRows(conversationId: string, keys: string[]): void {
-  const gone = new Set(keys);
-  changeUnstored(conversationId, (row) => (gone.has(row.key) ? null : row));
-  updateTimeline(conversationId, (timeline) =>
-    timeline.rows.some((row) => gone.has(row.key))
-      ? { rows: timeline.rows.filter((row) => !gone.has(row.key)) }
-      : null,
-  );
-}
+/** Ends when a chat shows what has been written so far. */
+export const isPainted = (conversationId: string) => inTurn(conversationId, async () => {});
 
 const awaitsKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
 
@@ -83,17 +118,9 @@ export async function redecodeAwaitingKey(conversationId: string): Promise<void>
       : [];
   if (waiting.length === 0) return;
   const results = await ensureDecodedViews(waiting, conversation?.type ?? 'direct', ownUserId());
-  for (const [messageId, { decodeStatus }] of results) {
-    if (awaitsKey(decodeStatus)) results.delete(messageId);
-  }
-  updateRows(conversationId, (row) => {
-    const result = row.messageId ? results.get(row.messageId) : undefined;
-    if (!result || row.isDeleted) return row;
-    return { ...row, ...contentFields(result.renderText), decodeStatus: result.decodeStatus };
-  });
   const last = waiting.find((record) => record.sequence === conversation?.lastMessageSequence);
   const result = last && results.get(last.messageId);
-  if (result) {
+  if (result && !awaitsKey(result.decodeStatus)) {
     await refreshPreviewAfterEdit(conversationId, last.messageId, result.renderText, result.decodeStatus);
   }
 }

@@ -6,7 +6,6 @@ import { getMessageByDiscussionConversationId, updateDiscussionUnreadCount } fro
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useUnreadStore } from '@/store/unread-store';
 import { UNREAD_REFRESH_DELAY_MS } from './constants';
-import { updateRow } from './timelines';
 
 /** How much is unread: in one chat, and in all. */
 
@@ -43,7 +42,6 @@ export async function showUnreadCount(conversationId: string, unreadCount: numbe
   const parent = isListed ? null : await getMessageByDiscussionConversationId(conversationId);
   if (parent) {
     await updateDiscussionUnreadCount(parent.messageId, unreadCount);
-    updateRow(parent.conversationId, parent.messageId, { discussionUnreadCount: unreadCount });
     return;
   }
   await list.setUnreadCount(conversationId, unreadCount);

@@ -1,12 +1,12 @@
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope } from '@/model/types/messages';
+import { readStoredMessages } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { isChained, openArrivals } from './decode';
 import { toRowFromMessage } from './rows';
 import { recordsFromEnvelopes } from './stored-messages';
-import { showStoredTail } from './stored-tail';
+import { updateAhead } from './timelines';
 import type { DecodeResult } from './types';
-import { keepUnstored } from './unstored-rows';
 
 /** The first text without its key may wait for it so long, which is enough for the others. */
 const KEY_MAX_MS = 5000;
@@ -29,13 +29,19 @@ export async function showUnstored(
   conversationType: string | null,
 ): Promise<void> {
   // What opens only once must not be opened before it can be kept.
-  const records = recordsFromEnvelopes(envelopes.filter((envelope) => !isChained(envelope)));
+  const kept = await readStoredMessages(envelopes.map(({ id }) => id));
+  const records = recordsFromEnvelopes(
+    envelopes.filter((envelope) => !kept.has(envelope.id) && !isChained(envelope)),
+  );
   const results = await open(records, conversationType);
   const reactions = new Map(envelopes.map((envelope) => [envelope.id, envelope.reactions ?? []]));
-  for (const record of records) {
-    const result = results.get(record.messageId);
-    if (!result) continue;
-    keepUnstored(record, toRowFromMessage(record, result, ownUserId(), reactions.get(record.messageId)));
-  }
-  await showStoredTail(conversationId);
+  updateAhead(conversationId, (ahead) => {
+    for (const record of records) {
+      const { messageId } = record;
+      const result = results.get(messageId);
+      if (!result) continue;
+      const row = toRowFromMessage(record, result, ownUserId(), reactions.get(messageId));
+      ahead.set(messageId, { row, record });
+    }
+  });
 }

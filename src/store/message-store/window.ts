@@ -1,9 +1,12 @@
+import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
 import {
   deletePendingOutgoing,
   readAround,
   readChatEnd,
+  readShownMessages,
   readStretch,
+  readUnsentMessages,
   type ShownMessage,
   type StoredMessage,
   type UnsentMessage,
@@ -11,7 +14,6 @@ import {
 import { areNeighbours, compareSequences } from './chain';
 import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from './constants';
 import { inOrder, newestDelivered, oldestDelivered, toRowFromMessage, toRowFromPending } from './rows';
-import { withUnstored } from './unstored-rows';
 
 /** An unbroken piece of the stored history. */
 export interface HistoryRun {
@@ -94,6 +96,27 @@ async function toUnsentRows(unsent: UnsentMessage[], ownUserId: string | null): 
   return rows;
 }
 
+/** Rows as the device has them now, by key. Those that are gone are missing. */
+export async function readRows(
+  conversationId: string,
+  rows: MessageRow[],
+  ownUserId: string | null,
+): Promise<{ messages: Map<string, MessageRow>; unsent: MessageRow[] }> {
+  const [messages, unsent] = await Promise.all([
+    readShownMessages(rows.flatMap(({ messageId }) => messageId ?? [])),
+    readUnsentMessages(
+      conversationId,
+      ownUserId,
+      rows.flatMap((row) => pendingIdOfRow(row) ?? []),
+    ),
+  ]);
+  const shown = messages.filter((message) => !message.hiddenLocally);
+  return {
+    messages: new Map(shown.map((message) => [message.messageId, toRow(message, ownUserId)])),
+    unsent: await toUnsentRows(unsent, ownUserId),
+  };
+}
+
 export interface LocalWindow {
   /** Newest first. */
   rows: MessageRow[];
@@ -142,10 +165,10 @@ export async function buildRowsFromLocal(
 ): Promise<MessageRow[]> {
   const end = await readChatEnd(conversationId, ownUserId, limit);
   const tail = await readOlderRun(conversationId, null, limit, end.messages);
-  return withUnstored(conversationId, [
+  return [
     ...(await toUnsentRows(end.unsent, ownUserId)),
     ...tail.messages.map((message) => toRow(message, ownUserId)),
-  ]);
+  ];
 }
 
 /**

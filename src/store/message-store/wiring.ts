@@ -12,7 +12,7 @@ import { flushPendingOperations, setEditRenewer } from '@/messaging/pending-oper
 import { tellReadMarks } from '@/messaging/read-marks';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { closedTabs } from '@/platform/gone-tabs';
-import { onConversationCleared, setMessageEventHandlers } from '@/session/realtime-events';
+import { setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
@@ -24,6 +24,7 @@ import { showLocalNewMessages } from './catch-up';
 import { resyncActiveConversation } from './change-feed';
 import { applyDiscussionChanged } from './discussions';
 import { resumeFileEdits } from './file-edits';
+import { followDevice } from './follow-device';
 import {
   handleConversationCleared,
   handleIncomingDeleted,
@@ -54,6 +55,7 @@ const FOREGROUND_RESYNCS_MS = [300, 2000, 6000];
 
 /** Connects the store with everything that tells it of messages. Called once, for the life of the process. */
 export function wireMessageStore(): void {
+  followDevice();
   keepSnapshotsFresh();
   watchUploads();
   onChatKeysChanged(redecode);
@@ -83,14 +85,12 @@ export function wireMessageStore(): void {
       discardAllPending(id).catch((error) => log('unsent messages of a left chat stay', { error }));
     }
   });
-  onConversationCleared(handleConversationCleared);
-  // Here, too: the server tells only the other devices.
   onLocalMessagesChanged((change) => {
     if (!change.conversationIds) return;
     deleteRecalled(change.conversationIds).catch((error) => log('a message taken back stays', { error }));
     if (!change.areCleared) return;
     for (const conversationId of change.conversationIds) {
-      handleConversationCleared({ conversationId });
+      handleConversationCleared(conversationId);
       resetPreviewToLatestLocal(conversationId).catch((error) => log('preview not reset', { error }));
     }
   });
@@ -149,11 +149,7 @@ function sendWaiting(): void {
 function showMissed(): void {
   showOpenChat();
   const { activeConversationId } = messageState.getState();
-  if (activeConversationId) {
-    showLocalNewMessages(activeConversationId, true).catch((error) =>
-      log('open chat not brought up to date', { error }),
-    );
-  }
+  if (activeConversationId) void showLocalNewMessages(activeConversationId, { away: true });
   for (const delay of FOREGROUND_RESYNCS_MS) {
     setTimeout(() => {
       if (getAppState() === 'active') resyncActive();
