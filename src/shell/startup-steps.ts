@@ -12,7 +12,7 @@ import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { startAutoDeleteSweep } from '@/store/message-store/expiry-sweep';
+import { startAutoDeleteSweep } from '@/store/message-store/arriving/expiry-sweep';
 import { useBackHaptics } from '@/ui/back-press';
 import { findWallpaperPhotos } from '@/ui/theme/wallpaper-photo';
 import { followOtherTabs } from './app-worlds';

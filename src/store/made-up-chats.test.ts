@@ -165,10 +165,10 @@ const UNSEEN = [
   'storage/messages/outbox.ts',
   'storage/messages/read-marks.ts',
   'storage/pending-operations.ts',
-  'store/message-store/attachments.ts',
-  'store/message-store/late-edits.ts',
-  'store/message-store/other-tabs.ts',
-  'store/message-store/outbox.ts',
+  'store/message-store/arriving/other-tabs.ts',
+  'store/message-store/changing/late-edits.ts',
+  'store/message-store/sending/attachments.ts',
+  'store/message-store/sending/outbox.ts',
   'tasks/quick-reply.ts',
 ];
 

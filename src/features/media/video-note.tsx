@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
-import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { useVideoNotePlaybackStore } from '@/store/sounding';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';

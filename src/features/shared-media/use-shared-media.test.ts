@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
-import type { TakeHistory } from '@/store/message-store/whole-history';
+import type { TakeHistory } from '@/store/message-store/history/whole-history';
 import { openPage } from '../../../tests/helpers/page';
 import { type SharedMediaState, useSharedMedia } from './use-shared-media';
 

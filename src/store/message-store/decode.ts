@@ -17,8 +17,8 @@ import {
   writeViewsUntold,
 } from '@/storage/messages';
 import type { LocalMessageRecord, MessageLocation, MessageView } from '@/storage/types';
-import { bySequenceAscending } from './chain';
-import { parseSystemNoticePayload } from './rows';
+import { bySequenceAscending } from './timeline/chain';
+import { parseSystemNoticePayload } from './timeline/rows';
 import type { DecodeResult, DecodeStatus } from './types';
 
 /** Messages decoded under one turn of the chat's decode lock and written together. */

@@ -12,7 +12,7 @@ import {
   updateDiscussionUnreadCount,
   updateMessageDiscussion,
 } from '@/storage/messages';
-import { markConversationReadLocalFirst } from './read';
+import { markConversationReadLocalFirst } from './reading/read';
 
 /** Until the first event of the server counts the comments, this device counts them itself. */
 let serverCountsComments = false;

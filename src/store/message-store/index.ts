@@ -6,26 +6,26 @@ import type { MessageStoreState } from './types';
 import { commonVerbs, type MessageVerbs, realSending, type SendingVerbs } from './verbs';
 import { wireMessageStore } from './wiring';
 
-export { loadAnsweredRows } from './answered';
-export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './arrival-marks';
+export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './arriving/arrival-marks';
 export { JUMP_CONTEXT_BELOW } from './constants';
 export { decodeFeedEnvelope, toCryptoConversationType } from './decode';
-export { loadStandaloneMessageRow } from './history';
-export { hasFreshPreload } from './open';
-export { overtakeOpening as keepReaderPlace } from './openings';
-export { fetchOlderHistoryPage } from './pages';
+export { loadAnsweredRows } from './history/answered';
+export { loadStandaloneMessageRow } from './history/history';
+export { fetchOlderHistoryPage } from './history/pages';
+export { readWholeHistory } from './history/whole-history';
+export { hasFreshPreload } from './opening/open';
+export { overtakeOpening as keepReaderPlace } from './opening/openings';
+export { persistChatOpenSnapshotFromLocal } from './opening/snapshot-refresh';
 export { hideCallNotices, resetPreviewToLatestLocal } from './previews';
 export {
   isOwnReadEcho,
   markConversationReadLocalFirst,
   markConversationReadProgressive,
   ownReadMark,
-} from './read';
-export { discardAllPending } from './send';
-export { persistChatOpenSnapshotFromLocal } from './snapshot-refresh';
+} from './reading/read';
+export { isChatInView } from './reading/visibility';
+export { discardAllPending } from './sending/send';
 export type * from './types';
-export { isChatInView } from './visibility';
-export { readWholeHistory } from './whole-history';
 
 /** The chats on show decide where a text goes. */
 const sending = Object.fromEntries(

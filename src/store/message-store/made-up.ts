@@ -3,8 +3,8 @@ import { buildDecoyOutgoingRow } from '@/session/decoy-data';
 import { getLocalDb } from '@/storage/local-db';
 import { deletePendingOutgoing, keepMadeUpOutgoing } from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
-import { editMessage } from './edits';
-import { showUnkept } from './send';
+import { editMessage } from './changing/edits';
+import { showUnkept } from './sending/send';
 import type { SendingVerbs } from './verbs';
 
 const nothing = async () => {};

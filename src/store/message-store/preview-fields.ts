@@ -9,7 +9,7 @@ import { getMessageById } from '@/storage/messages';
 import type { ConversationTouch, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { LIST_REPAINT_DELAY_MS } from './constants';
-import { parseSystemNoticePayload } from './rows';
+import { parseSystemNoticePayload } from './timeline/rows';
 import type { DecodeResult, DecodeStatus } from './types';
 
 const log = createDevLogger('message-store');

@@ -11,14 +11,14 @@ import {
   hideCallNoticesLocally,
 } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { showLocalNewMessages } from './catch-up';
-import { bySequenceDescending } from './chain';
+import { storeEnvelopes } from './arriving/stored-messages';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { updateKeyState } from './decode';
+import { showLocalNewMessages } from './history/catch-up';
 import { callPreviewFields, previewTextOf, scheduleListRepaint, touchPreview } from './preview-fields';
-import { loadReadCursors } from './read';
-import { parseSystemNoticePayload } from './rows';
-import { storeEnvelopes } from './stored-messages';
+import { loadReadCursors } from './reading/read';
+import { bySequenceDescending } from './timeline/chain';
+import { parseSystemNoticePayload } from './timeline/rows';
 
 const log = createDevLogger('message-store');
 

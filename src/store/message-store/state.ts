@@ -1,6 +1,6 @@
 import { createAccountStore } from '@/core/account-store';
 import { listPeerReadMarks } from '@/storage/messages';
-import { advanceReadCursors } from './read-cursors';
+import { advanceReadCursors } from './reading/read-cursors';
 import type { MessageStoreState } from './types';
 
 /** What the chat screens show of messages. The modules beside this one change it, by the functions of `timelines.ts`. */

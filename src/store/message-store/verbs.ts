@@ -1,19 +1,19 @@
-import { setActiveConversation, setActiveConversationAtBottom } from './active-chat';
-import { ingestPushedMessages } from './arrivals';
-import { resyncActiveConversation } from './change-feed';
-import { deleteMessageAction, deleteMessagesAction } from './deletions';
+import { ingestPushedMessages } from './arriving/arrivals';
+import { resyncActiveConversation } from './arriving/change-feed';
+import { handleIncomingDeleted } from './arriving/incoming-changes';
+import { deleteMessageAction, deleteMessagesAction } from './changing/deletions';
+import { editMessage } from './changing/edits';
+import { editWithFiles } from './changing/file-edits';
+import { clearReaction, setReaction } from './changing/reactions';
 import { disableMessageDiscussion, markDiscussionRead, openMessageDiscussion } from './discussions';
-import { editMessage } from './edits';
-import { editWithFiles } from './file-edits';
-import { jumpToMessage, loadNewerHistory, loadOlderHistory, prefetchOlderHistory } from './history';
-import { handleIncomingDeleted } from './incoming-changes';
-import { openConversation, preloadConversation } from './open';
-import { flushPendingOutgoing, prepareToSend } from './outbox';
+import { jumpToMessage, loadNewerHistory, loadOlderHistory, prefetchOlderHistory } from './history/history';
+import { searchConversationHistory } from './history/search';
+import { setActiveConversation, setActiveConversationAtBottom } from './opening/active-chat';
+import { openConversation, preloadConversation } from './opening/open';
 import { refreshConversationPreview } from './previews';
-import { clearReaction, setReaction } from './reactions';
-import { searchConversationHistory } from './search';
-import { discardPendingMessage, retrySend, sendMessage } from './send';
-import { returnToLiveTail } from './stored-tail';
+import { flushPendingOutgoing, prepareToSend } from './sending/outbox';
+import { discardPendingMessage, retrySend, sendMessage } from './sending/send';
+import { returnToLiveTail } from './timeline/stored-tail';
 
 /** They are the same whichever chats are on show. */
 export const commonVerbs = {

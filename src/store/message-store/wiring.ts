@@ -18,35 +18,35 @@ import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
 import { setConversationPreviewRefresher } from '@/store/conversation-list-store';
-import { ingestInboxMessages, previewInboxMessages } from './arrivals';
-import { watchUploads } from './attachments';
-import { showLocalNewMessages } from './catch-up';
-import { resyncActiveConversation } from './change-feed';
-import { applyDiscussionChanged } from './discussions';
-import { resumeFileEdits } from './file-edits';
-import { followDevice } from './follow-device';
+import { ingestInboxMessages, previewInboxMessages } from './arriving/arrivals';
+import { resyncActiveConversation } from './arriving/change-feed';
 import {
   handleConversationCleared,
   handleIncomingDeleted,
   handleIncomingEdited,
   handleReactionChanged,
-} from './incoming-changes';
-import { renewEdit } from './late-edits';
-import { handleIncomingNew } from './new-messages';
-import { followOtherTabs, goOnForClosedTabs, showOpenChat } from './other-tabs';
-import { flushPendingOutgoing } from './outbox';
+} from './arriving/incoming-changes';
+import { handleIncomingNew } from './arriving/new-messages';
+import { followOtherTabs, goOnForClosedTabs, showOpenChat } from './arriving/other-tabs';
+import { resumeFileEdits } from './changing/file-edits';
+import { renewEdit } from './changing/late-edits';
+import { applyDiscussionChanged } from './discussions';
+import { showLocalNewMessages } from './history/catch-up';
+import { keepSnapshotsFresh } from './opening/snapshot-refresh';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from './previews';
 import {
   applyPeerReadCursors,
   handleConversationReadUpdated,
   handleIncomingAck,
   loadReadCursors,
-} from './read';
-import { deleteRecalled, discardAllPending } from './send';
-import { keepSnapshotsFresh } from './snapshot-refresh';
+} from './reading/read';
+import { handleUnreadCountChanged, refreshTotals } from './reading/unread-counts';
+import { watchUploads } from './sending/attachments';
+import { flushPendingOutgoing } from './sending/outbox';
+import { deleteRecalled, discardAllPending } from './sending/send';
 import { messageState } from './state';
-import { redecodeAwaitingKey } from './timelines';
-import { handleUnreadCountChanged, refreshTotals } from './unread-counts';
+import { followDevice } from './timeline/follow-device';
+import { redecodeAwaitingKey } from './timeline/timelines';
 
 const log = createDevLogger('message-store');
 

@@ -4,7 +4,7 @@ import { type QuoteRange, splitQuoteRange } from '@/model/quote-range';
 import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import { takeBackFiles } from '@/store/message-store/attachments';
+import { takeBackFiles } from '@/store/message-store/sending/attachments';
 import type { ChatView } from '../contract';
 import { giveBack } from '../sends/send-message';
 import { tellFailure } from './delete';

@@ -1,5 +1,5 @@
 import type { FeedItem } from '@/model/types/feed';
-import { compareSequences } from '@/store/message-store/chain';
+import { compareSequences } from '@/store/message-store/timeline/chain';
 
 type Entry = Pick<FeedItem, 'sequence'>;
 

@@ -6,7 +6,7 @@ import {
   getAudioController,
   useAudioPlaybackStore,
 } from '@/store/audio-playback-store';
-import { soundWatch } from '@/store/video-note-playback-store';
+import { soundWatch } from '@/store/sounding';
 import type { AttachmentFileState } from '../use-attachment-file';
 
 /** What the player shows of a sound. */

@@ -3,7 +3,7 @@ import { createDevLogger } from '@/core/dev-logger';
 import type { RecordedVideo, VideoRecorder } from '@/platform/camera-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
 import { isInCall, onCallBegin } from '@/store/call-store';
-import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { useVideoNotePlaybackStore } from '@/store/sounding';
 
 const TICK_MS = 50;
 

@@ -7,7 +7,7 @@ import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
-import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { useVideoNotePlaybackStore } from '@/store/sounding';
 import { followAudioSession } from './audio-session';
 import { rememberSongRef } from './song-refs';
 import { playTrack } from './tracks';

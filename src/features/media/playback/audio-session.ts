@@ -8,8 +8,8 @@ import {
   registerAudioController,
   useAudioPlaybackStore,
 } from '@/store/audio-playback-store';
+import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
 import { toast } from '@/store/toast';
-import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
 import { artworkFileUri } from './artwork';
 import { dropDeletedSongs } from './deleted-songs';
 import { comingTrack, followingTrack, playTrack, skipTrack } from './tracks';

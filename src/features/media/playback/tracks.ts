@@ -3,7 +3,7 @@ import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
-import { soundWatch } from '@/store/video-note-playback-store';
+import { soundWatch } from '@/store/sounding';
 
 /** So far into a song the way back leads to its own beginning. */
 export const RESTART_AFTER_SECONDS = 3;

@@ -5,7 +5,7 @@ import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
 import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
-import { useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { useVideoNotePlaybackStore } from '@/store/sounding';
 import { createVoiceRecording } from './voice-recording';
 
 let begun = 0;

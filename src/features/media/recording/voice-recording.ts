@@ -6,7 +6,7 @@ import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
 import { isInCall } from '@/store/call-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
-import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/video-note-playback-store';
+import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
 
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;

@@ -1,0 +1,283 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import { commitInboxBaseline } from '@/messaging/inbox-state';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { Space } from '@/model/types/spaces';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { drawer } from '@/platform/notifications.node';
+import {
+  getLocalConversation,
+  setLocalConversationSecret,
+  upsertLocalConversation,
+} from '@/storage/conversations';
+import { getMessageById, messageRecordFromEnvelope, upsertMessages } from '@/storage/messages';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { rememberRevealedSpaces, removeRevealedSpaces } from '@/store/revealed-spaces';
+import { useSpacesStore } from '@/store/spaces-store';
+import { awayArrivalKeys, useMessageStore } from '..';
+import { handleUnreadCountChanged } from '../reading/unread-counts';
+import { showStoredTail } from '../timeline/stored-tail';
+import { ingestInboxMessages, previewInboxMessages } from './arrivals';
+import { handleIncomingNew } from './new-messages';
+import { takeOver } from './take-over';
+
+const requests: string[] = [];
+/** The newest messages as the server has them. */
+let newestPage: MessageEnvelope[] = [];
+vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
+  requests.push(`${method} ${url.split('/').slice(-2).join('/')}`);
+  if (url.includes('/messages?')) return Response.json({ messages: newestPage, hasMore: false });
+  return new Response('{}', { status: url.includes('/users/') ? 404 : 200 });
+});
+
+let ownId: string;
+const store = () => useMessageStore.getState();
+
+/** Follows the message with the number before it. */
+async function envelope(sequence: number, text: string, fields: Partial<MessageEnvelope> = {}) {
+  const { messageId: id, ...record } = message(sequence, { senderId: 'boris' });
+  const { ciphertext, cryptoFormat } = await prepareStubEnvelope('chat', 0, text);
+  const prevSequence = String(sequence - 1);
+  return { ...record, id, prevSequence, ciphertext, cryptoFormat, ...fields } as MessageEnvelope;
+}
+
+async function inChat(fields: Partial<LocalConversationRecord>) {
+  await upsertLocalConversation(chat(fields));
+  await setLocalConversationSecret('chat', fields.secret ?? false);
+  await useConversationListStore.getState().refreshFromLocal();
+}
+
+beforeEach(async () => {
+  ownId = signInSomebodyNew();
+  useAuthStore.setState({
+    status: 'authenticated',
+    user: { id: ownId, username: 'masha', email: 'masha@example.org' } as never,
+  });
+  useContactsStore.setState({ contactsById: { boris: { displayAlias: 'Боря' } as never } });
+  drawer.clear();
+  requests.length = 0;
+  setAppStateForTest('active');
+  await inChat({ type: 'group', title: 'Дача', lastMessageSequence: null });
+});
+
+test('a push counts what is new from others and tells whether something is missing before it', async () => {
+  const { ingestPushedMessages } = store();
+  expect(await ingestPushedMessages('chat', [await envelope(6, 'раз')])).toBe(false); // nothing to continue yet
+  const next = [
+    await envelope(8, 'Кто едет, @Masha?'),
+    await envelope(7, 'сама', { senderId: ownId }),
+    await envelope(9, '', {
+      contentKind: 'SYSTEM_NOTICE',
+      senderId: null,
+      systemNoticePayload: { type: 'X' },
+    }),
+  ];
+  expect(await ingestPushedMessages('chat', next)).toBe(true);
+  expect(await ingestPushedMessages('chat', next)).toBe(true);
+  expect(await ingestPushedMessages('chat', [await envelope(11, 'дальше')])).toBe(false);
+  expect(await getLocalConversation('chat')).toMatchObject({
+    unreadCount: 3,
+    hasUnreadMention: true,
+    lastPreviewText: 'дальше',
+  });
+});
+
+test('messages of revealed spaces stay out until the server has hidden these again', async () => {
+  await rememberRevealedSpaces(['revealed-space']);
+  await removeRevealedSpaces();
+  const notice = {
+    senderId: null,
+    contentKind: 'SYSTEM_NOTICE',
+    systemNoticePayload: { type: 'X' },
+  } as const;
+  await handleIncomingNew({ conversationId: 'revealed', message: await envelope(1, '', notice) });
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'Привет') });
+  expect(await getMessageById('message-1')).toBeNull();
+  expect(await getMessageById('message-2')).not.toBeNull();
+  expect(drawer.size).toBe(1);
+});
+
+test('a message behind a hole waits for the missing ones only where they open in order', async () => {
+  expect(await ingestInboxMessages('other', [await envelope(1, '')], 1)).toBe('missing');
+  expect(await ingestInboxMessages('chat', [await envelope(9, 'раз')], 1)).toBe('ok');
+  const chained = await envelope(11, '', { cryptoFormat: 'DIRECT_RATCHET_V1' });
+  expect(await ingestInboxMessages('chat', [chained], 1)).toBe('needs-tail');
+  expect(await getMessageById(chained.id)).toBeNull();
+  const batch = [await envelope(11, '@masha'), await envelope(12, 'а'), await envelope(13, 'б')];
+  expect(await ingestInboxMessages('chat', batch, 2)).toBe('ok');
+  // Of the three only the last two are unread.
+  expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadMention: false, lastPreviewText: 'б' });
+});
+
+test('the list shows the newest message of a chat before it is stored, unless it opens only in order', async () => {
+  const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
+  await previewInboxMessages([[await envelope(2, 'два'), await envelope(1, 'раз')]]);
+  expect(await line()).toBe('два');
+  expect(await getMessageById('message-2')).toBeNull();
+  await previewInboxMessages([[await envelope(3, '', { cryptoFormat: 'DIRECT_RATCHET_V1' })]]);
+  expect(await line()).toBe('два');
+  // The server may not have heard yet that the user has deleted it.
+  const deleted = await envelope(4, 'лишнее');
+  await upsertMessages([{ ...messageRecordFromEnvelope(deleted), deletedAt: '2026-03-02T10:00:00.000Z' }]);
+  await previewInboxMessages([[deleted]]);
+  expect(await line()).toBe('два');
+});
+
+test('the sync tells also of an edit and a deletion that no event brought', async () => {
+  await ingestInboxMessages('chat', [await envelope(1, 'раз'), await envelope(2, 'лишнее')], 2);
+  const time = '2026-03-02T10:00:00.000Z';
+  const later = [
+    await envelope(1, 'один', { editedAt: time }),
+    await envelope(2, '', { ciphertext: null, deletedAt: time }),
+  ];
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '2' }));
+  expect(await ingestInboxMessages('chat', later, 1)).toBe('ok');
+  expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'один' });
+  expect(await getMessageById('message-2')).toMatchObject({ deletedAt: time });
+});
+
+test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, string[]]>([
+  ['in a group', {}, {}, ['Боря пишет в «Дача»: Привет']],
+  ['in a channel', { isChannel: true }, {}, ['Дача: Привет']],
+  ['in a direct chat', { type: 'direct' }, {}, ['Боря: Привет']],
+  [
+    'of a stranger',
+    { type: 'direct', participantId: 'eva', participantUsername: 'eva' },
+    { senderId: 'eva' },
+    ['eva: Привет'],
+  ],
+  ['of nobody known', {}, { senderId: 'ghost' }, []],
+  ['in a muted chat', { muted: true }, {}, []],
+  [
+    'after the end of a mute',
+    { muted: true, mutedUntil: '2020-01-01T00:00:00.000Z' },
+    {},
+    ['Боря пишет в «Дача»: Привет'],
+  ],
+  ['in a hidden chat', { secret: true }, {}, []],
+  ['in the archive', { archived: true }, {}, []],
+  ['in a muted space', { spaceId: 'muted' }, {}, []],
+  ['in the quiet hours of a space', { spaceId: 'quiet' }, {}, []],
+  ['in another space', { spaceId: 'loud' }, {}, ['Боря пишет в «Дача»: Привет']],
+])('the notification of a message %s', async (_where, fields, change, shown) => {
+  const space = (id: string, rules: Partial<Space> = {}) => ({ id, muted: false, ...rules }) as Space;
+  const always = { dndDays: 127, dndFromMinutes: 0, dndToMinutes: 0 };
+  useSpacesStore.setState({
+    spaces: [space('muted', { muted: true }), space('quiet', always), space('loud')],
+  });
+  await inChat({ type: 'group', title: 'Дача', ...fields });
+  await handleIncomingNew({
+    conversationId: 'chat',
+    message: await envelope(1, '[b]Привет[/b]', change),
+  });
+  expect([...drawer.values()].map(({ title, body }) => `${title}: ${body}`)).toEqual(shown);
+  expect(requests).toContain('POST messages/ack');
+});
+
+test('a sync that is faster than the event of a message takes no notification away', async () => {
+  const message = await envelope(1, 'Привет');
+  await ingestInboxMessages('chat', [message], 1);
+  expect(drawer.size).toBe(0);
+  await handleIncomingNew({ conversationId: 'chat', message });
+  expect(drawer.size).toBe(1);
+});
+
+const context = {
+  conversationId: 'chat',
+  conversationType: 'group' as const,
+  groupStateVersion: null,
+  peerUserId: null,
+};
+
+test('an open chat also shows what came with the preview for the list', async () => {
+  store().setActiveConversation('chat', context);
+  await store().openConversation(context, { localOnly: true });
+  newestPage = [await envelope(9, 'раз')];
+  await store().refreshConversationPreview(context);
+  await handleIncomingNew({ conversationId: 'chat', message: newestPage[0]! });
+  setAppStateForTest('background');
+  newestPage = [await envelope(10, 'два'), ...newestPage];
+  await store().refreshConversationPreview(context);
+  expect(store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['два', 'раз']);
+  expect([...awayArrivalKeys]).toEqual(['message-10']);
+});
+
+test('an open chat that was empty shows all of many messages, the newest of which were stored already', async () => {
+  store().setActiveConversation('chat', context);
+  await store().openConversation(context, { localOnly: true });
+  const all = await Promise.all(
+    Array.from({ length: 100 }, (_, index) => envelope(index + 1, `${index + 1}`)),
+  );
+  newestPage = all;
+  await takeOver('chat', all.slice(38));
+  await Promise.all(all.map((arrived) => handleIncomingNew({ conversationId: 'chat', message: arrived })));
+  const shown = () =>
+    store()
+      .byConversation.chat?.rows.map((row) => row.renderText)
+      .reverse();
+  await expect.poll(shown).toEqual(all.map(({ sequence }) => sequence));
+});
+
+test('a message that is drawn between its storing and its opening gets its text all the same', async () => {
+  await store().openConversation(context, { localOnly: true });
+  await upsertMessages([messageRecordFromEnvelope(await envelope(1, 'раз'))]);
+  await showStoredTail('chat');
+  await expect.poll(() => store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
+});
+
+test('the list shows a message that an opened chat has stored, but not read yet', async () => {
+  const told = await envelope(1, 'Привет');
+  await upsertMessages([messageRecordFromEnvelope(told)]);
+  expect(await ingestInboxMessages('chat', [told], 1)).toBe('ok');
+  expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'Привет' });
+});
+
+test('only of what nobody is looking at the server and the user are told', async () => {
+  const posts = () => requests.filter((request) => request.startsWith('POST'));
+  store().setActiveConversation('chat', context);
+  await store().openConversation(context, { localOnly: true });
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'вижу') });
+  expect(posts()).toEqual([]); // the screen tells what was read of it
+  setAppStateForTest('background');
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'не вижу') });
+  expect(posts()).toEqual(['POST messages/ack']);
+  expect(drawer.size).toBe(1);
+});
+
+test('of a burst of unread counts the newest stays, and the list is not drawn for each', async () => {
+  let drawn = 0;
+  const stop = useConversationListStore.subscribe(() => {
+    drawn += 1;
+  });
+  const counts = Array.from({ length: 50 }, (_, index) => index + 1);
+  await Promise.all(
+    counts.map((unreadCount) => handleUnreadCountChanged({ conversationId: 'chat', unreadCount })),
+  );
+  stop();
+  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 50 });
+  expect(drawn).toBeLessThan(5);
+});
+
+test('the first message of somebody new is told of', async () => {
+  await commitInboxBaseline('1');
+  const delta = {
+    revision: '2',
+    hasMore: false,
+    conversations: [{ conversationId: 'new', lastMessageSequence: '1' }],
+  };
+  const conversation = { id: 'new', type: 'direct', participant: { id: 'eva', displayName: 'Ева' } };
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url.includes('/inbox/delta')) return Response.json(delta);
+    return url.endsWith('/conversations/new')
+      ? Response.json({ conversation })
+      : new Response('{}', { status: 404 });
+  });
+  const sealed = await prepareStubEnvelope('new', 0, 'Привет');
+  const message = await envelope(1, '', { conversationId: 'new', senderId: 'eva', ...sealed });
+  await handleIncomingNew({ conversationId: 'new', message });
+  expect([...drawer.values()].map(({ title, body }) => `${title}: ${body}`)).toEqual(['Ева: Привет']);
+});

@@ -1,0 +1,208 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { forThisAccount, ownUserId } from '@/core/this-account';
+import { contextOfRecord } from '@/messaging/chat-context';
+import type { IngestOutcome } from '@/messaging/inbox-sync';
+import type { MessageEnvelope } from '@/model/types/messages';
+import {
+  getLocalConversation,
+  getLocalConversations,
+  setUnreadMention,
+  updateConversationUnreadCount,
+} from '@/storage/conversations';
+import {
+  messageRecordFromEnvelope,
+  readBeforeArrival,
+  readChainDesc,
+  readStoredMessages,
+  type StoredMessage,
+} from '@/storage/messages';
+import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
+import { keepLastMessages, useConversationListStore } from '@/store/conversation-list-store';
+import { ensureDecodedViews, isChained, openArrivals, readResult, updateKeyState } from '../decode';
+import { showLocalNewMessages } from '../history/catch-up';
+import { scheduleListRepaint, touchOf, touchPreview } from '../preview-fields';
+import { resetPreviewToLatestLocal } from '../previews';
+import { learnOwnRead, markFromCount } from '../reading/read';
+import { isChatInView } from '../reading/visibility';
+import { areNeighbours, bySequenceAscending, compareSequences } from '../timeline/chain';
+import type { DecodeResult } from '../types';
+import { applyMessageChanges } from './change-feed';
+import { mentionsOwnUser } from './mentions';
+import { recordsFromEnvelopes } from './stored-messages';
+import { takeOver } from './take-over';
+
+/** Messages that come by push, or with a sync of the inbox. */
+
+const log = createDevLogger('message-store');
+
+/** Longer than this the list does not wait for the lines of chats whose keys must be fetched. */
+const PREVIEWS_MAX_MS = 400;
+
+/** Whether the messages continue the stored history without a hole. */
+function continuesHistory(
+  newestStored: string | null,
+  messages: Pick<MessageEnvelope, 'sequence' | 'prevSequence'>[],
+): boolean {
+  let reached = newestStored;
+  if (reached === null) return false;
+  for (const { sequence, prevSequence } of messages.slice().sort(bySequenceAscending)) {
+    if (compareSequences(sequence, reached) <= 0) continue;
+    if (prevSequence !== reached) return false;
+    reached = sequence;
+  }
+  return true;
+}
+
+const countsAsUnread = (record: LocalMessageRecord, userId: string | null) =>
+  record.senderId !== userId && !record.deletedAt && record.contentKind !== 'SYSTEM_NOTICE';
+
+const hasMention = (
+  { type }: LocalConversationRecord,
+  unread: LocalMessageRecord[],
+  results: Map<string, DecodeResult>,
+) => unread.some(({ messageId }) => mentionsOwnUser(type, results.get(messageId)?.renderText ?? null));
+
+/** The server's own count comes later; until then the chat shows what has arrived. */
+async function bumpUnreadFromPush(
+  conversation: LocalConversationRecord,
+  records: LocalMessageRecord[],
+  results: Map<string, DecodeResult>,
+  userId: string | null,
+): Promise<void> {
+  const unread = records.filter((record) => countsAsUnread(record, userId));
+  if (unread.length === 0) return;
+  const { conversationId } = conversation;
+  const unreadCount = conversation.unreadCount + unread.length;
+  await updateConversationUnreadCount(conversationId, unreadCount);
+  const isMentioned = hasMention(conversation, unread, results);
+  if (isMentioned) await setUnreadMention(conversationId, true);
+  useConversationListStore.setState((state) => ({
+    conversations: state.conversations.map((listed) =>
+      listed.conversationId === conversationId
+        ? { ...listed, unreadCount, hasUnreadMention: isMentioned || listed.hasUnreadMention }
+        : listed,
+    ),
+  }));
+}
+
+/** Whether a message was edited or deleted while the device heard of nothing. */
+function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessage | undefined): boolean {
+  if (!before || before.deletedAt) return false;
+  return Boolean(deletedAt || (editedAt && editedAt !== before.editedAt));
+}
+
+/** Whether the messages open only after others that are not here yet. `arrived`: the oldest first. */
+async function mustWaitForOlder(conversationId: string, arrived: MessageEnvelope[]): Promise<boolean> {
+  if (!arrived.some(isChained)) return false;
+  const [newestStored] = await readChainDesc(conversationId, null, 1);
+  const oldest = arrived[0]!;
+  return (
+    newestStored !== undefined &&
+    compareSequences(oldest.sequence, newestStored.sequence) > 0 &&
+    !areNeighbours(oldest, newestStored)
+  );
+}
+
+/** Stores messages that a push has brought. True when the stored history continues without a gap through them. */
+export async function ingestPushedMessages(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+): Promise<boolean> {
+  if (envelopes.length === 0) return false;
+  try {
+    const conversation = await getLocalConversation(conversationId);
+    if (!conversation) return false;
+    await updateKeyState(contextOfRecord(conversation));
+    const [newestStored] = await readChainDesc(conversationId, null, 1);
+    const { fresh, results } = await takeOver(conversationId, envelopes);
+    if (fresh.length > 0) {
+      if (!isChatInView(conversationId)) {
+        await bumpUnreadFromPush(conversation, fresh, results, ownUserId());
+      }
+      scheduleListRepaint(conversationId);
+      await showLocalNewMessages(conversationId);
+    }
+    return continuesHistory(newestStored?.sequence ?? null, envelopes);
+  } catch (error) {
+    log('ingestPushedMessages failed (non-fatal)', { conversationId, error });
+    return false;
+  }
+}
+
+/** A chat that was just opened may have stored a message without having opened it yet. */
+async function resultOfStored(record: LocalMessageRecord, conversationType: string) {
+  const { messageId } = record;
+  if (isChained(record)) return readResult(messageId);
+  return (await ensureDecodedViews([record], conversationType, ownUserId())).get(messageId);
+}
+
+/**
+ * Lets the list show the last message of each chat, and answers whether any is new. Messages that open only in the order
+ * of their chain wait for it.
+ */
+export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<boolean> {
+  const last = messagesByChat
+    .map((messages) => messages.slice().sort(bySequenceAscending).at(-1)!)
+    .filter((envelope) => !envelope.deletedAt && !isChained(envelope));
+  const [stored, chats] = await Promise.all([
+    readStoredMessages(last.map(({ id }) => id)),
+    getLocalConversations(last.map(({ conversationId }) => conversationId)),
+  ]);
+  const records = last.filter(({ id }) => !stored.has(id)).map(messageRecordFromEnvelope);
+  const types = new Map(chats.map(({ conversationId, type }) => [conversationId, type]));
+  const open = async (record: LocalMessageRecord) => {
+    const type = types.get(record.conversationId) ?? null;
+    const results = await openArrivals([record], new Map(), type, ownUserId(), PREVIEWS_MAX_MS);
+    const result = results.get(record.messageId);
+    return result ? [touchOf(record, result)] : [];
+  };
+  const touches = (await forThisAccount(Promise.all(records.map(open)))).flat();
+  await keepLastMessages(touches);
+  return touches.length > 0;
+}
+
+/** Takes over what a sync tells of a chat's newest messages. */
+export async function ingestInboxMessages(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+  unreadCount: number,
+): Promise<IngestOutcome> {
+  if (envelopes.length === 0) return 'skipped';
+  const { chat: conversation, messages: stored } = await readBeforeArrival(conversationId, envelopes);
+  if (!conversation) return 'missing';
+  const ordered = envelopes.slice().sort(bySequenceAscending);
+  const userId = ownUserId();
+  const readUpTo = markFromCount(
+    ordered.slice().reverse(),
+    unreadCount,
+    userId,
+    conversation.type === 'system',
+  );
+  if (readUpTo) learnOwnRead(conversationId, readUpTo);
+  const changed = ordered.filter((envelope) => isChanged(envelope, stored.get(envelope.id)));
+  if (changed.length > 0) await applyMessageChanges(conversationId, changed);
+
+  const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
+  const records = recordsFromEnvelopes(arrived);
+  let results = new Map<string, DecodeResult>();
+  if (arrived.length > 0) {
+    if (await mustWaitForOlder(conversationId, arrived)) return 'needs-tail';
+    await updateKeyState(contextOfRecord(conversation));
+    ({ results } = await takeOver(conversationId, arrived));
+  }
+
+  const newest = ordered.findLast((envelope) => !envelope.deletedAt);
+  const last = conversation.lastMessageSequence;
+  const lastIsGone = ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
+  const known = newest && stored.get(newest.id);
+  if (!newest || lastIsGone) await resetPreviewToLatestLocal(conversationId);
+  else if (known) await touchPreview(known, await resultOfStored(known, conversation.type));
+  if (arrived.length === 0) return 'ok';
+
+  const unread = records.filter((record) => countsAsUnread(record, userId));
+  if (unreadCount > 0 && hasMention(conversation, unread.slice(-unreadCount), results)) {
+    await setUnreadMention(conversationId, true);
+  }
+  await showLocalNewMessages(conversationId);
+  return 'ok';
+}

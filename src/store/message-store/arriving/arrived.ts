@@ -1,0 +1,39 @@
+import { ownUserId } from '@/core/this-account';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { LocalMessageRecord } from '@/storage/types';
+import { compareSequences } from '../timeline/chain';
+import { joinsRows, oldestDelivered, placeRow, toRowFromMessage } from '../timeline/rows';
+import { updateTimeline } from '../timeline/timelines';
+import type { DecodeResult } from '../types';
+import { liveArrivalIds } from './arrival-marks';
+
+/** Shows new messages, oldest first, in their chat. Those before which others are missing come with these. */
+export function showArrived(
+  conversationId: string,
+  fresh: LocalMessageRecord[],
+  results: Map<string, DecodeResult>,
+  envelopes: MessageEnvelope[],
+): void {
+  const userId = ownUserId();
+  updateTimeline(conversationId, ({ rows: shown, hasMoreNewer, hasMoreOlder, pendingNewerCount }) => {
+    if (hasMoreNewer) return { pendingNewerCount: pendingNewerCount + fresh.length };
+    let rows = shown;
+    const oldest = hasMoreOlder ? oldestDelivered(rows) : undefined;
+    for (const record of fresh) {
+      // Late, and further up than what is shown: it comes with the older ones.
+      if (oldest && compareSequences(record.sequence, oldest.sequence) < 0) continue;
+      const { messageId, clientMessageId } = record;
+      if (joinsRows(rows, record)) {
+        const reactions = envelopes.find(({ id }) => id === messageId)?.reactions ?? [];
+        liveArrivalIds.add(messageId).add(clientMessageId);
+        rows = placeRow(rows, toRowFromMessage(record, results.get(messageId), userId, reactions));
+      } else if (record.senderId === userId) {
+        // It waits at the end until the others are here.
+        rows = rows.map((row) =>
+          row.clientMessageId === clientMessageId ? { ...row, sendStatus: 'delivered' } : row,
+        );
+      }
+    }
+    return { rows };
+  });
+}

@@ -1,0 +1,105 @@
+import { getMessageChanges, getMessages } from '@/api/messages-api';
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import type { MessageChangesPage, MessageEnvelope } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
+import { ApiError } from '@/session/api-client';
+import {
+  getChangeRevision,
+  readChainDesc,
+  readChainLinks,
+  readStoredMessages,
+  setChangeRevision,
+} from '@/storage/messages';
+import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../constants';
+import { catchUp } from '../history/catch-up';
+import { compareSequences, lowestSequence } from '../timeline/chain';
+import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes';
+import { mergeMessages, persistReactions, recordsFromEnvelopes } from './stored-messages';
+
+/** Edits, deletions and reactions that no event told of. */
+
+const log = createDevLogger('message-store');
+
+const CHANGES_PAGE_SIZE = 200;
+const CHANGES_MAX_PAGES = 5;
+
+const worldRequests = perWorld(() => new Set<string>());
+/** Old servers have no change feed; one refusal ends the asking. */
+let changesSupported = true;
+
+/** Takes over what the server says of messages that are stored here; others are left out. */
+export async function applyMessageChanges(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+): Promise<void> {
+  const stored = await readStoredMessages(envelopes.map((envelope) => envelope.id));
+  const known = envelopes.filter((envelope) => stored.has(envelope.id));
+  if (known.length === 0) return;
+  for (const { id: messageId, deletedAt, editedAt, ciphertext } of known) {
+    const before = stored.get(messageId)!;
+    if (deletedAt) {
+      if (!before.deletedAt) await handleIncomingDeleted({ conversationId, messageId, deletedAt });
+    } else if (ciphertext && editedAt && editedAt !== before.editedAt) {
+      await handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt });
+    }
+  }
+  await mergeMessages(recordsFromEnvelopes(known));
+  await persistReactions(known);
+}
+
+/**
+ * The newest page was fetched just now. What came before, while nobody had opened the chat, may have changed when the
+ * device could not hear of it.
+ */
+async function renewOlderMessages(conversationId: string): Promise<void> {
+  const stored = await readChainLinks(conversationId, -1);
+  const oldest = stored.at(-1)?.sequence;
+  let edge = stored[HISTORY_PAGE_SIZE - 1]?.sequence;
+  for (let page = 0; page < GAP_FILL_MAX_PAGES; page++) {
+    if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
+    const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
+    const { messages } = await getMessages(conversationId, query);
+    await applyMessageChanges(conversationId, messages);
+    edge = lowestSequence(messages.map((message) => message.sequence)) ?? undefined;
+  }
+}
+
+export async function syncMessageChanges(conversationId: string): Promise<void> {
+  const running = worldRequests();
+  if (!changesSupported || running.has(conversationId)) return;
+  running.add(conversationId);
+  try {
+    const baseline = await getChangeRevision(conversationId);
+    if (baseline === null) {
+      const { revision } = await getMessageChanges(conversationId, {});
+      await renewOlderMessages(conversationId);
+      await setChangeRevision(conversationId, revision);
+      return;
+    }
+    // Also of what came live: changes the server leaves out now are not told again.
+    const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
+    let since = baseline;
+    for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
+      const changes: MessageChangesPage = await getMessageChanges(conversationId, {
+        since,
+        upToSequence,
+        limit: CHANGES_PAGE_SIZE,
+      });
+      if (!changes.reset) await applyMessageChanges(conversationId, changes.messages);
+      await setChangeRevision(conversationId, changes.revision);
+      since = changes.revision;
+      if (changes.reset || !changes.hasMore) return;
+    }
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) changesSupported = false;
+    log('syncMessageChanges failed (non-fatal)', { conversationId, error });
+  } finally {
+    running.delete(conversationId);
+  }
+}
+
+/** After a pause of the connection: what was written and what was changed meanwhile. */
+export async function resyncActiveConversation(context: ConversationContext): Promise<void> {
+  if (await catchUp(context)) void syncMessageChanges(context.conversationId);
+}

@@ -1,0 +1,71 @@
+import { beforeAll, expect, test } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { getDecoyConversationRecords } from '@/session/decoy-data';
+import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
+import { readStoredMessages, upsertMessages, upsertMessageView } from '@/storage/messages';
+import type { LocalMessageRecord } from '@/storage/types';
+import { useMessageStore } from '..';
+import { applyMessageChanges } from './change-feed';
+import { purgeExpiredLocalMessages } from './expiry-sweep';
+
+const conversationId = 'chat';
+
+async function store(sequence: string, renderText: string, expiresAt: string | null) {
+  const messageId = `m${sequence}`;
+  const record: Partial<LocalMessageRecord> = {
+    messageId,
+    conversationId,
+    sequence,
+    senderId: 'you',
+    clientMessageId: `c${sequence}`,
+    contentKind: 'STANDARD',
+    cryptoFormat: 'STUB_V1',
+    ciphertext: 'x',
+    deliveryState: 'SENT',
+    createdAt: `2026-01-01T00:00:0${sequence}.000Z`,
+    expiresAt,
+  };
+  await upsertMessages([record as LocalMessageRecord]);
+  const decodedAt = record.createdAt!;
+  await upsertMessageView({ messageId, conversationId, renderText, decodeStatus: 'decoded', decodedAt });
+}
+
+beforeAll(async () => {
+  setActiveAccountScope('me');
+  await upsertLocalConversation({
+    ...getDecoyConversationRecords()[0]!,
+    conversationId,
+    lastMessageSequence: '2',
+    lastPreviewText: 'ненадолго',
+  });
+  await store('1', 'навсегда', null);
+  await store('2', 'ненадолго', new Date(Date.now() - 1000).toISOString());
+});
+
+test('a message whose time has run out goes from the open chat and from the chat list', async () => {
+  const { preloadConversation } = useMessageStore.getState();
+  await preloadConversation(conversationId);
+  await purgeExpiredLocalMessages();
+  const rows = useMessageStore.getState().byConversation[conversationId]?.rows ?? [];
+  expect(rows.map(({ isDeleted, renderText }) => [isDeleted, renderText])).toEqual([
+    [true, null],
+    [false, 'навсегда'],
+  ]);
+  expect(await getLocalConversation(conversationId)).toMatchObject({
+    lastMessageSequence: '1',
+    lastPreviewText: 'навсегда',
+  });
+
+  // Somebody has made the time longer while this device was off.
+  const sealed = await prepareStubEnvelope(conversationId, 0, 'ещё надолго');
+  const expiresAt = new Date(Date.now() + 60_000).toISOString();
+  const [buried] = (await readStoredMessages(['m2'])).values();
+  const told = { ...buried, id: 'm2', ...sealed, deletedAt: null, expiresAt } as unknown as MessageEnvelope;
+  await applyMessageChanges(conversationId, [told]);
+  expect(useMessageStore.getState().byConversation[conversationId]!.rows[0]).toMatchObject({
+    isDeleted: false,
+    renderText: 'ещё надолго',
+  });
+});

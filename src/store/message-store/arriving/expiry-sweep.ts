@@ -1,0 +1,37 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { serverNow } from '@/session/api-client';
+import { expireLocalMessages, writeViews } from '@/storage/messages';
+import { resetPreviewToLatestLocal } from '../previews';
+
+const log = createDevLogger('expiry-sweep');
+
+const SWEEP_INTERVAL_MS = 60_000;
+
+/** Turns the messages whose time has run out into tombstones: stored, shown and in the chat list. */
+export async function purgeExpiredLocalMessages(): Promise<void> {
+  const now = new Date(serverNow()).toISOString(); // devices may be hours off
+  const expired = await expireLocalMessages(now);
+  const emptied = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
+  await writeViews(expired.map((location) => ({ ...location, ...emptied })));
+  for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
+    await resetPreviewToLatestLocal(conversationId);
+  }
+}
+
+/** Sweeps now, every minute and whenever the app comes to the front. Returns the function that stops it. */
+export function startAutoDeleteSweep(): () => void {
+  const sweep = () => {
+    // The next sweep finds what this one missed.
+    purgeExpiredLocalMessages().catch((error) => log('sweep failed', { error }));
+  };
+  sweep();
+  const timer = setInterval(sweep, SWEEP_INTERVAL_MS);
+  const removeListener = onAppStateChange(() => {
+    if (getAppState() === 'active') sweep();
+  });
+  return () => {
+    clearInterval(timer);
+    removeListener();
+  };
+}

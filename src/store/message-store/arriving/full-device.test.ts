@@ -1,0 +1,176 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { commitInboxBaseline } from '@/messaging/inbox-state';
+import { runInboxSync } from '@/messaging/inbox-sync';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
+import { setFullDeviceHandler } from '@/storage/full-device';
+import { getLocalDb } from '@/storage/local-db';
+import { getMessageViews, readStoredMessages, upsertMessages } from '@/storage/messages';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMessageStore } from '..';
+import { showStoredTail } from '../timeline/stored-tail';
+import { handleIncomingDeleted } from './incoming-changes';
+import { handleIncomingNew } from './new-messages';
+
+const context = contextOfDetail({ id: 'chat', type: 'direct' });
+const store = () => useMessageStore.getState();
+const shown = () => store().byConversation.chat!.rows.map((row) => row.renderText?.split(' ')[0] ?? null);
+const told = vi.fn();
+let newestPage: MessageEnvelope[];
+
+/** Too long for what is left of the last page of the database. */
+async function envelope(sequence: number, word: string, fields: Partial<MessageEnvelope> = {}) {
+  const { messageId: id, ...record } = message(sequence, { senderId: 'boris' });
+  const { ciphertext, cryptoFormat } = await prepareStubEnvelope(
+    fields.conversationId ?? 'chat',
+    0,
+    word + ' и ещё'.repeat(2000),
+  );
+  const prevSequence = String(sequence - 1);
+  return { ...record, id, prevSequence, ciphertext, cryptoFormat, ...fields } as MessageEnvelope;
+}
+
+async function makeRoom(pages: number) {
+  const db = await getLocalDb();
+  const size = await db.getFirst<{ page_count: number }>('PRAGMA page_count');
+  await db.getFirst(`PRAGMA max_page_count = ${size!.page_count + pages}`);
+}
+
+beforeEach(async () => {
+  signInSomebodyNew();
+  told.mockClear();
+  setFullDeviceHandler(told);
+  newestPage = [
+    await envelope(4, 'ключ', { cryptoFormat: 'DIRECT_RATCHET_V1' }),
+    await envelope(3, 'два'),
+    await envelope(2, 'раз'),
+  ];
+  vi.stubGlobal('fetch', async (url: string) =>
+    url.includes('/messages?')
+      ? Response.json({ messages: newestPage, hasMore: true })
+      : new Response('{}', { status: 404 }),
+  );
+  await upsertMessages([message(1)]);
+  await store().openConversation(context, { localOnly: true, atEnd: true });
+  store().setActiveConversation('chat', context);
+  await makeRoom(0);
+});
+
+test.each([
+  [
+    'come',
+    async () => {
+      for (const told of newestPage.toReversed()) {
+        await handleIncomingNew({ conversationId: 'chat', message: told });
+      }
+    },
+  ],
+  ['were missed', () => store().resyncActiveConversation(context)],
+  ['are there when the chat is opened', () => store().openConversation(context)],
+])(
+  'messages that %s are shown although the device is full, and are kept once there is room',
+  async (_, bring) => {
+    await bring();
+    await showStoredTail('chat');
+    expect(shown()).toEqual(['два', 'раз', null]);
+    expect(told).toHaveBeenCalledOnce();
+    const ids = newestPage.map(({ id }) => id);
+    expect((await readStoredMessages(ids)).size).toBe(0);
+    expect((await getMessageViews(ids)).size).toBe(0);
+
+    await makeRoom(1000);
+    await store().resyncActiveConversation(context);
+    expect((await readStoredMessages(ids)).size).toBe(3);
+    expect(shown().slice(1)).toEqual(['два', 'раз', null]);
+  },
+);
+
+test('a pause of the line is made up for also by more than a page', async () => {
+  const missed = await Promise.all(
+    Array.from({ length: 70 }, (_, index) => envelope(index + 2, String(index + 2))),
+  );
+  vi.stubGlobal('fetch', async (url: string) => {
+    const query = new URL(url).searchParams;
+    const before = Number(query.get('beforeSequence') ?? 100);
+    const end = query.has('aroundMessageId')
+      ? 20
+      : missed.filter(({ sequence }) => Number(sequence) < before).length;
+    return Response.json({ messages: missed.slice(Math.max(0, end - 40), end).toReversed(), hasMore: true });
+  });
+  await store().resyncActiveConversation(context);
+  expect(shown().map(Number)).toEqual([...Array.from({ length: 70 }, (_, index) => 71 - index), 0]);
+});
+
+test.each([
+  ['goes to its end', () => store().returnToLiveTail(context)],
+  ['reads on', () => store().loadNewerHistory(context)],
+])('who was further up in a chat finds them when he %s', async (_, goOn) => {
+  await makeRoom(1000);
+  const older = Array.from({ length: 60 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
+  await upsertMessages(older);
+  await store().jumpToMessage(context, 'message-30');
+  await makeRoom(0);
+  const come = async (sequence: number, word: string) =>
+    handleIncomingNew({ conversationId: 'chat', message: await envelope(sequence, word) });
+  newestPage = [await envelope(62, 'два'), await envelope(61, 'раз')];
+  await come(61, 'раз');
+  await come(62, 'два');
+  await handleIncomingDeleted({ conversationId: 'chat', messageId: 'message-61', deletedAt: '2030' });
+  expect(shown()[0]).toBeNull();
+  await goOn();
+  expect(shown().slice(0, 3)).toEqual(['два', null, null]);
+  expect(store().byConversation.chat!.rows[1]).toMatchObject({ messageId: 'message-61', isDeleted: true });
+});
+
+test('the list shows who writes, also for the first time', async () => {
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'anna' } as never });
+  const list = () => useConversationListStore.getState();
+  const lines = () =>
+    list().conversations.map((chat) => [
+      chat.participantDisplayName,
+      chat.lastPreviewText?.split(' ')[0],
+      chat.lastMessageSequence,
+    ]);
+  await makeRoom(1000);
+  await upsertLocalConversation(chat({ participantDisplayName: 'Борис', lastMessageSequence: '1' }));
+  await commitInboxBaseline('1');
+  await list().refreshFromLocal();
+  const db = await getLocalDb();
+  const writes = ['INSERT', 'UPDATE'];
+  for (const write of writes) {
+    await db.exec(`CREATE TRIGGER no_${write} BEFORE ${write} ON local_conversations
+      BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  }
+  const entry = async (conversationId: string, word: string) => ({
+    conversationId,
+    lastMessageSequence: '2',
+    messages: [await envelope(2, word, { conversationId, id: `of ${conversationId}` })],
+  });
+  const conversations = [await entry('chat', 'раз'), await entry('new', 'два')];
+  const detail = { id: 'new', type: 'direct', participant: { id: 'vera', displayName: 'Вера' } };
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url.includes('/inbox/delta')) return Response.json({ revision: '2', hasMore: false, conversations });
+    return url.endsWith('/conversations/new')
+      ? Response.json({ conversation: detail })
+      : new Response('{}', { status: 404 });
+  });
+  await runInboxSync('push');
+  await vi.waitFor(() =>
+    expect(lines()).toEqual(
+      expect.arrayContaining([
+        ['Борис', 'раз', '2'],
+        ['Вера', 'два', '2'],
+      ]),
+    ),
+  );
+  expect(await getLocalConversation('new')).toBeNull();
+
+  for (const write of writes) await db.exec(`DROP TRIGGER no_${write}`);
+  await runInboxSync('push');
+  await vi.waitFor(async () => expect((await getLocalConversation('new'))?.lastPreviewText).toMatch(/^два/));
+  expect(lines()).toHaveLength(2);
+});

@@ -1,0 +1,94 @@
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { forThisAccount, ownUserId } from '@/core/this-account';
+import type { DeletedMessageEvent, EditedMessageEvent, ReactionChangedEvent } from '@/model/server-events';
+import { getLocalConversation } from '@/storage/conversations';
+import { getMessageById, removeLocalReaction, rewriteMessages, setLocalReaction } from '@/storage/messages';
+import { listPendingOperations } from '@/storage/pending-operations';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { emptied, openEnvelope, viewOf } from '../decode';
+import { refreshPreviewAfterEdit } from '../preview-fields';
+import { refreshPreviewAfterDeletion } from '../previews';
+import { messageState } from '../state';
+import { aheadOf } from '../timeline/ahead';
+import { tombstoneFields } from '../timeline/rows';
+import { updateAhead, updateTimeline } from '../timeline/timelines';
+import { unreadReactionMessageIds } from './arrival-marks';
+import { newMessagesRead } from './new-messages';
+
+/** What others, and the user's other devices, change of messages. */
+
+const inEventOrder = createKeyedQueue();
+
+/**
+ * What happened to one message follows in its order, after the message itself: a bot may change its words while they
+ * are still being read here.
+ */
+async function follow<Change extends { conversationId: string; messageId: string }>(
+  event: Change,
+  apply: (event: Change) => Promise<void>,
+): Promise<void> {
+  await inEventOrder(event.messageId, async () => {
+    await newMessagesRead(event.conversationId);
+    await apply(event);
+  });
+}
+
+export const handleIncomingEdited = (event: EditedMessageEvent) => follow(event, applyEdit);
+export const handleIncomingDeleted = (event: DeletedMessageEvent) => follow(event, applyDeletion);
+export const handleReactionChanged = (event: ReactionChangedEvent) => follow(event, applyReaction);
+
+/** The user's own words are newer than what the server knows. */
+async function hasUnsentEdit(messageId: string): Promise<boolean> {
+  const operations = await listPendingOperations();
+  return operations.some(({ kind, targetId }) => kind === 'message_edit' && targetId === messageId);
+}
+
+async function applyEdit({ conversationId, messageId, ciphertext, editedAt }: EditedMessageEvent) {
+  const record = await getMessageById(messageId);
+  // Without its header the new text cannot be opened; the message comes whole with its page.
+  if (!record || record.deletedAt || (await hasUnsentEdit(messageId))) return;
+  const conversation = await getLocalConversation(conversationId);
+  const result = await forThisAccount(
+    openEnvelope({ ...record, ciphertext }, conversation?.type ?? 'direct'),
+  );
+  await rewriteMessages([{ changes: { ciphertext, editedAt }, view: viewOf(record, result) }]);
+  await refreshPreviewAfterEdit(conversationId, messageId, result.renderText, result.decodeStatus);
+}
+
+async function applyDeletion({ conversationId, messageId, deletedAt }: DeletedMessageEvent) {
+  if (await getMessageById(messageId)) {
+    await rewriteMessages([emptied({ messageId, conversationId }, deletedAt)]);
+    await refreshPreviewAfterDeletion(conversationId, messageId);
+    return;
+  }
+  updateAhead(conversationId, (ahead) => {
+    const found = ahead.get(messageId);
+    if (found) ahead.set(messageId, { ...found, row: { ...found.row, ...tombstoneFields } });
+  });
+}
+
+async function applyReaction(event: ReactionChangedEvent) {
+  const { conversationId, messageId, userId, emoji, attachmentId } = event;
+  if (emoji) await setLocalReaction(messageId, userId, emoji, attachmentId ?? undefined);
+  else await removeLocalReaction(messageId, userId, attachmentId ?? undefined);
+
+  const ownId = ownUserId();
+  if (!emoji || !ownId || userId === ownId || attachmentId?.startsWith('poll:')) return;
+  if (messageState.getState().activeConversationId === conversationId) return;
+  if ((await getMessageById(messageId))?.senderId !== ownId) return;
+  const unseen = unreadReactionMessageIds();
+  unseen.set(conversationId, (unseen.get(conversationId) ?? new Set()).add(messageId));
+  await useConversationListStore.getState().setUnreadReaction(conversationId, true);
+}
+
+/** Nothing that was received in the chat is left. */
+export function handleConversationCleared(conversationId: string): void {
+  const ahead = aheadOf(conversationId);
+  for (const [key, { record }] of ahead) if (record) ahead.delete(key);
+  updateTimeline(conversationId, () => ({
+    hasMoreOlder: false,
+    hasMoreNewer: false,
+    pendingNewerCount: 0,
+    unreadAnchorSequence: null,
+  }));
+}

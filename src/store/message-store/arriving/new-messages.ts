@@ -1,0 +1,138 @@
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { ownUserId } from '@/core/this-account';
+import type { NewMessageEvent } from '@/model/server-events';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { getAppState } from '@/platform/app-state';
+import { vibrateIncoming } from '@/session/native-push';
+import { getLocalConversation } from '@/storage/conversations';
+import { isDeviceFull } from '@/storage/db-errors';
+import { updateMessageDeliveryState } from '@/storage/messages';
+import type { LocalMessageRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { hasWithheldSpaces } from '@/store/revealed-spaces';
+import { ensureDecodedViews } from '../decode';
+import { bumpParentDiscussionCommentCount } from '../discussions';
+import { showLocalNewMessages } from '../history/catch-up';
+import { noteDelivery } from '../reading/acknowledgement';
+import { isAtLiveEnd, isChatInView } from '../reading/visibility';
+import { messageState } from '../state';
+import { highestSequence } from '../timeline/chain';
+import { mentionsOwnUser } from './mentions';
+import { notifyOfMessages } from './notify';
+import { type TakenOver, takeOver } from './take-over';
+import { showUnstored } from './unstored';
+
+/** Messages that arrive while the app runs: each batch is stored, shown, counted and announced. */
+
+const log = createDevLogger('message-store');
+
+const textOf = ({ results }: TakenOver, record: LocalMessageRecord) =>
+  results.get(record.messageId)?.renderText ?? null;
+
+const fromOthers = ({ fresh }: TakenOver) => {
+  const userId = ownUserId();
+  return fresh.filter((record) => record.senderId !== null && record.senderId !== userId);
+};
+
+async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
+  if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return; // what may be shown comes with the sync
+  const taken = await takeOver(conversationId, envelopes, { live: true }).catch(async (error) => {
+    if (isDeviceFull(error)) await showUnstored(conversationId, envelopes, null);
+    throw error;
+  });
+  for (const { id, deliveryState } of envelopes) {
+    const before = taken.known.get(id);
+    if (before && before.deliveryState !== deliveryState) await updateMessageDeliveryState(id, deliveryState);
+  }
+  // Posts of the feed are in no chat list, and nobody is told of them.
+  if (envelopes[0]?.feedSpaceIds) return;
+  await announceKnown(conversationId, envelopes, taken);
+  // Others before them may be missing here, or another tab has stored them.
+  await showLocalNewMessages(conversationId, {
+    upTo: highestSequence(envelopes.map(({ sequence }) => sequence)),
+  });
+  if (taken.fresh.length === 0) return refreshList(conversationId);
+  await count(conversationId, taken);
+  await announce(conversationId, taken);
+}
+
+function refreshList(conversationId: string): void {
+  const { refreshFromLocal } = useConversationListStore.getState();
+  refreshFromLocal([conversationId]).catch((error) => log('chat list not refreshed', { error }));
+}
+
+/** The chat's line in the list, and the post that the messages comment on. */
+async function count(conversationId: string, taken: TakenOver): Promise<void> {
+  const written = taken.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
+  await bumpParentDiscussionCommentCount(conversationId, written.length);
+  const list = useConversationListStore.getState();
+  if (
+    messageState.getState().activeConversationId !== conversationId &&
+    fromOthers(taken).some((record) => mentionsOwnUser(taken.conversation?.type, textOf(taken, record)))
+  ) {
+    await list.setUnreadMention(conversationId, true);
+  }
+  refreshList(conversationId);
+}
+
+/** What somebody sees is read at once; of the rest he is told. */
+async function announce(conversationId: string, taken: TakenOver): Promise<void> {
+  const { sequence } = taken.fresh.at(-1)!;
+  const inView = isChatInView(conversationId);
+  if (inView && fromOthers(taken).length > 0 && getAppState() === 'active') vibrateIncoming();
+  // The screen tells what of it was seen.
+  if (inView && isAtLiveEnd(conversationId)) return;
+  noteDelivery(conversationId, sequence);
+  if (inView) return;
+  const userId = ownUserId();
+  const unheard = taken.fresh.filter((record) => record.senderId === null || record.senderId !== userId);
+  await notifyOfMessages(conversationId, unheard, (record) => textOf(taken, record));
+}
+
+/** A sync, or the preview for the list, was faster than the event: nobody has heard of these yet. */
+async function announceKnown(conversationId: string, envelopes: MessageEnvelope[], taken: TakenOver) {
+  const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (taken.known.get(id) ?? [])));
+  if (fresh.length === 0) return;
+  const results = await ensureDecodedViews(fresh, taken.conversation?.type ?? 'direct', ownUserId());
+  await announce(conversationId, { ...taken, fresh, results });
+}
+
+interface Inbox {
+  waiting: MessageEnvelope[];
+  work: Promise<void>;
+}
+
+const worldInboxes = perWorld(() => new Map<string, Inbox>());
+
+/** Ends when the new messages of a chat that have come so far are stored and shown. */
+export const newMessagesRead = (conversationId: string): Promise<void> | undefined =>
+  worldInboxes().get(conversationId)?.work;
+
+/** What comes while the messages before are being read waits and is then read in one go. */
+export async function handleIncomingNew({ conversationId, message }: NewMessageEvent): Promise<void> {
+  const inboxes = worldInboxes();
+  const busy = inboxes.get(conversationId);
+  if (busy) {
+    busy.waiting.push(message);
+    return busy.work;
+  }
+  const inbox: Inbox = { waiting: [message], work: Promise.resolve() };
+  inboxes.set(conversationId, inbox);
+  const work = async () => {
+    // Events of one network packet come one after another without a pause.
+    await Promise.resolve();
+    while (inbox.waiting.length > 0) {
+      const batch = inbox.waiting;
+      inbox.waiting = [];
+      try {
+        await applyArrivals(conversationId, batch);
+      } catch (error) {
+        log('new messages not applied; the next sync brings them', { conversationId, error });
+      }
+    }
+    inboxes.delete(conversationId);
+  };
+  inbox.work = work();
+  return inbox.work;
+}

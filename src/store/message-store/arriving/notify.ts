@@ -1,0 +1,110 @@
+import { getPublicProfile } from '@/api/users-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { runInboxSync } from '@/messaging/inbox-sync';
+import { notificationTexts } from '@/model/message-content';
+import { getDisplayName } from '@/model/people';
+import { isSilenced } from '@/model/quiet-time';
+import { spaceIdOf } from '@/model/spaces';
+import { hasPresentedNotificationForMessage, notifyNewMessage } from '@/session/notifications';
+import { getLocalConversation } from '@/storage/conversations';
+import { getMessageByDiscussionConversationId } from '@/storage/messages';
+import { listLocalSpaces } from '@/storage/spaces';
+import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { parseSystemNoticePayload } from '../timeline/rows';
+
+const log = createDevLogger('message-store');
+
+export interface MessageNotificationContent {
+  title: string;
+  body: string;
+  avatarUrl: string | null;
+  senderId: string;
+  senderName: string;
+  /** Null outside groups. */
+  groupTitle: string | null;
+  conversationType: 'GROUP' | 'DIRECT';
+}
+
+/** What the notification of a new message says; null when its sender cannot be named. */
+export async function resolveNotificationContent(
+  conversationId: string,
+  senderId: string,
+  text: string,
+): Promise<MessageNotificationContent | null> {
+  const conversation = await getLocalConversation(conversationId);
+  if (!conversation) return null;
+  const isGroup = conversation.type === 'group';
+  const isChannel = isGroup && conversation.isChannel;
+  const contact = useContactsStore.getState().contactsById[senderId];
+  const ownTitle = conversation.decryptedTitle || conversation.title;
+
+  let name = isChannel ? ownTitle || 'Канал' : (contact?.displayAlias ?? null);
+  let avatarUrl = isChannel ? null : (contact?.avatarUrl ?? null);
+  if (!name && conversation.type === 'direct' && conversation.participantId === senderId) {
+    name = conversation.participantDisplayName?.trim() || conversation.participantUsername || null;
+  }
+  if (!isChannel && (!name || !avatarUrl)) {
+    // The chat's own data name most people; the profile only completes them.
+    const profile = await getPublicProfile(senderId).catch(() => null);
+    name ||= profile && getDisplayName(profile);
+    avatarUrl ??= profile?.avatarUrl ?? null;
+  }
+  if (!name) return null;
+
+  const groupTitle = isGroup ? ownTitle || 'группе' : null;
+  const { title, body } = notificationTexts(text);
+  return {
+    title: title ?? (isGroup && !isChannel ? `${name} пишет в «${groupTitle}»` : name),
+    body: body ?? name,
+    avatarUrl,
+    senderId,
+    senderName: name,
+    groupTitle,
+    conversationType: isGroup ? 'GROUP' : 'DIRECT',
+  };
+}
+
+async function mayNotify(conversationId: string): Promise<boolean> {
+  if (useConversationListStore.getState().secretIds.has(conversationId)) return false;
+  // A chat nobody can read the rules of announces itself rather than staying unheard.
+  const conversation = await getLocalConversation(conversationId).catch(() => null);
+  if (!conversation) return true;
+  if (conversation.secret || conversation.archived || isSilenced(conversation)) return false;
+  const space = await spaceOf(conversation).catch(() => undefined);
+  return !space || !isSilenced(space);
+}
+
+async function spaceOf(conversation: LocalConversationRecord) {
+  const isIts = ({ id }: { id: string }) => id === spaceIdOf(conversation);
+  // Without screens nobody fills the store.
+  return useSpacesStore.getState().spaces.find(isIts) ?? (await listLocalSpaces()).find(isIts);
+}
+
+async function notifyAbout(record: LocalMessageRecord, text: string | null): Promise<void> {
+  const { conversationId, messageId, senderId } = record;
+  if (senderId === null && parseSystemNoticePayload(record)?.type === 'CALL') return;
+  const content = senderId
+    ? await resolveNotificationContent(conversationId, senderId, text ?? '')
+    : { title: 'Новое уведомление', body: text || 'Откройте приложение' };
+  if (!content || (await hasPresentedNotificationForMessage(conversationId, messageId))) return;
+  await notifyNewMessage({ ...content, conversationId, messageId });
+}
+
+/** Shows a notification for each of these messages of one chat, unless the chat is to keep silent. */
+export async function notifyOfMessages(
+  conversationId: string,
+  records: LocalMessageRecord[],
+  textOf: (record: LocalMessageRecord) => string | null,
+): Promise<void> {
+  if (records.length === 0) return;
+  // Somebody new has written, or in a chat that was deleted: it comes to the device only now.
+  const isComment = async () => (await getMessageByDiscussionConversationId(conversationId)) !== null;
+  if (!(await getLocalConversation(conversationId)) && !(await isComment())) await runInboxSync('push');
+  if (!(await mayNotify(conversationId))) return;
+  for (const record of records) {
+    await notifyAbout(record, textOf(record)).catch((error) => log('notification not shown', { error }));
+  }
+}

@@ -1,0 +1,72 @@
+import { perWorld } from '@/core/account-store';
+import { oncePerBurst } from '@/core/burst';
+import { createDevLogger } from '@/core/dev-logger';
+import { getAppState } from '@/platform/app-state';
+import { getAccountDb, onTablesWrittenElsewhere, takeOverClosedTabs } from '@/storage/local-db';
+import { listAllUnsentPendingOutgoing } from '@/storage/messages';
+import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { flushPendingOutgoing } from '../sending/outbox';
+import { startLostUploads } from '../sending/send';
+import { messageState } from '../state';
+import { followWrites } from '../timeline/follow-device';
+import { showStoredTail } from '../timeline/stored-tail';
+import { timelineOf } from '../timeline/timelines';
+
+/** Other tabs write into the same database. What they change of a chat is read again here when somebody looks at it. */
+
+const log = createDevLogger('message-store');
+
+const SHOWN_TABLES = new Set([
+  'local_messages',
+  'local_message_views',
+  'local_message_reactions',
+  'local_attachment_reactions',
+  'pending_outgoing_messages',
+]);
+
+/** Chats that may have been changed behind the back of this tab since it read them. */
+const worldOutdated = perWorld(() => new Set<string>());
+
+function outdateAll(): void {
+  for (const id of Object.keys(messageState.getState().byConversation)) worldOutdated().add(id);
+}
+
+/** Brings what a chat shows up to date with the device. */
+export function showWrittenElsewhere(conversationId: string): void {
+  readAgain(conversationId).catch((error) => log('chat not read again', { conversationId, error }));
+}
+
+async function readAgain(conversationId: string): Promise<void> {
+  if (!worldOutdated().has(conversationId)) return;
+  const timeline = timelineOf(conversationId);
+  if (!timeline || timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
+  worldOutdated().delete(conversationId);
+  followWrites([conversationId]);
+  await showStoredTail(conversationId);
+}
+
+export function showOpenChat(): void {
+  const { activeConversationId } = messageState.getState();
+  if (activeConversationId && getAppState() === 'active') showWrittenElsewhere(activeConversationId);
+}
+
+const showSoon = oncePerBurst(showOpenChat);
+
+export function followOtherTabs(): void {
+  onTablesWrittenElsewhere((tables) => {
+    if (!tables.some((table) => SHOWN_TABLES.has(table))) return;
+    outdateAll();
+    showSoon();
+  });
+}
+
+/** Goes on with what tabs that are gone were still writing, and with their uploads. */
+export async function goOnForClosedTabs(): Promise<void> {
+  if (await takeOverClosedTabs()) {
+    outdateAll();
+    showOpenChat();
+    void flushPendingOutgoing();
+  }
+  await useAttachmentTransferStore.getState().hydrate({ again: true });
+  startLostUploads(await listAllUnsentPendingOutgoing(getAccountDb()));
+}

@@ -1,0 +1,47 @@
+import { ownUserId } from '@/core/this-account';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { readStoredMessages } from '@/storage/messages';
+import type { LocalMessageRecord } from '@/storage/types';
+import { isChained, openArrivals } from '../decode';
+import { toRowFromMessage } from '../timeline/rows';
+import { updateAhead } from '../timeline/timelines';
+import type { DecodeResult } from '../types';
+import { recordsFromEnvelopes } from './stored-messages';
+
+/** The first text without its key may wait for it so long, which is enough for the others. */
+const KEY_MAX_MS = 5000;
+
+async function open(records: LocalMessageRecord[], conversationType: string | null) {
+  const results = new Map<string, DecodeResult>();
+  let maxMs: number | undefined = KEY_MAX_MS;
+  for (const record of records) {
+    const opened = await openArrivals([record], new Map(), conversationType, ownUserId(), maxMs);
+    for (const [messageId, result] of opened) results.set(messageId, result);
+    if (opened.size === 0) maxMs = undefined;
+  }
+  return results;
+}
+
+/** For messages that could not be written: the device is full. */
+export async function showUnstored(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+  conversationType: string | null,
+): Promise<void> {
+  // What opens only once must not be opened before it can be kept.
+  const kept = await readStoredMessages(envelopes.map(({ id }) => id));
+  const records = recordsFromEnvelopes(
+    envelopes.filter((envelope) => !kept.has(envelope.id) && !isChained(envelope)),
+  );
+  const results = await open(records, conversationType);
+  const reactions = new Map(envelopes.map((envelope) => [envelope.id, envelope.reactions ?? []]));
+  updateAhead(conversationId, (ahead) => {
+    for (const record of records) {
+      const { messageId } = record;
+      const result = results.get(messageId);
+      if (!result) continue;
+      const row = toRowFromMessage(record, result, ownUserId(), reactions.get(messageId));
+      ahead.set(messageId, { row, record });
+    }
+  });
+}

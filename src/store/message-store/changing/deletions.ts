@@ -1,0 +1,83 @@
+import { deleteStoredAttachment } from '@/api/attachments-api';
+import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { LateAnswerError } from '@/core/this-account';
+import { type NotedChange, noteChange } from '@/messaging/pending-operations';
+import { parseAttachmentMessage } from '@/model/message-content';
+import { ApiError } from '@/session/api-client';
+import { hideMessagesLocally, rewriteMessages } from '@/storage/messages';
+import { syncMessageChanges } from '../arriving/change-feed';
+import { emptied } from '../decode';
+import { refreshPreviewAfterDeletion, resetPreviewToLatestLocal } from '../previews';
+import { aheadOf } from '../timeline/ahead';
+import type { ChangeResult } from '../types';
+import { type Before, remember, restore, sendInOrder } from './own-changes';
+
+const log = createDevLogger('message-store');
+
+/** Deletes for everyone. */
+export async function deleteMessageAction(conversationId: string, messageId: string): Promise<ChangeResult> {
+  const noted = noteDeletion(conversationId, messageId);
+  const before = await remember([messageId]);
+  await tombstone(conversationId, [messageId]);
+  await refreshPreviewAfterDeletion(conversationId, messageId);
+  return finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted);
+}
+
+/** Own messages go for everyone, the others only from this device. */
+export async function deleteMessagesAction(
+  conversationId: string,
+  messages: { messageId: string; isOwn: boolean }[],
+): Promise<ChangeResult> {
+  const others = messages.filter((message) => !message.isOwn).map((message) => message.messageId);
+  if (others.length > 0) {
+    for (const messageId of others) aheadOf(conversationId).delete(messageId);
+    await hideMessagesLocally(others);
+  }
+  const own = messages.filter((message) => message.isOwn).map((message) => message.messageId);
+  const noted = own.map((messageId) => noteDeletion(conversationId, messageId));
+  const before = await remember(own);
+  await tombstone(conversationId, own);
+  await resetPreviewToLatestLocal(conversationId);
+  const results = await Promise.all(
+    own.map((messageId, index) =>
+      finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted[index]!),
+    ),
+  );
+  return results.find((result) => !result.ok) ?? { ok: true };
+}
+
+const noteDeletion = (conversationId: string, messageId: string) =>
+  noteChange({ kind: 'message_delete', conversationId, targetId: messageId, payload: null });
+
+function tombstone(conversationId: string, messageIds: string[]): Promise<void> {
+  const deletedAt = new Date().toISOString();
+  return rewriteMessages(messageIds.map((messageId) => emptied({ messageId, conversationId }, deletedAt)));
+}
+
+async function finishMessageDelete(
+  conversationId: string,
+  messageId: string,
+  before: Before,
+  noted: NotedChange,
+): Promise<ChangeResult> {
+  try {
+    await sendInOrder(messageId, {
+      noted,
+      request: () => deleteMessage(conversationId, messageId),
+    });
+    for (const { attachmentId } of parseAttachmentMessage(before.view?.renderText).attachments) {
+      deleteStoredAttachment(attachmentId).catch((error) =>
+        log('file of a deleted message stays', { attachmentId, error }),
+      );
+    }
+    return { ok: true };
+  } catch (error) {
+    if (error instanceof LateAnswerError) return { ok: true };
+    await restore(before);
+    await resetPreviewToLatestLocal(conversationId);
+    // Deleted on another device a moment ago: the changes of the chat tell it once more.
+    if (error instanceof ApiError && error.status === 404) void syncMessageChanges(conversationId);
+    return { ok: false, error: getMessageErrorMessage(error, 'delete') };
+  }
+}

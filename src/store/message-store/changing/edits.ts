@@ -1,0 +1,106 @@
+import { getMessageErrorMessage, editMessage as sendEdit } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { LateAnswerError } from '@/core/this-account';
+import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
+import { type NotedChange, noteChange } from '@/messaging/pending-operations';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { editedContent } from '@/model/contents/edited-content';
+import { parseAttachmentMessage } from '@/model/message-content';
+import type { ConversationContext } from '@/model/types/timeline';
+import { getActiveKeyVersion } from '@/storage/group-key-state';
+import { rewriteMessages, updateMessageEdited } from '@/storage/messages';
+import { toCryptoConversationType, viewOf } from '../decode';
+import { refreshPreviewAfterEdit } from '../preview-fields';
+import type { ChangeResult, DecodeStatus } from '../types';
+import { type Before, remember, restore, sendInOrder } from './own-changes';
+
+const log = createDevLogger('message-store');
+
+const OLD_FORMAT_ERROR = 'Редактирование зашифрованных сообщений пока не поддерживается';
+
+/** A message's new words, as they are stored and sent. */
+interface Edit {
+  conversationId: string;
+  messageId: string;
+  plaintext: string;
+  ciphertext: string;
+  editedAt: string;
+}
+
+/** Replaces the text and the files; whatever else the message carries stays. */
+export async function editMessage(
+  context: ConversationContext,
+  messageId: string,
+  text: string,
+  attachments: MessageAttachment[],
+): Promise<ChangeResult> {
+  const { conversationId } = context;
+  try {
+    const before = (await remember([messageId])).get(messageId)!;
+    if (before.record?.cryptoFormat === 'DIRECT_RATCHET_V1') return { ok: false, error: OLD_FORMAT_ERROR };
+    const plaintext = editedContent(before.view?.renderText, text, attachments);
+    const ciphertext = await seal(context, plaintext, before);
+    const editedAt = new Date().toISOString();
+    const files = parseAttachmentMessage(before.view?.renderText).attachments.map(
+      (file) => file.attachmentId,
+    );
+    const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };
+    const noted = noteChange({
+      kind: 'message_edit',
+      conversationId,
+      targetId: messageId,
+      payload: { ciphertext, files },
+    });
+    await show(edit);
+    return await finish(edit, before, noted);
+  } catch (error) {
+    log('editMessage failed', { conversationId, messageId, error });
+    return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+  }
+}
+
+export async function seal(
+  { conversationId, conversationType, peerUserId }: ConversationContext,
+  plaintext: string,
+  { record }: Pick<Before, 'record'>,
+): Promise<string> {
+  return prepareEditedCiphertext({
+    conversationId,
+    conversationType: toCryptoConversationType(conversationType),
+    peerUserId: peerUserId ?? undefined,
+    keyVersion: await getActiveKeyVersion(conversationId),
+    plaintext,
+    original: {
+      cryptoFormat: record?.cryptoFormat ?? 'STUB_V1',
+      messageHeader: record?.messageHeader ?? null,
+      senderId: record?.senderId ?? null,
+    },
+  });
+}
+
+async function show({ conversationId, messageId, plaintext, ciphertext, editedAt }: Edit): Promise<void> {
+  const decodeStatus = 'decoded';
+  const view = viewOf({ messageId, conversationId }, { renderText: plaintext, decodeStatus });
+  await rewriteMessages([{ changes: { ciphertext, editedAt }, view }]);
+  await refreshPreviewAfterEdit(conversationId, messageId, plaintext, decodeStatus);
+}
+
+async function finish(edit: Edit, before: Before, noted: NotedChange): Promise<ChangeResult> {
+  const { conversationId, messageId, ciphertext, editedAt } = edit;
+  try {
+    const envelope = await sendInOrder(messageId, {
+      noted,
+      request: () => sendEdit(conversationId, messageId, ciphertext),
+    });
+    if (envelope) {
+      await updateMessageEdited(messageId, envelope.ciphertext ?? ciphertext, envelope.editedAt ?? editedAt);
+    }
+    return { ok: true };
+  } catch (error) {
+    if (error instanceof LateAnswerError) return { ok: true };
+    await restore(before);
+    const { renderText = null, decodeStatus = 'pending' } = before.view ?? {};
+    await refreshPreviewAfterEdit(conversationId, messageId, renderText, decodeStatus as DecodeStatus);
+    return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+  }
+}

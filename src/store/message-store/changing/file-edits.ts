@@ -1,0 +1,127 @@
+import { getMessageErrorMessage } from '@/api/messages-api';
+import { perAccount } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { accountWatch, isDecoyMode } from '@/core/this-account';
+import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/attachments';
+import { parseAttachmentMessage } from '@/model/message-content';
+import type { ConversationContext } from '@/model/types/timeline';
+import { withCrossTabLock } from '@/platform/cross-tab-lock';
+import { randomUuid } from '@/platform/random';
+import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
+import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
+import { toast } from '@/store/toast';
+import { hasUploadResult, startUploads, toMessageAttachment, uploadIdOf } from '../sending/attachments';
+import type { ChangeResult } from '../types';
+import { editMessage } from './edits';
+import { remember } from './own-changes';
+
+const log = createDevLogger('message-store');
+
+const NOT_UPLOADED: ChangeResult = { ok: false, error: 'Не удалось загрузить медиа — попробуйте ещё раз' };
+
+/** An edit that brings new files. It waits on the device until they are on the server. */
+interface FileEdit {
+  context: ConversationContext;
+  messageId: string;
+  text: string;
+  /** Those that the message keeps. */
+  attachments: MessageAttachment[];
+  files: OutgoingAttachment[];
+  /** Of the message before. */
+  editedAt: string | null;
+}
+
+/** Edits that this run of the app follows. */
+const accountEdits = perAccount(() => new Set<string>());
+
+/** Changes a message as `editMessage` does, as soon as its new files have arrived. */
+export async function editWithFiles(
+  context: ConversationContext,
+  messageId: string,
+  text: string,
+  attachments: MessageAttachment[],
+  files: OutgoingAttachment[],
+): Promise<ChangeResult> {
+  const { conversationId } = context;
+  const planId = `edit-${randomUuid()}`;
+  accountEdits().add(planId);
+  // The words need not wait for the files, which are added to the message as it is by then.
+  if (text || attachments.length > 0) void editMessage(context, messageId, text, attachments);
+  try {
+    const editedAt = await lastChange(messageId);
+    const edit: FileEdit = { context, messageId, text, attachments, files, editedAt };
+    await keepMessagePlan({ planId, kind: 'message_files', conversationId, payload: { ...edit } });
+    return await follow(planId, edit);
+  } catch (error) {
+    log('editWithFiles failed', { conversationId, messageId, error });
+    return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+  }
+}
+
+/** Goes on with the edits that the end of the app has cut off. Nobody can take back there what has not arrived. */
+export async function resumeFileEdits(): Promise<void> {
+  if (isDecoyMode()) return; // the uploads are hidden
+  await useAttachmentTransferStore.getState().hydrate();
+  for (const { planId, payload } of await listMessagePlans('message_files')) {
+    if (accountEdits().has(planId)) continue;
+    follow(planId, payload as unknown as FileEdit, { isPartEnough: true }).then(
+      (result) => result.ok || toast(result.error),
+      (error) => log('an edit waits for the next start', { planId, error }),
+    );
+  }
+}
+
+async function follow(editId: string, edit: FileEdit, { isPartEnough = false } = {}): Promise<ChangeResult> {
+  const isOnShow = accountWatch();
+  const edits = accountEdits();
+  edits.add(editId);
+  try {
+    return await withCrossTabLock(editId, async () => {
+      const isWaiting = (await listMessagePlans('message_files')).some(({ planId }) => planId === editId);
+      return isWaiting ? finish(editId, edit, { isPartEnough, isOnShow }) : { ok: true }; // another tab has done it
+    });
+  } finally {
+    edits.delete(editId);
+  }
+}
+
+async function finish(
+  editId: string,
+  edit: FileEdit,
+  { isPartEnough, isOnShow }: { isPartEnough: boolean; isOnShow(): boolean },
+): Promise<ChangeResult> {
+  const uploadIds = edit.files.map((_, index) => uploadIdOf(editId, index));
+  startUploads(edit.context.conversationId, edit.files, uploadIds);
+  const uploads = await Promise.all(uploadIds.map(waitForTransfer));
+  if (!isOnShow()) return { ok: true }; // it goes on when the chats are there again
+  const arrived = uploads.flatMap((upload, index) => {
+    if (upload?.status !== 'completed' || !hasUploadResult(upload)) return [];
+    const { waveform, durationSeconds } = edit.files[index]!;
+    return toMessageAttachment(upload, { waveform, durationSeconds });
+  });
+  const isWhole = arrived.length === uploads.length;
+  const result = isWhole || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
+  await deleteMessagePlan(editId);
+  const { dismissTransfer } = useAttachmentTransferStore.getState();
+  await Promise.all(uploadIds.map(dismissTransfer));
+  return result.ok && !isWhole ? NOT_UPLOADED : result;
+}
+
+const lastChange = async (messageId: string) =>
+  (await remember([messageId])).get(messageId)?.record?.editedAt ?? null;
+
+/** To a message that was changed since, they are added as it is now. */
+async function addFiles(edit: FileEdit, arrived: MessageAttachment[]): Promise<ChangeResult> {
+  const { context, messageId, editedAt } = edit;
+  let { text, attachments } = edit;
+  const { record, view } = (await remember([messageId])).get(messageId)!;
+  if (record?.deletedAt) return { ok: true };
+  if (record && view && record.editedAt !== editedAt) {
+    const present = parseAttachmentMessage(view.renderText);
+    text = present.caption ?? '';
+    attachments = present.attachments;
+  }
+  const isNew = ({ attachmentId }: MessageAttachment) =>
+    arrived.every((file) => file.attachmentId !== attachmentId);
+  return editMessage(context, messageId, text, [...attachments.filter(isNew), ...arrived]);
+}

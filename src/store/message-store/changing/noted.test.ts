@@ -1,0 +1,83 @@
+import { expect, test, vi } from 'vitest';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { flushPendingOperations } from '@/messaging/pending-operations';
+import { upsertMessages } from '@/storage/messages';
+import { enqueuePendingOperation, listPendingOperations } from '@/storage/pending-operations';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '..';
+
+type Store = ReturnType<typeof useMessageStore.getState>;
+const context = contextOfDetail({ id: 'chat', type: 'direct' });
+
+/** The server takes nothing and never answers: so it is when the page ends. */
+const neverAnswers = () => {
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', (_address: string, { method }: RequestInit) => {
+    asked.push(method!);
+    return new Promise<Response>(() => {});
+  });
+  return asked;
+};
+
+const CHANGES: [string, string, (store: Store, id: string) => Promise<unknown>][] = [
+  ['an edit', 'PATCH', (store, id) => store.editMessage(context, id, 'Встреча в шесть', [])],
+  ['a deletion', 'DELETE', (store, id) => store.deleteMessageAction('chat', id)],
+  [
+    'a selection',
+    'DELETE',
+    (store, id) => store.deleteMessagesAction('chat', [{ messageId: id, isOwn: true }]),
+  ],
+  ['a reaction', 'PUT', (store, id) => store.setReaction('chat', id, '👍')],
+  ['a vote', 'PUT', (store, id) => store.setReaction('chat', id, '✅', 'poll:0')],
+];
+
+test.each(CHANGES)(
+  '%s that is on its way when the app ends leaves with the next start',
+  async (what, method, change) => {
+    signInSomebodyNew();
+    const messageId = `message of ${what}`;
+    await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
+    const asked = neverAnswers();
+    void change(useMessageStore.getState(), messageId);
+    await vi.waitFor(() => expect(asked).toContain(method));
+    // What the next start finds on the device.
+    expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+    // This run leaves it to the request that is under way.
+    await flushPendingOperations();
+    expect(asked.filter((one) => one === method)).toHaveLength(1);
+  },
+);
+
+test.each(CHANGES)('%s whose request breaks off is noted at every moment', async (what, method, change) => {
+  signInSomebodyNew();
+  const messageId = `message of ${what} cut off`;
+  await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
+  const { promise: broken, reject: breakOff } = Promise.withResolvers<Response>();
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', (_address: string, options: RequestInit) => {
+    asked.push(options.method!);
+    return broken;
+  });
+  const changed = change(useMessageStore.getState(), messageId);
+  await vi.waitFor(() => expect(asked).toContain(method));
+  breakOff(new TypeError('Failed to fetch')); // as all requests of a page that ends
+  let isShown = false;
+  void changed.finally(() => {
+    isShown = true;
+  });
+  while (!isShown) expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+  expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+});
+
+test('a vote that was left waiting does not come back after a newer one', async () => {
+  signInSomebodyNew();
+  await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
+  const left = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1' } as const;
+  for (const option of ['poll:0', 'poll:1']) {
+    const payload = { emoji: '✅', attachmentId: option };
+    await enqueuePendingOperation({ ...left, operationId: option, dedupeKey: option, payload });
+  }
+  vi.stubGlobal('fetch', async () => Response.json({ reactions: [] }));
+  await useMessageStore.getState().clearReaction('chat', 'message-1', 'poll:0');
+  expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['poll:1']);
+});

@@ -1,0 +1,71 @@
+import { expect, test, vi } from 'vitest';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { encodeAttachmentMessage } from '@/model/contents/attachments';
+import { runExclusive } from '@/storage/db-queues';
+import { getMessageById, upsertMessages, writeViews } from '@/storage/messages';
+import { listPendingOperations } from '@/storage/pending-operations';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '..';
+import { viewOf } from '../decode';
+
+test('an edit that did not reach the server never follows a later one that did', async () => {
+  signInSomebodyNew();
+  await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
+  const answers: ((answer: Response) => void)[] = [];
+  vi.stubGlobal('fetch', (_address: string, { method }: RequestInit) =>
+    method === 'PATCH'
+      ? new Promise<Response>((resolve) => answers.push(resolve))
+      : Promise.resolve(new Response('{}', { status: 404 })),
+  );
+  const { editMessage } = useMessageStore.getState();
+  const context = contextOfDetail({ id: 'chat', type: 'direct' });
+  const first = editMessage(context, 'message-1', 'раз', []);
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  const second = editMessage(context, 'message-1', 'два', []);
+  await new Promise((resolve) => setTimeout(resolve, 50)); // it waits for its turn
+
+  // The line drops while the device is busy, and is back at once.
+  void runExclusive(() => new Promise((resolve) => setTimeout(resolve, 200)));
+  answers[0]!(new Response(null, { status: 503 }));
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]!(Response.json({}));
+  expect(await Promise.all([first, second])).toEqual([{ ok: true }, { ok: true }]);
+  expect(await listPendingOperations()).toEqual([]);
+});
+
+test('a message that the server refuses to delete is back, and the selection says so', async () => {
+  signInSomebodyNew();
+  await upsertMessages([1, 2, 3].map((sequence) => message(sequence, { cryptoFormat: 'STUB_V1' })));
+  const fileOf = (sequence: number) => `00000000-0000-4000-8000-00000000000${sequence}`;
+  const withFile = (sequence: number) => {
+    const file = {
+      attachmentId: fileOf(sequence),
+      keyB64: 'AAAA',
+      name: 'a',
+      mime: 'a/b',
+      size: 9,
+      plainSize: 9,
+    };
+    const renderText = encodeAttachmentMessage('', [{ ...file, kind: 'file' }]);
+    return viewOf(message(sequence), { renderText, decodeStatus: 'decoded' });
+  };
+  await writeViews([withFile(1), withFile(2)]);
+  await useMessageStore.getState().openConversation(contextOfDetail({ id: 'chat', type: 'direct' }), {
+    localOnly: true,
+  });
+  const deletedFiles: string[] = [];
+  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
+    if (method === 'DELETE' && address.includes('/attachments/'))
+      deletedFiles.push(address.split('/').at(-1)!);
+    const isRefused = method === 'DELETE' && address.includes('message-2');
+    return Response.json({}, { status: isRefused ? 403 : 200 });
+  });
+  const own = (messageId: string) => ({ messageId, isOwn: true });
+  const { deleteMessagesAction } = useMessageStore.getState();
+  expect(await deleteMessagesAction('chat', [own('message-1'), own('message-2')])).toMatchObject({
+    ok: false,
+  });
+  const deleted = async (id: string) => Boolean((await getMessageById(id))?.deletedAt);
+  expect([await deleted('message-1'), await deleted('message-2')]).toEqual([true, false]);
+  expect(deletedFiles).toEqual([fileOf(1)]);
+});

@@ -1,0 +1,60 @@
+import { signInGuard } from '@/core/this-account';
+import { inChangeOrder, type NotedChange, TOLD_NOBODY } from '@/messaging/pending-operations';
+import { isRetriableRequestFailure } from '@/session/api-client';
+import { getMessageViews, readStoredMessages, rewriteMessages, type StoredMessage } from '@/storage/messages';
+import type { MessageView } from '@/storage/types';
+import { viewOf } from '../decode';
+
+/** The user's own changes of messages are shown at once, and taken back should the server refuse them. */
+
+/** A message as it was before a change. */
+export interface Before {
+  record: StoredMessage | undefined;
+  view: MessageView | undefined;
+}
+
+export async function remember(messageIds: string[]): Promise<Map<string, Before>> {
+  const [records, views] = await Promise.all([readStoredMessages(messageIds), getMessageViews(messageIds)]);
+  return new Map(messageIds.map((id) => [id, { record: records.get(id), view: views.get(id) }]));
+}
+
+export async function restore({ record, view }: Before): Promise<void> {
+  if (!record) return;
+  const { ciphertext, editedAt, deletedAt } = record;
+  const closed = { renderText: null, decodeStatus: 'pending' } as const;
+  await rewriteMessages([
+    { changes: { ciphertext, editedAt, deletedAt }, view: view ?? viewOf(record, closed) },
+  ]);
+}
+
+interface OwnChange<T> {
+  /** As it lies on the device since before it was shown. */
+  noted: NotedChange;
+  request(): Promise<T>;
+}
+
+/**
+ * Requests about one message leave in the order of the user's changes. Answers null when the server could not be
+ * reached and the change waits. What comes of them concerns nobody who has signed in meanwhile: his database may hold
+ * the same message.
+ */
+export async function sendInOrder<T>(messageId: string, { noted, request }: OwnChange<T>): Promise<T | null> {
+  if (noted === TOLD_NOBODY) return null;
+  const checkSignIn = signInGuard();
+  return inChangeOrder(messageId, async () => {
+    checkSignIn();
+    let result: T;
+    try {
+      // A failure for which nobody waits any more is a late answer, too.
+      result = await request().finally(checkSignIn);
+    } catch (error) {
+      checkSignIn(); // the change waits with the person whose it is
+      // Before the next change has its turn, which may get through and replace this one.
+      if (isRetriableRequestFailure(error) && (await noted.waits())) return null;
+      await noted.forget();
+      throw error;
+    }
+    await noted.arrived();
+    return result;
+  });
+}

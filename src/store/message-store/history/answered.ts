@@ -1,0 +1,35 @@
+import { sideBySide } from '@/core/side-by-side';
+import { ownUserId } from '@/core/this-account';
+import type { ConversationContext, MessageRow } from '@/model/types/timeline';
+import { readShownMessages } from '@/storage/messages';
+import { ensureDecodedViews } from '../decode';
+import { toRowFromMessage } from '../timeline/rows';
+import { loadStandaloneMessageRow } from './history';
+
+const REQUESTS_AT_ONCE = 4;
+
+/**
+ * Messages of the chat that others answer, however far back they stand: from the device, and from the server what it
+ * lacks. Those that were hidden here, or are nowhere to be found, are left out.
+ */
+export async function loadAnsweredRows(
+  { conversationId, conversationType }: ConversationContext,
+  messageIds: string[],
+): Promise<MessageRow[]> {
+  const stored = await readShownMessages(messageIds);
+  // Whoever answers names any id: what belongs to another chat stays there.
+  const shown = stored.filter(
+    (message) => message.conversationId === conversationId && !message.hiddenLocally,
+  );
+  const texts = await ensureDecodedViews(shown, conversationType, ownUserId());
+  const rows = shown.map((message) =>
+    toRowFromMessage(message, texts.get(message.messageId), ownUserId(), message.reactions),
+  );
+  const known = new Set(stored.map(({ messageId }) => messageId));
+  const missing = messageIds.filter((messageId) => !known.has(messageId));
+  await sideBySide(missing, REQUESTS_AT_ONCE, async (messageId) => {
+    const row = await loadStandaloneMessageRow(conversationId, messageId, ownUserId()).catch(() => null); // as if it were gone
+    if (row) rows.push(row);
+  });
+  return rows;
+}

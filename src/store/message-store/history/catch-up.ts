@@ -1,0 +1,95 @@
+import { createDevLogger } from '@/core/dev-logger';
+import type { MessagePage } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
+import { readChainAsc, readChainDesc } from '@/storage/messages';
+import { HISTORY_PAGE_SIZE } from '../constants';
+import { messageState } from '../state';
+import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';
+import { newestDelivered } from '../timeline/rows';
+import { showStoredTail, showTailAlone } from '../timeline/stored-tail';
+import { timelineOf, updateTimeline } from '../timeline/timelines';
+import { readNewerRun } from '../timeline/window';
+import { fetchAround, fetchPage, fillHistoryGap } from './pages';
+
+/** An open chat that has missed messages. */
+
+const log = createDevLogger('message-store');
+
+const TO_SHOW = { mayBeUnstored: true };
+
+/** Fetches and shows everything above the newest shown message. False when the server told nothing. */
+export async function catchUp(context: ConversationContext): Promise<boolean> {
+  const { conversationId } = context;
+  const timeline = timelineOf(conversationId);
+  if (!timeline || timeline.isLoadingInitial) return false;
+  try {
+    const newest = newestDelivered(timeline.rows);
+    const page = newest?.messageId
+      ? await fetchAround(context, newest.messageId, TO_SHOW)
+      : await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
+    if (page?.messages.length === 0) {
+      // The chat may have been opened without a line: now it is known to be empty.
+      if (!newest) updateTimeline(conversationId, () => ({ hasMoreOlder: false }));
+      return false;
+    }
+    if (!page) await beginAnew(context);
+    else {
+      if (newest) await fetchRest(context, page, newest.sequence);
+      await showStoredTail(conversationId);
+    }
+    return true;
+  } catch (error) {
+    log('open chat not caught up', { conversationId, error });
+    return false;
+  }
+}
+
+/** The server knows nothing of what the chat shows. */
+export async function beginAnew(context: ConversationContext): Promise<void> {
+  await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
+  await showTailAlone(context.conversationId);
+}
+
+/** A page that is full of new messages may have more of them above it. */
+async function fetchRest(context: ConversationContext, page: MessagePage, newest: string): Promise<void> {
+  const sequences = page.messages.map((message) => message.sequence);
+  const newer = sequences.filter((sequence) => compareSequences(sequence, newest) > 0);
+  if (newer.length < HISTORY_PAGE_SIZE / 2 - 1) return;
+  const top = await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
+  const lowest = lowestSequence(top.messages.map((message) => message.sequence));
+  if (lowest) await fillHistoryGap(context, lowest, highestSequence(sequences)!);
+}
+
+/** Whether messages between a shown one and the newest are missing on the device. */
+async function endsAtHole(conversationId: string, sequence: string): Promise<boolean> {
+  const [shown] = await readChainAsc(conversationId, sequence, 1);
+  return shown !== undefined && (await readNewerRun(conversationId, shown, HISTORY_PAGE_SIZE)).end === 'hole';
+}
+
+interface NewMessages {
+  /** The newest of them, if it is known. */
+  upTo?: string | null;
+  /** Nobody has looked at the chat meanwhile. */
+  away?: true;
+}
+
+/** Shows what was stored behind the back of a chat that is at its end, and fetches what is missing before it. */
+export async function showLocalNewMessages(
+  conversationId: string,
+  { upTo, away }: NewMessages = {},
+): Promise<void> {
+  try {
+    const timeline = timelineOf(conversationId);
+    if (!timeline || timeline.hasMoreNewer) return;
+    if (timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
+    const top = newestDelivered(timeline.rows)?.sequence ?? null;
+    const newest = upTo ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
+    if (!newest || (top !== null && compareSequences(newest, top) <= 0)) return;
+    const { activeConversationMeta: context } = messageState.getState();
+    const isInFront = context?.conversationId === conversationId;
+    if (isInFront && top !== null && (await endsAtHole(conversationId, top))) await catchUp(context);
+    await showStoredTail(conversationId, away);
+  } catch (error) {
+    log('open chat not brought up to date', { conversationId, error });
+  }
+}

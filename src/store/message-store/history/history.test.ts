@@ -1,0 +1,98 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { loadMoreHistory } from '@/features/chat/timeline/load-more-history';
+import type { ViewReport } from '@/features/chat/timeline/timeline-list-types';
+import { contextOfDetail } from '@/messaging/chat-context';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { setOnlineForTest } from '@/platform/network.node';
+import { upsertLocalConversation } from '@/storage/conversations';
+import { readChainLinks, upsertMessages } from '@/storage/messages';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '..';
+
+const context = contextOfDetail({ id: 'chat', type: 'direct' });
+const store = () => useMessageStore.getState();
+const shown = () => store().byConversation.chat!.rows.map((row) => Number(row.sequence));
+const down = (from: number, to: number) => Array.from({ length: from - to + 1 }, (_, index) => from - index);
+const link = (sequence: number) => message(sequence, { prevSequence: String(sequence - 1) });
+
+/** Lets the server answer with its page of older messages. */
+let answer: () => void;
+
+beforeEach(async () => {
+  signInSomebodyNew();
+  vi.stubGlobal('fetch', async () => {
+    await new Promise<void>((resolve) => (answer = resolve));
+    const messages = down(60, 51).map((sequence) => {
+      const { messageId: id, ...record } = link(sequence);
+      return { ...record, id, reactions: [] } as unknown as MessageEnvelope;
+    });
+    return Response.json({ messages, hasMore: true, nextCursor: '51' });
+  });
+  await upsertLocalConversation(chat({ lastMessageSequence: '120' }));
+  await upsertMessages(down(120, 61).map(link));
+  await store().openConversation(context, { localOnly: true, atEnd: true });
+  await store().loadOlderHistory(context);
+});
+
+test('an older page that was asked for before a jump does not follow the messages jumped to', async () => {
+  expect(shown()).toEqual(down(120, 61));
+  const loading = store().loadOlderHistory(context);
+  await vi.waitFor(() => expect(answer).toBeDefined());
+  await store().jumpToMessage(context, 'message-100');
+  const there = shown();
+  expect(there).toEqual(down(115, 80));
+  answer();
+  await loading;
+  expect(shown()).toEqual(there);
+  await store().loadOlderHistory(context);
+  expect(shown()).toEqual(down(115, 51));
+});
+
+test('newer messages that were asked for before a return to the end do not come below it', async () => {
+  await store().jumpToMessage(context, 'message-70');
+  expect(shown()).toEqual(down(85, 61));
+  await upsertMessages(down(220, 121).map(link));
+  await Promise.all([store().returnToLiveTail(context), store().loadNewerHistory(context)]);
+  expect(shown()).toEqual(down(220, 181));
+  expect(store().byConversation.chat).toMatchObject({ hasMoreNewer: false, isLoadingNewer: false });
+});
+
+test.each([
+  ['goes when the server says so', { hasMore: false }, down(120, 111)],
+  ['stays when it leaves that out', {}, down(120, 61)],
+])('what is older than all that the server has %s', async (_, end, left) => {
+  const messages = down(120, 111)
+    .map(link)
+    .map(({ messageId: id, ...record }) => ({ ...record, id }));
+  vi.stubGlobal('fetch', async () => Response.json({ messages, ...end }));
+  await store().openConversation(context, { atEnd: true });
+  expect((await readChainLinks('chat', -1)).map(({ sequence }) => Number(sequence))).toEqual(left);
+});
+
+test.each([
+  ['without a line', false, 1],
+  ['from a server in trouble', true, 3],
+])('an open chat does not ask again and again for its history %s', async (_, isOnline, asked) => {
+  const requests = vi.fn(async () => new Response(null, { status: 503 }));
+  vi.stubGlobal('fetch', requests);
+  vi.useFakeTimers();
+  setOnlineForTest(isOnline);
+  // As the list does: whenever something has changed.
+  const atTheTop: ViewReport = { visible: [], height: 800, toStart: 0, toEnd: 5000 };
+  const stop = useMessageStore.subscribe(() => loadMoreHistory(context, atTheTop));
+  try {
+    store().setActiveConversation('chat', context);
+    await store().loadOlderHistory(context);
+    await vi.advanceTimersByTimeAsync(3900);
+    expect(requests).toHaveBeenCalledTimes(asked);
+    stop();
+    setOnlineForTest(false);
+    setOnlineForTest(true);
+    await store().loadOlderHistory(context);
+    expect(requests).toHaveBeenCalledTimes(asked + 1);
+  } finally {
+    stop();
+    setOnlineForTest(true);
+    vi.useRealTimers();
+  }
+});

@@ -1,0 +1,287 @@
+import { getMessage } from '@/api/messages-api';
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { ownUserId } from '@/core/this-account';
+import type { ConversationContext, MessageRow } from '@/model/types/timeline';
+import { isDeviceFull } from '@/storage/db-errors';
+import { ensureActiveKeyState, getActiveKeyVersion } from '@/storage/group-key-state';
+import {
+  countStoredNewer,
+  getMessageById,
+  getReactionsForMessages,
+  readShownMessages,
+  readStoredMessages,
+  type ShownMessage,
+} from '@/storage/messages';
+import { mergeMessages, recordsFromEnvelopes } from '../arriving/stored-messages';
+import { HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from '../constants';
+import { decodeAndCacheMessage } from '../decode';
+import { overtakeOpening } from '../opening/openings';
+import { messageState } from '../state';
+import { bySequenceDescending } from '../timeline/chain';
+import { newestDelivered, oldestDelivered, toRowFromMessage } from '../timeline/rows';
+import { showStoredTail, showTailAlone } from '../timeline/stored-tail';
+import { paintInTurn, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
+import { buildWindowFromLocal, readNewerRun, readOlderRun, toRow } from '../timeline/window';
+import { beginAnew } from './catch-up';
+import { isPaused, pauseAfterFailure } from './history-pauses';
+import { advanceSyncState, clampPage, fetchAround, fetchOlderHistoryPage, fetchPage } from './pages';
+import { readHistoryEnd } from './sync-state';
+
+/** Where the reader goes in a chat: up, down, and to one message. */
+
+const log = createDevLogger('message-store');
+
+async function storedMessageOf(row: MessageRow | undefined) {
+  if (!row?.messageId) return null;
+  return (await readStoredMessages([row.messageId])).get(row.messageId) ?? null;
+}
+
+const toRows = (messages: ShownMessage[]) => messages.map((message) => toRow(message, ownUserId()));
+
+/** Rows that the list does not hold yet, so that no message stands in it twice. */
+function rowsNotIn(rows: MessageRow[], added: MessageRow[]): MessageRow[] {
+  const known = new Set(rows.map((row) => row.messageId));
+  return added.filter((row) => !known.has(row.messageId));
+}
+
+/** For another try that nobody has asked for. */
+const whileOpen =
+  (context: ConversationContext, load: (context: ConversationContext) => Promise<void>) => () => {
+    if (messageState.getState().activeConversationId === context.conversationId) void load(context);
+  };
+
+// Up
+
+const worldPrefetches = perWorld(() => new Map<string, Promise<void>>());
+
+export async function loadOlderHistory(
+  context: ConversationContext,
+  { limit = HISTORY_PAGE_SIZE }: { limit?: number } = {},
+): Promise<void> {
+  const { conversationId } = context;
+  const timeline = timelineOf(conversationId);
+  if (!timeline || timeline.isLoadingOlder || !timeline.hasMoreOlder) return;
+  const asked = oldestDelivered(timeline.rows)?.sequence;
+  if (isPaused('older', conversationId, asked)) return;
+  updateTimeline(conversationId, () => ({ isLoadingOlder: true }));
+  try {
+    await worldPrefetches().get(conversationId);
+    await showOlder(context, oldestDelivered(rowsOf(conversationId)), clampPage(limit));
+  } catch (error) {
+    log('loadOlderHistory failed', { conversationId, error });
+    pauseAfterFailure('older', conversationId, asked, whileOpen(context, loadOlderHistory));
+    updateTimeline(conversationId, () => ({ isLoadingOlder: false }));
+  }
+}
+
+/** What stands above a row: from the device as far as it has it, then from the server. */
+async function showOlder(
+  context: ConversationContext,
+  oldest: (MessageRow & { sequence: string }) | undefined,
+  limit: number,
+): Promise<void> {
+  const { conversationId } = context;
+  const add = (messages: ShownMessage[], hasMoreOlder: boolean) =>
+    updateTimeline(conversationId, ({ rows }) => {
+      // A jump or a return to the end may have put other rows here meanwhile.
+      const isThere = oldestDelivered(rowsOf(conversationId))?.sequence === oldest?.sequence;
+      if (!isThere) return { isLoadingOlder: false };
+      return { rows: [...rows, ...rowsNotIn(rows, toRows(messages))], isLoadingOlder: false, hasMoreOlder };
+    });
+  const readStored = async () => {
+    const stored = await storedMessageOf(oldest);
+    return !oldest || stored ? readOlderRun(conversationId, stored, limit) : null;
+  };
+  const run = await paintInTurn(conversationId, readStored, (found) => {
+    if (found?.messages.length) add(found.messages, true);
+  });
+  if (run?.messages.length) return;
+  if (run?.end !== 'hole' && !(await readHistoryEnd(conversationId)).hasMore) return add([], false);
+  const beforeSequence = run?.last?.sequence ?? oldest?.sequence;
+  const page = await fetchPage(context, { beforeSequence, limit, screenSized: true });
+  if (!timelineOf(conversationId)?.hasMoreNewer) await advanceSyncState(conversationId, page, beforeSequence);
+  const readFetched = () => readShownMessages(page.messages.map((message) => message.id));
+  await paintInTurn(conversationId, readFetched, (fetched) =>
+    add(
+      fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending),
+      page.hasMore === true,
+    ),
+  );
+}
+
+/** Lets the device have the history before the reader scrolls there. */
+export async function prefetchOlderHistory(
+  context: ConversationContext,
+  { rowsAhead }: { rowsAhead: number },
+): Promise<void> {
+  const { conversationId } = context;
+  const timeline = timelineOf(conversationId);
+  const oldest = oldestDelivered(timeline?.rows ?? []);
+  if (!timeline || !oldest || timeline.hasMoreNewer || !timeline.hasMoreOlder) return;
+  const running = worldPrefetches();
+  if (running.has(conversationId)) return;
+  if ((['older', 'ahead'] as const).some((asked) => isPaused(asked, conversationId, oldest.sequence))) return;
+  const lookAhead = Math.min(Math.max(Math.trunc(rowsAhead) || 1, 1), PREFETCH_MAX_ROWS);
+  const prefetch = async () => {
+    const run = await readOlderRun(conversationId, await storedMessageOf(oldest), lookAhead);
+    const missing = lookAhead - run.messages.length;
+    if (missing <= 0) return;
+    const limit = clampPage(Math.max(missing, HISTORY_PAGE_SIZE));
+    if (run.end === 'hole') await fetchPage(context, { beforeSequence: run.last!.sequence, limit });
+    else await fetchOlderHistoryPage(context, limit);
+  };
+  const job = prefetch()
+    .catch((error) => {
+      log('prefetchOlderHistory failed', { conversationId, error });
+      pauseAfterFailure('ahead', conversationId, oldest.sequence, () => {}); // the next page asks for it
+    })
+    .finally(() => running.delete(conversationId));
+  running.set(conversationId, job);
+  await job;
+}
+
+// Down
+
+/** A jump or a return to the end may have put other rows here since `newest` was the last one. */
+const isLast = (newest: Pick<MessageRow, 'messageId'>, rows: MessageRow[]) =>
+  newestDelivered(rows)?.messageId === newest.messageId;
+
+/** Shows the stored messages that join the newest row. False when there are none. */
+async function showStoredNewer(
+  conversationId: string,
+  row: MessageRow,
+  acrossHole: boolean,
+): Promise<boolean> {
+  const read = async () => {
+    const newest = await storedMessageOf(row);
+    if (!newest) return null;
+    let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
+    if (run.messages.length === 0 && run.end === 'hole' && acrossHole) {
+      // The server has just told what lies here: nothing is missing, whatever the links say.
+      run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { overHole: true });
+    }
+    const last = run.messages.at(-1);
+    if (!last) return null;
+    const reachedEnd = (await countStoredNewer(conversationId, last.sequence)) === 0;
+    return { rows: toRows(run.messages).reverse(), reachedEnd };
+  };
+  const found = await paintInTurn(conversationId, read, (newer) => {
+    if (!newer) return;
+    updateTimeline(conversationId, (timeline) =>
+      isLast(row, timeline.rows)
+        ? {
+            rows: [...rowsNotIn(timeline.rows, newer.rows), ...timeline.rows],
+            hasMoreNewer: !newer.reachedEnd,
+            pendingNewerCount: newer.reachedEnd ? 0 : timeline.pendingNewerCount,
+          }
+        : null,
+    );
+  });
+  // The end of the chat also shows what is not sent yet.
+  if (found?.reachedEnd) await showStoredTail(conversationId);
+  return found !== null;
+}
+
+export async function loadNewerHistory(context: ConversationContext): Promise<void> {
+  const { conversationId } = context;
+  const timeline = timelineOf(conversationId);
+  const newest = newestDelivered(timeline?.rows ?? []);
+  if (!timeline?.hasMoreNewer || timeline.isLoadingNewer || !newest?.messageId) return;
+  if (isPaused('newer', conversationId, newest.sequence)) return;
+  updateTimeline(conversationId, () => ({ isLoadingNewer: true }));
+  try {
+    if (await showStoredNewer(conversationId, newest, false)) return;
+    if (!(await fetchAround(context, newest.messageId))) return await beginAnew(context);
+    if (await showStoredNewer(conversationId, newest, true)) return;
+    updateTimeline(conversationId, ({ rows }) =>
+      isLast(newest, rows) ? { hasMoreNewer: false, pendingNewerCount: 0 } : null,
+    );
+    await showStoredTail(conversationId);
+  } catch (error) {
+    if (isDeviceFull(error)) return await showTailAlone(conversationId); // what has come since is in memory only
+    log('loadNewerHistory failed', { conversationId, error });
+    pauseAfterFailure('newer', conversationId, newest.sequence, whileOpen(context, loadNewerHistory));
+  } finally {
+    updateTimeline(conversationId, () => ({ isLoadingNewer: false }));
+  }
+}
+
+// To one message
+
+/** The target's index in the new rows, or null when it cannot be shown. */
+export async function jumpToMessage(
+  context: ConversationContext,
+  messageId: string,
+  beforeRender?: (() => void) | null,
+): Promise<number | null> {
+  const { conversationId } = context;
+  const cached = await showWindowAround(conversationId, messageId, false, beforeRender);
+  if (cached !== null) {
+    log('jumpToMessage: served from cache', { conversationId });
+    return cached;
+  }
+  try {
+    const page = await fetchPage(context, { aroundMessageId: messageId, limit: HISTORY_PAGE_SIZE });
+    if (page.messages.length === 0) return null;
+    return await showWindowAround(conversationId, messageId, true, beforeRender);
+  } catch (error) {
+    log('jumpToMessage failed', { conversationId, error });
+    return null;
+  }
+}
+
+async function showWindowAround(
+  conversationId: string,
+  messageId: string,
+  acceptHoles: boolean,
+  beforeRender: (() => void) | null | undefined,
+): Promise<number | null> {
+  const target = await getMessageById(messageId);
+  if (!target || target.conversationId !== conversationId || target.deletedAt) return null;
+  const read = async () => {
+    const window = await buildWindowFromLocal(conversationId, target.sequence, ownUserId());
+    if (!window || (window.gapped && !acceptHoles)) return null;
+    const index = window.rows.findIndex((row) => row.messageId === messageId);
+    return index === -1 ? null : { ...window, index };
+  };
+  const found = await paintInTurn(conversationId, read, (window) => {
+    if (!window) return;
+    beforeRender?.();
+    overtakeOpening(conversationId);
+    updateTimeline(conversationId, () => ({
+      rows: window.rows,
+      hasMoreOlder: true,
+      hasMoreNewer: window.hasMoreNewer,
+      pendingNewerCount: 0,
+      isLoadingInitial: false,
+      unreadAnchorSequence: null,
+      unreadAnchorPending: false,
+    }));
+  });
+  return found?.index ?? null;
+}
+
+/** One message that no window shows, the server's copy first. */
+export async function loadStandaloneMessageRow(
+  conversationId: string,
+  messageId: string,
+  userId: string | null,
+): Promise<MessageRow | null> {
+  const envelope = await getMessage(conversationId, messageId).catch(() => null);
+  let record = envelope ? recordsFromEnvelopes([envelope])[0]! : null;
+  // The row can be shown without being stored.
+  if (record) await mergeMessages([record]).catch((error) => log('message not stored', { error }));
+  record ??= await getMessageById(messageId).catch(() => null);
+  if (!record) return null;
+  const reactions = envelope
+    ? (envelope.reactions ?? [])
+    : ((await getReactionsForMessages([messageId]).catch(() => null))?.get(messageId) ?? []);
+  // An old message tells of a key that the chat may have left behind.
+  const keyVersion = record.groupStateVersionSnapshot ?? 0;
+  if (keyVersion > (await getActiveKeyVersion(conversationId))) {
+    await ensureActiveKeyState(conversationId, 'group', keyVersion);
+  }
+  const view = record.deletedAt ? null : await decodeAndCacheMessage(record, 'group');
+  return toRowFromMessage(record, view, userId, reactions);
+}

@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { contextOfDetail } from '@/messaging/chat-context';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { upsertLocalConversation } from '@/storage/conversations';
+import { getMessageById, readChainLinks, upsertMessages } from '@/storage/messages';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '..';
+import { syncMessageChanges } from '../arriving/change-feed';
+
+/** From 9 to 145: as texts, many numbers on the way would be in the wrong order. */
+
+const context = contextOfDetail({ id: 'chat', type: 'direct' });
+const store = () => useMessageStore.getState();
+const upTo = (last: number, first = 1) =>
+  Array.from({ length: last - first + 1 }, (_, index) =>
+    message(first + index, { prevSequence: String(first + index - 1) }),
+  );
+
+/** The chat as the server has it, oldest first. */
+let history: ReturnType<typeof upTo>;
+
+vi.stubGlobal('fetch', async (address: string) => {
+  const { pathname, searchParams } = new URL(address);
+  if (pathname.endsWith('/changes')) return Response.json({ messages: [], revision: '1', hasMore: false });
+  if (!pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
+  const limit = Number(searchParams.get('limit'));
+  const around = Number(searchParams.get('aroundMessageId')?.split('-')[1] ?? 1000);
+  const before = Number(searchParams.get('beforeSequence') ?? around + limit / 2);
+  const older = history.filter(({ sequence }) => Number(sequence) < before);
+  const page = older.slice(-limit).reverse();
+  const messages = page.map(
+    ({ messageId: id, ...record }) => ({ ...record, id }) as unknown as MessageEnvelope,
+  );
+  return Response.json({ messages, hasMore: page.length < older.length, nextCursor: page.at(-1)?.sequence });
+});
+
+const stored = async () => (await readChainLinks('chat', -1)).map(({ sequence }) => Number(sequence));
+const whole = upTo(145).map((_, index) => 145 - index);
+
+beforeEach(async () => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat());
+  store().setActiveConversation('chat', context);
+  history = upTo(145);
+});
+
+test.each([
+  ['opening it', () => store().openConversation(context, { atEnd: true })],
+  ['coming back to it', () => store().resyncActiveConversation(context)],
+])('%s fetches all that a chat has missed', async (_how, comeBack) => {
+  history = upTo(9);
+  await store().openConversation(context, { atEnd: true });
+  history = upTo(145);
+  await comeBack();
+  await expect.poll(stored).toEqual(whole);
+});
+
+test('a search also looks through what is missing in between', async () => {
+  history = upTo(9);
+  await store().openConversation(context, { atEnd: true });
+  history = upTo(145);
+  await upsertMessages(upTo(145, 106));
+  await store().searchConversationHistory(context, 'дача', () => {}, { cancelled: false });
+  expect(await stored()).toEqual(whole);
+});
+
+test('what was changed before the device could hear of changes is renewed', async () => {
+  await upsertMessages(upTo(145, 9));
+  history[49] = { ...history[49]!, deletedAt: '2026-03-02T10:00:00.000Z' };
+  await syncMessageChanges('chat');
+  expect(await getMessageById('message-50')).toMatchObject({ deletedAt: history[49].deletedAt });
+});

@@ -1,0 +1,116 @@
+import { getMessages, type MessagesQuery } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import type { MessagePage } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
+import { ApiError } from '@/session/api-client';
+import { isDeviceFull } from '@/storage/db-errors';
+import { deleteMessagesBelow, getSyncState, readChainDesc, upsertSyncState } from '@/storage/messages';
+import type { ConversationSyncState } from '@/storage/types';
+import { storeEnvelopes } from '../arriving/stored-messages';
+import { showUnstored } from '../arriving/unstored';
+import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../constants';
+import { updateKeyState } from '../decode';
+import { compareSequences, lowestSequence } from '../timeline/chain';
+import { mergeSyncState, readHistoryEnd } from './sync-state';
+
+const log = createDevLogger('message-store');
+
+export const clampPage = (limit: number) =>
+  Math.min(Math.max(Math.trunc(limit) || HISTORY_PAGE_SIZE, 1), HISTORY_PAGE_MAX);
+
+/**
+ * Fetches a page and stores it whole before anybody shows it. A full device only shows it: that is a failure for whoever
+ * notes how far the history is stored.
+ */
+export async function fetchPage(
+  { conversationId, conversationType }: ConversationContext,
+  query: MessagesQuery,
+  { mayBeUnstored = false } = {},
+): Promise<MessagePage> {
+  const isFromEnd = !query.beforeSequence && !query.aroundMessageId;
+  const [newest] = isFromEnd ? await readChainDesc(conversationId, null, 1) : [];
+  const page = await getMessages(conversationId, query);
+  try {
+    await storeEnvelopes(page.messages, conversationType);
+    if (page.hasMore === false) await dropGone(conversationId, page, newest?.sequence);
+  } catch (error) {
+    if (!isDeviceFull(error)) throw error;
+    await showUnstored(conversationId, page.messages, conversationType);
+    if (!mayBeUnstored) throw error;
+  }
+  return page;
+}
+
+/**
+ * The server has nothing older than this page: the history was cleared, on another device or by the other person, and
+ * nobody has told a device that was away. `newest`: what was stored here when the chat's end was asked for.
+ */
+async function dropGone(conversationId: string, { messages }: MessagePage, newest?: string): Promise<void> {
+  const oldest = lowestSequence(messages.map((message) => message.sequence));
+  const edge = oldest ?? (newest && String(BigInt(newest) + 1n));
+  if (edge) await deleteMessagesBelow(conversationId, edge);
+}
+
+/** The page with a message in its middle; null when its history was cleared on another device. */
+export async function fetchAround(
+  context: ConversationContext,
+  aroundMessageId: string,
+  options?: { mayBeUnstored: boolean },
+): Promise<MessagePage | null> {
+  try {
+    return await fetchPage(context, { aroundMessageId, limit: HISTORY_PAGE_SIZE }, options);
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return null;
+    throw error;
+  }
+}
+
+/** Notes how far down the device has the history now; answers how far it had it before. */
+export async function advanceSyncState(
+  conversationId: string,
+  page: MessagePage,
+  beforeSequence?: string,
+): Promise<ConversationSyncState | null> {
+  const previous = await getSyncState(conversationId);
+  await upsertSyncState(mergeSyncState(conversationId, previous, page, beforeSequence));
+  return previous;
+}
+
+/** One more page below the stored history, for screens that list it; the timeline stays as it is. */
+export async function fetchOlderHistoryPage(
+  context: ConversationContext,
+  pageSize = HISTORY_PAGE_SIZE,
+): Promise<{ hasMore: boolean }> {
+  const { conversationId } = context;
+  const { hasMore, beforeSequence } = await readHistoryEnd(conversationId);
+  if (!hasMore) return { hasMore };
+  await updateKeyState(context);
+  const page = await fetchPage(context, { beforeSequence, limit: clampPage(pageSize) });
+  await advanceSyncState(conversationId, page, beforeSequence);
+  return { hasMore: page.hasMore === true && page.messages.length > 0 };
+}
+
+/** Fetches what lies between two stored pieces of history, from the newer one down. */
+export async function fillHistoryGap(
+  context: ConversationContext,
+  fromSequence: string,
+  downToSequence: string,
+): Promise<void> {
+  let current = fromSequence;
+  try {
+    for (let page = 0; compareSequences(current, downToSequence) > 0; page++) {
+      if (page === GAP_FILL_MAX_PAGES) {
+        log('fillHistoryGap: stopped at the page cap, rest is left to scroll pagination', { current });
+        return;
+      }
+      const query = { beforeSequence: current, limit: HISTORY_PAGE_SIZE };
+      const { messages, hasMore } = await fetchPage(context, query, { mayBeUnstored: true });
+      const lowest = lowestSequence(messages.map((message) => message.sequence));
+      if (!lowest) return;
+      current = lowest;
+      if (!hasMore) return;
+    }
+  } catch (error) {
+    log('fillHistoryGap failed', { conversationId: context.conversationId, error });
+  }
+}

@@ -1,0 +1,51 @@
+import { ownUserId } from '@/core/this-account';
+import { foldForSearch } from '@/model/letters';
+import { matchMessage } from '@/model/message-match';
+import type { ConversationContext } from '@/model/types/timeline';
+import { startPacing } from '@/platform/pacing';
+import { bySequenceDescending } from '../timeline/chain';
+import type { HistorySearchMatch } from '../types';
+import { readWholeHistory } from './whole-history';
+
+export interface SearchCancelToken {
+  cancelled: boolean;
+}
+
+/** The whole list of matches so far, and whether more may follow. */
+export type SearchReport = (matches: HistorySearchMatch[], moreToCome: boolean) => void;
+
+/**
+ * Looks through the device first, then fetches the rest of the chat's history. The newest match comes first. False when
+ * a part of the history could not be had.
+ */
+export async function searchConversationHistory(
+  context: ConversationContext,
+  text: string,
+  report: SearchReport,
+  cancelToken: SearchCancelToken,
+): Promise<boolean> {
+  const wanted = foldForSearch(text.trim());
+  if (!wanted) {
+    report([], false);
+    return true;
+  }
+  const userId = ownUserId();
+  const isCancelled = () => cancelToken.cancelled;
+  const pause = startPacing();
+  let matches: HistorySearchMatch[] = [];
+
+  const isWhole = await readWholeHistory(context, isCancelled, async (texts, moreToCome) => {
+    const found: HistorySearchMatch[] = [];
+    for (const { renderText, decodeStatus, ...message } of texts) {
+      const match = decodeStatus === 'decoded' && renderText ? matchMessage(renderText, wanted) : null;
+      const isOwn = message.senderId !== null && message.senderId === userId;
+      if (match) found.push({ ...message, isOwn, ...match });
+      await pause();
+    }
+    if (isCancelled()) return;
+    if (found.length > 0) matches = [...matches, ...found].sort(bySequenceDescending);
+    report(matches, moreToCome);
+  });
+  if (!isWhole && !isCancelled()) report(matches, false);
+  return isWhole;
+}

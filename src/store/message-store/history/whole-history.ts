@@ -1,0 +1,113 @@
+import { createDevLogger } from '@/core/dev-logger';
+import { ownUserId } from '@/core/this-account';
+import type { MessagePage } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
+import {
+  listMessageTexts,
+  type MessageText,
+  readChainLinks,
+  readMessageTexts,
+  readStoredMessages,
+} from '@/storage/messages';
+import { HISTORY_PAGE_SIZE } from '../constants';
+import { ensureDecodedViews } from '../decode';
+import { areNeighbours, compareSequences, lowestSequence } from '../timeline/chain';
+import { advanceSyncState, fetchPage } from './pages';
+import { readHistoryEnd } from './sync-state';
+
+const log = createDevLogger('message-store');
+
+/** Messages read at once: few at first, so that they come quickly, then as many as cost no frame. */
+const FIRST_SLICE = 60;
+const SLICE = 1000;
+/** Opening takes longer than reading. */
+const OPENED_SLICE = 250;
+
+/** The next part is read once this one was taken. `isFetched`: it came from the server just now. */
+export type TakeHistory = (texts: MessageText[], moreToCome: boolean, isFetched?: boolean) => Promise<void>;
+
+/**
+ * Every message of a chat, each once: those of the device, newest first, then those that were never opened there, then
+ * what only the server has. A failed fetch ends it, with `false` in the answer.
+ */
+export async function readWholeHistory(
+  context: ConversationContext,
+  isCancelled: () => boolean,
+  take: TakeHistory,
+): Promise<boolean> {
+  const { conversationId } = context;
+  const known = new Set<string>();
+  const closed: string[] = [];
+  let before: string | null = null;
+  let size = FIRST_SLICE;
+  let isEnd = false;
+  while (!isEnd) {
+    const slice = await listMessageTexts(conversationId, before, size);
+    if (isCancelled()) return true;
+    for (const { messageId, decodeStatus } of slice) {
+      known.add(messageId);
+      if ((decodeStatus ?? 'pending') === 'pending') closed.push(messageId);
+    }
+    await take(slice, true);
+    before = slice.at(-1)?.sequence ?? null;
+    isEnd = slice.length < size;
+    size = SLICE;
+  }
+
+  // Old formats open only in the order of writing.
+  closed.reverse();
+  for (let start = 0; start < closed.length; start += OPENED_SLICE) {
+    if (isCancelled()) return true;
+    const ids = closed.slice(start, start + OPENED_SLICE);
+    const records = await readStoredMessages(ids);
+    await ensureDecodedViews([...records.values()], context.conversationType, ownUserId());
+    await take(await readMessageTexts(ids), true);
+  }
+
+  let moreToCome = true;
+  try {
+    await readMissingPages(context, isCancelled, async (page, isLast) => {
+      const fresh = page.messages.map(({ id }) => id).filter((id) => !known.has(id));
+      for (const id of fresh) known.add(id);
+      moreToCome = !isLast;
+      await take(await readMessageTexts(fresh), moreToCome, true);
+    });
+  } catch (error) {
+    log('history page not fetched', { conversationId, error });
+    return false;
+  }
+  if (!isCancelled() && moreToCome) await take([], false);
+  return true;
+}
+
+/** Fetches what the device lacks: first the holes in its history, then what lies below it. */
+async function readMissingPages(
+  context: ConversationContext,
+  isCancelled: () => boolean,
+  onPage: (page: MessagePage, isLast: boolean) => Promise<void>,
+): Promise<void> {
+  const { conversationId } = context;
+  const links = await readChainLinks(conversationId, -1);
+  for (const [index, newer] of links.entries()) {
+    const older = links[index + 1];
+    if (!older || areNeighbours(newer, older)) continue;
+    let edge: string | null = newer.sequence;
+    while (edge && compareSequences(edge, older.sequence) > 0) {
+      if (isCancelled()) return;
+      const page = await fetchPage(context, { beforeSequence: edge, limit: HISTORY_PAGE_SIZE });
+      if (isCancelled()) return;
+      await onPage(page, false);
+      edge = lowestSequence(page.messages.map((message) => message.sequence));
+    }
+  }
+  for (;;) {
+    const { hasMore, beforeSequence } = await readHistoryEnd(conversationId);
+    if (isCancelled() || !hasMore) return;
+    const page = await fetchPage(context, { beforeSequence, limit: HISTORY_PAGE_SIZE });
+    if (isCancelled()) return;
+    await advanceSyncState(conversationId, page, beforeSequence);
+    if (isCancelled() || page.messages.length === 0) return;
+    await onPage(page, !page.hasMore);
+    if (!page.hasMore) return;
+  }
+}

@@ -1,0 +1,56 @@
+import { perWorld } from '@/core/account-store';
+import { forgetMissedKeys } from '@/crypto/chat-keys';
+import type { ConversationContext } from '@/model/types/timeline';
+import { RETAINED_TIMELINES } from '../constants';
+import { findFirstUnread } from '../reading/read';
+import { messageState } from '../state';
+import { redecodeAwaitingKey, updateTimeline } from '../timeline/timelines';
+
+/** The chats activated last, oldest first. */
+const worldOrder = perWorld(() => new Set<string>());
+
+/** Puts a chat in front, and forgets the messages of chats that nobody has looked at for long. */
+export function setActiveConversation(
+  conversationId: string | null,
+  context: ConversationContext | null = null,
+): void {
+  const { activeConversationId } = messageState.getState();
+  if (activeConversationId && activeConversationId !== conversationId) forgetReadAnchor(activeConversationId);
+  const evicted = new Set<string>();
+  if (conversationId) {
+    const order = worldOrder();
+    order.delete(conversationId);
+    order.add(conversationId);
+    for (const oldest of [...order].slice(0, -RETAINED_TIMELINES)) {
+      order.delete(oldest);
+      evicted.add(oldest);
+    }
+  }
+  messageState.setState((state) => ({
+    byConversation: Object.keys(state.byConversation).some((id) => evicted.has(id))
+      ? Object.fromEntries(Object.entries(state.byConversation).filter(([id]) => !evicted.has(id)))
+      : state.byConversation,
+    activeConversationId: conversationId,
+    activeConversationMeta: conversationId ? context : null,
+    activeConversationAtBottom: true,
+  }));
+  if (!conversationId) return;
+  forgetMissedKeys(conversationId);
+  // The rows stay unreadable until the next try.
+  redecodeAwaitingKey(conversationId).catch(() => {});
+}
+
+/** Who has read everything does not come back to where it began. */
+function forgetReadAnchor(conversationId: string): void {
+  updateTimeline(conversationId, ({ rows, hasMoreNewer }) =>
+    hasMoreNewer || findFirstUnread(conversationId, rows)
+      ? null
+      : { unreadAnchorSequence: null, unreadCount: 0 },
+  );
+}
+
+export function setActiveConversationAtBottom(atBottom: boolean): void {
+  messageState.setState((state) =>
+    state.activeConversationAtBottom === atBottom ? state : { activeConversationAtBottom: atBottom },
+  );
+}

@@ -1,0 +1,101 @@
+import { readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
+import { HISTORY_PAGE_SIZE, UNREAD_SCAN_LIMIT } from '../constants';
+import { learnOwnRead, markFromCount, readUnread } from '../reading/read';
+import { compareSequences } from '../timeline/chain';
+import { buildRowsFromLocal, buildWindowFromLocal } from '../timeline/window';
+import type { TimelinePaint } from '../types';
+
+/** What the device can show by itself of a chat that opens. */
+
+/** How far the user has read decides. Where nobody has told that, it follows from what the chat list counts. */
+export async function findUnread(conversationId: string, userId: string | null): Promise<UnreadState> {
+  const unread = await readUnread(conversationId, userId);
+  if (unread.readUpTo !== null || unread.lacksNewest) return unread;
+  const newest = await readNewestLinks(conversationId);
+  const sequence = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat);
+  if (sequence === null) return unread;
+  learnOwnRead(conversationId, sequence);
+  return readUnread(conversationId, userId);
+}
+
+/** Down to the first hole. */
+async function readNewestLinks(conversationId: string) {
+  const links = await readChainLinks(conversationId, UNREAD_SCAN_LIMIT);
+  const hole = links.findIndex(({ prevSequence }, index) => {
+    const older = links[index + 1];
+    return prevSequence && older && prevSequence !== older.sequence;
+  });
+  return hole === -1 ? links : links.slice(0, hole + 1);
+}
+
+/**
+ * Where a chat begins that cannot wait for its unread messages: at the first of those at hand. As long as others may be
+ * missing before it that is a place and no mark, for nobody has read up to there.
+ */
+export async function readPlaceToBegin(conversationId: string, userId: string | null) {
+  let unread = await findUnread(conversationId, userId);
+  const isPlaceGuessed = unread.readUpTo === null || holeAtUnread(unread) !== null;
+  if (unread.readUpTo === null) {
+    const newest = await readNewestLinks(conversationId);
+    const belowAll = newest.length > 0 ? String(BigInt(newest.at(-1)!.sequence) - 1n) : null;
+    const place = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat) ?? belowAll;
+    unread = await readUnreadState(conversationId, userId, place);
+  }
+  const paint = unread.first && (await readUnreadWindow(conversationId, unread.first, unread, userId));
+  return paint ? { ...paint, isPlaceGuessed } : null;
+}
+
+/** A message before which others are missing that may be unread. */
+export const holeAtUnread = ({ first, firstBehindHole }: UnreadState): string | null =>
+  firstBehindHole && (!first || compareSequences(firstBehindHole, first) <= 0) ? firstBehindHole : null;
+
+function lacksUnread(unread: UnreadState): boolean {
+  const { first, readUpTo, toldCount, lacksNewest } = unread;
+  if (holeAtUnread(unread)) return true;
+  return !first && toldCount > 0 && (lacksNewest || readUpTo === null);
+}
+
+/** The number of unread messages, some of which may still have to come. */
+const countOf = ({ count, toldCount, lacksNewest, readUpTo }: UnreadState) =>
+  lacksNewest || readUpTo === null ? Math.max(count, toldCount) : count;
+
+async function readUnreadWindow(
+  conversationId: string,
+  anchor: string,
+  unread: UnreadState,
+  userId: string | null,
+): Promise<TimelinePaint | null> {
+  const window = await buildWindowFromLocal(conversationId, anchor, userId);
+  return (
+    window && {
+      rows: window.rows,
+      hasMoreOlder: true,
+      hasMoreNewer: window.hasMoreNewer,
+      unreadAnchorSequence: anchor,
+      unreadAnchorPending: false,
+      unreadCount: countOf(unread),
+    }
+  );
+}
+
+/** The chat around its first unread message, else, or when it is to open there, its end. */
+export async function readLocalOpenState(
+  conversationId: string,
+  userId: string | null,
+  atEnd = false,
+): Promise<TimelinePaint> {
+  const unread = await findUnread(conversationId, userId);
+  const isMissing = lacksUnread(unread);
+  const anchor = atEnd || isMissing ? null : unread.first;
+  const window = anchor ? await readUnreadWindow(conversationId, anchor, unread, userId) : null;
+  return (
+    window ?? {
+      rows: await buildRowsFromLocal(conversationId, HISTORY_PAGE_SIZE, userId),
+      hasMoreOlder: true,
+      hasMoreNewer: false,
+      unreadAnchorSequence: null,
+      unreadAnchorPending: isMissing && !atEnd,
+      unreadCount: countOf(unread),
+    }
+  );
+}

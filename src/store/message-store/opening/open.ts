@@ -1,0 +1,262 @@
+import type { MessagesQuery } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { ownUserId } from '@/core/this-account';
+import { contextOfDetail } from '@/messaging/chat-context';
+import {
+  beginChatOpenSnapshot,
+  getChatOpenSnapshot,
+  putChatOpenSnapshot,
+} from '@/messaging/chat-open-snapshots';
+import type { MessagePage } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
+import { readChainDesc, type UnreadState } from '@/storage/messages';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { syncMessageChanges } from '../arriving/change-feed';
+import { showWrittenElsewhere } from '../arriving/other-tabs';
+import { HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, UNREAD_ANCHOR_WAIT_MS, UNREAD_PAGES_MAX } from '../constants';
+import { updateKeyState } from '../decode';
+import { pauseAfterFailure } from '../history/history-pauses';
+import { advanceSyncState, fetchPage, fillHistoryGap } from '../history/pages';
+import { noteDelivery } from '../reading/acknowledgement';
+import { findFirstUnread, learnOwnRead, loadReadCursors } from '../reading/read';
+import { messageState } from '../state';
+import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';
+import { FRESH_TIMELINE } from '../timeline/rows';
+import { showStoredTail } from '../timeline/stored-tail';
+import { paintInTurn, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
+import { joinTail } from '../timeline/window';
+import type { TimelinePaint } from '../types';
+import { findUnread, holeAtUnread, readLocalOpenState, readPlaceToBegin } from './open-state';
+import { beginOpening } from './openings';
+import { currentSnapshotKey } from './snapshot-refresh';
+
+const log = createDevLogger('message-store');
+
+/** A preload knows only the chat's id. */
+export type OpenContext = Pick<ConversationContext, 'conversationId'> & Partial<ConversationContext>;
+
+export interface OpenOptions {
+  /** Paints from the device and asks the server nothing. */
+  localOnly?: boolean;
+  /** Whoever goes to a certain message, or has just written, does not begin at the first unread one. */
+  atEnd?: boolean;
+}
+
+/** One opening of a chat, from its first paint to the server's answer. */
+interface Opening extends ReturnType<typeof beginOpening>, Required<OpenOptions> {
+  conversationId: string;
+}
+
+const isActive = (conversationId: string) => messageState.getState().activeConversationId === conversationId;
+
+/** Lets a chat that is about to be opened be drawn at once. */
+export async function preloadConversation(conversationId: string): Promise<void> {
+  await openConversation({ conversationId }, { localOnly: true });
+}
+
+export async function openConversation(
+  opened: OpenContext,
+  { localOnly = false, atEnd = false }: OpenOptions = {},
+): Promise<void> {
+  const { conversationId } = opened;
+  const opening = begin(conversationId, { localOnly, atEnd });
+  await showFromDevice(opening);
+  showWrittenElsewhere(conversationId);
+  if (localOnly) return;
+  await showFromServer(opening, { ...contextOfDetail({ id: conversationId, type: 'direct' }), ...opened });
+}
+
+/** Whether a chat holds rows that show also where its unread messages begin, so that it can be drawn at once. */
+export function hasFreshPreload(conversationId: string): boolean {
+  const timeline = timelineOf(conversationId);
+  if (!timeline || timeline.isLoadingInitial || timeline.rows.length === 0) return false;
+  const firstUnread = findFirstUnread(conversationId, timeline.rows);
+  if (firstUnread) return firstUnread.sequence === timeline.unreadAnchorSequence;
+  const { conversations } = useConversationListStore.getState();
+  return !conversations.find((chat) => chat.conversationId === conversationId)?.unreadCount;
+}
+
+function begin(conversationId: string, options: Required<OpenOptions>): Opening {
+  const isReady = hasFreshPreload(conversationId);
+  updateTimeline(
+    conversationId,
+    ({ rows, unreadAnchorSequence }) => {
+      if (!isReady && !options.atEnd) return FRESH_TIMELINE;
+      return {
+        isLoadingInitial: rows.length === 0,
+        isLoadingOlder: false,
+        isLoadingNewer: false,
+        unreadAnchorSequence: options.atEnd ? null : unreadAnchorSequence,
+        unreadAnchorPending: false,
+      };
+    },
+    { create: true },
+  );
+  return { ...beginOpening(conversationId), conversationId, ...options };
+}
+
+// From the device
+
+/** First what was kept ready for this open, then what is stored now. */
+async function showFromDevice(opening: Opening): Promise<void> {
+  const { conversationId, atEnd, mayPaint } = opening;
+  const snapshotKey = atEnd || rowsOf(conversationId).length > 0 ? null : currentSnapshotKey(conversationId);
+  const snapshot = snapshotKey ? getChatOpenSnapshot(conversationId, snapshotKey) : null;
+  if (snapshot) paintLocal(opening, snapshot);
+  try {
+    const read = async () => {
+      const token = beginChatOpenSnapshot(conversationId);
+      return { token, paint: await readLocalOpenState(conversationId, ownUserId(), atEnd) };
+    };
+    const { token, paint } = await paintInTurn(conversationId, read, (now) => {
+      if (mayPaint()) paintLocal(opening, now.paint);
+    });
+    if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, paint, token);
+  } catch (error) {
+    log('local-first paint failed — opening from the server instead', { conversationId, error });
+    if (mayPaint()) {
+      updateTimeline(conversationId, () => ({ rows: snapshot?.rows ?? [], isLoadingInitial: false }));
+    }
+  }
+}
+
+/** A chat shown before keeps the history it has loaded: the reader may have left it far up. */
+function paintLocal({ conversationId }: Opening, paint: TimelinePaint): void {
+  const timeline = timelineOf(conversationId);
+  const isShown = timeline !== undefined && timeline.rows.length > 0;
+  if (isShown && paint.unreadAnchorSequence !== null) {
+    if (timeline.unreadAnchorSequence === paint.unreadAnchorSequence) return;
+  } else if (isShown && !paint.unreadAnchorPending) {
+    if (timeline.hasMoreNewer) return;
+    const rows = joinTail(timeline.rows, paint.rows);
+    if (rows) {
+      applyPaint(conversationId, { ...paint, rows, hasMoreOlder: timeline.hasMoreOlder });
+      return;
+    }
+  }
+  applyPaint(conversationId, paint);
+}
+
+function applyPaint(conversationId: string, paint: TimelinePaint & { isPlaceGuessed?: boolean }): void {
+  updateTimeline(
+    conversationId,
+    () => ({ isPlaceGuessed: false, ...paint, pendingNewerCount: 0, isLoadingInitial: false }),
+    {
+      create: true,
+    },
+  );
+}
+
+// From the server
+
+/** Until it is known where the unread messages begin, also when the reader has begun somewhere. */
+function isWaiting(conversationId: string): boolean {
+  const timeline = timelineOf(conversationId);
+  return timeline?.unreadAnchorPending === true || timeline?.isPlaceGuessed === true;
+}
+
+async function showFromServer(opening: Opening, context: ConversationContext): Promise<void> {
+  const { conversationId, isLatest } = opening;
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  const waitForAnswer = () => {
+    clearTimeout(waiting);
+    waiting = setTimeout(() => void endWaiting(opening), UNREAD_ANCHOR_WAIT_MS);
+  };
+  try {
+    waitForAnswer();
+    const cursors = context.conversationType === 'system' ? null : loadReadCursors(conversationId);
+    await updateKeyState(context);
+    const page = await fetchNewestPage(context);
+    // In a group he may have been shown what was written before he came.
+    if ((await cursors) && context.conversationType === 'direct') learnOwnRead(conversationId, '0');
+    if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
+    await endWaiting(opening);
+    const isStillLatest = isLatest();
+    if (isStillLatest && isActive(conversationId)) await showStoredTail(conversationId);
+    if (isStillLatest) {
+      updateTimeline(conversationId, ({ hasMoreOlder, unreadAnchorSequence }) => ({
+        isLoadingInitial: false,
+        hasMoreOlder: hasMoreOlder && (page.hasMore || unreadAnchorSequence !== null),
+      }));
+    }
+    if (isActive(conversationId)) void syncMessageChanges(conversationId);
+  } catch (error) {
+    log('openConversation: background sync failed (local history still shown)', { conversationId, error });
+    await endWaiting(opening);
+    const askAgain = () => {
+      if (isLatest() && isActive(conversationId)) void showFromServer(opening, context);
+    };
+    if (rowsOf(conversationId).length === 0) pauseAfterFailure('older', conversationId, undefined, askAgain);
+  } finally {
+    clearTimeout(waiting);
+  }
+}
+
+/** Shows the first unread message as far as the device knows it, else the chat's end. */
+async function endWaiting({ conversationId, mayPaint }: Opening): Promise<void> {
+  if (!isWaiting(conversationId)) return;
+  await paintInTurn(
+    conversationId,
+    () => readPlaceToBegin(conversationId, ownUserId()),
+    (paint) => {
+      // Whoever has gone elsewhere meanwhile stays there.
+      if (!isWaiting(conversationId) || !mayPaint()) return;
+      const isBetter = !(paint?.isPlaceGuessed && timelineOf(conversationId)?.isPlaceGuessed);
+      if (paint && isBetter) applyPaint(conversationId, paint);
+      else updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
+    },
+  );
+}
+
+/** The chat's newest page, and all that hangs on it. */
+async function fetchNewestPage(context: ConversationContext): Promise<MessagePage> {
+  const { conversationId } = context;
+  const page = await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
+  const previous = await advanceSyncState(conversationId, page);
+  const sequences = page.messages.map((message) => message.sequence);
+  const lowest = lowestSequence(sequences);
+  const highest = highestSequence(sequences);
+  if (!lowest || !highest) return page;
+  if (previous?.newestSequence && compareSequences(lowest, previous.newestSequence) > 0) {
+    void fillHistoryGap(context, lowest, previous.newestSequence);
+  }
+  noteDelivery(conversationId, highest);
+  return page;
+}
+
+/** Fetches what lies between the messages that were read and the first unread one. */
+async function fetchUnread(
+  context: ConversationContext,
+  newestPage: MessagePage,
+  onPage: () => void,
+): Promise<void> {
+  const { conversationId } = context;
+  let page = newestPage;
+  for (let pages = 0; pages < UNREAD_PAGES_MAX && isActive(conversationId); pages++) {
+    const unread = await findUnread(conversationId, ownUserId());
+    const query = await queryForUnread(conversationId, unread, page);
+    if (!query) return;
+    page = await fetchPage(context, query);
+    if (page.messages.length === 0) return;
+    onPage();
+  }
+}
+
+async function queryForUnread(
+  conversationId: string,
+  unread: UnreadState,
+  lastPage: MessagePage,
+): Promise<MessagesQuery | null> {
+  const { readUpTo, toldCount } = unread;
+  if (readUpTo === null) {
+    // Only their number is known: they are counted from the chat's end.
+    if (toldCount === 0 || !lastPage.hasMore) return null;
+    return { beforeSequence: lastPage.nextCursor ?? undefined, limit: HISTORY_PAGE_MAX };
+  }
+  const hole = holeAtUnread(unread);
+  if (!hole) return null;
+  const [before] = await readChainDesc(conversationId, hole, 1);
+  if (before) return { aroundMessageId: before.messageId, limit: HISTORY_PAGE_SIZE };
+  if (readUpTo === '0') return { beforeSequence: hole, limit: HISTORY_PAGE_MAX };
+  return { beforeSequence: String(BigInt(readUpTo) + 1n), limit: HISTORY_PAGE_SIZE };
+}

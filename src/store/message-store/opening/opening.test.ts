@@ -1,0 +1,79 @@
+import { expect, test, vi } from 'vitest';
+import { ownUserId, setOwnUserId } from '@/core/this-account';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { updateConversationUnreadCount, upsertLocalConversation } from '@/storage/conversations';
+import { readUnreadState, upsertMessages } from '@/storage/messages';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { ownReadMark, useMessageStore } from '..';
+import { catchUp } from '../history/catch-up';
+
+const context = contextOfDetail({ id: 'chat', type: 'direct' });
+
+test('a chat that was never on this device is asked for again after an error', async () => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat());
+  let failures = 0;
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (!new URL(address).pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
+    failures += 1;
+    if (failures === 1) return new Response(null, { status: 502 });
+    const { messageId: id, ...record } = message(1, { prevSequence: '0' });
+    return Response.json({ messages: [{ ...record, id, reactions: [] }], hasMore: false });
+  });
+  useMessageStore.getState().setActiveConversation('chat', context);
+  await useMessageStore.getState().openConversation(context);
+  const rows = () => useMessageStore.getState().byConversation.chat?.rows.length;
+  expect(rows()).toBe(0);
+  await expect.poll(rows, { timeout: 3000 }).toBe(1);
+});
+
+test('a chat that was opened without a line is empty as soon as the server says so', async () => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat());
+  vi.stubGlobal('fetch', async () => Response.json({ messages: [], hasMore: false }));
+  useMessageStore.getState().setActiveConversation('chat', context);
+  await useMessageStore.getState().openConversation(context, { localOnly: true });
+  const mayHaveMore = () => useMessageStore.getState().byConversation.chat?.hasMoreOlder;
+  expect(mayHaveMore()).toBe(true);
+  await catchUp(context);
+  expect(mayHaveMore()).toBe(false);
+});
+
+test('on a slow line a chat begins somewhere that counts for nothing, and at its first unread message once that is known', async () => {
+  setOwnUserId(signInSomebodyNew());
+  const stored = (from: number, to: number) =>
+    Array.from({ length: to - from + 1 }, (_, index) =>
+      message(from + index, { prevSequence: String(from + index - 1) }),
+    );
+  await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
+  await updateConversationUnreadCount('chat', 81);
+  await upsertMessages(stored(42, 81));
+  const { promise: answersCome, resolve: letThemCome } = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (address: string) => {
+    await answersCome;
+    const { pathname, searchParams } = new URL(address);
+    if (pathname.endsWith('/read-cursors'))
+      return Response.json({ cursors: [{ userId: ownUserId(), lastReadSeq: null, readAt: null }] });
+    if (!pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
+    const before = Number(searchParams.get('beforeSequence') ?? 82);
+    const page = stored(Math.max(1, before - 40), before - 1).reverse();
+    const messages = page.map(({ messageId: id, ...record }) => ({ ...record, id, reactions: [] }));
+    return Response.json({ messages, hasMore: before > 41 });
+  });
+  const timeline = () => useMessageStore.getState().byConversation.chat;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  useMessageStore.getState().setActiveConversation('chat', context);
+  const opening = useMessageStore.getState().openConversation(context);
+  await vi.waitFor(() => expect(timeline()?.unreadAnchorPending).toBe(true));
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  await expect.poll(() => timeline()?.unreadAnchorSequence).toBe('42');
+  expect(timeline()).toMatchObject({ isPlaceGuessed: true, unreadCount: 81 });
+  expect(ownReadMark('chat')).toBeNull();
+  expect((await readUnreadState('chat', ownUserId())).readUpTo).toBeNull();
+
+  letThemCome();
+  await opening;
+  expect(timeline()).toMatchObject({ unreadAnchorSequence: '1', isPlaceGuessed: false, unreadCount: 81 });
+  expect(ownReadMark('chat')).toBe(0n);
+});

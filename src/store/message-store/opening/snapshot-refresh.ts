@@ -1,0 +1,120 @@
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { ownUserId } from '@/core/this-account';
+import {
+  beginChatOpenSnapshot,
+  getChatOpenSnapshotKey,
+  hydrateChatOpenSnapshots,
+  putChatOpenSnapshot,
+  setChatOpenSnapshotsInvalidatedListener,
+} from '@/messaging/chat-open-snapshots';
+import { isDecoyConversationId } from '@/session/decoy-data';
+import { getLocalConversation } from '@/storage/conversations';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { SNAPSHOT_RECENT_CHATS, SNAPSHOT_REFRESH_DELAY_MS, SNAPSHOT_REFRESH_PAUSE_MS } from '../constants';
+import { readLocalOpenState } from './open-state';
+
+const log = createDevLogger('message-store');
+
+const worldRefresh = perWorld(
+  () => ({
+    /** Chats whose ready first paint is to be made anew. */
+    queue: new Set<string>(),
+    timer: undefined as ReturnType<typeof setTimeout> | undefined,
+    isRunning: false,
+  }),
+  (refresh) => {
+    refresh.queue.clear();
+    clearTimeout(refresh.timer);
+  },
+);
+
+interface ListedChat {
+  conversationId: string;
+  lastMessageAt: string | null;
+  lastMessageSequence: string | null;
+  unreadCount: number;
+}
+
+const snapshotKeyOf = (
+  chat: Pick<ListedChat, 'lastMessageSequence' | 'unreadCount'> | null | undefined,
+): string | null => (chat?.lastMessageSequence ? `${chat.lastMessageSequence}|${chat.unreadCount}` : null);
+
+/** The key a chat's snapshot must have to be shown now, or null for a chat that gets none. */
+export const currentSnapshotKey = (conversationId: string): string | null =>
+  snapshotKeyOf(
+    useConversationListStore
+      .getState()
+      .conversations.find((conversation) => conversation.conversationId === conversationId),
+  );
+
+function recentChats(): ListedChat[] {
+  const time = (chat: ListedChat) => chat.lastMessageAt ?? '';
+  return useConversationListStore
+    .getState()
+    .conversations.filter((chat) => chat.lastMessageSequence && !isDecoyConversationId(chat.conversationId))
+    .sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0))
+    .slice(0, SNAPSHOT_RECENT_CHATS);
+}
+
+async function refreshQueued(queue: Set<string>): Promise<void> {
+  await hydrateChatOpenSnapshots();
+  for (const conversationId of queue) {
+    queue.delete(conversationId);
+    const chat = recentChats().find((recent) => recent.conversationId === conversationId);
+    const key = snapshotKeyOf(chat);
+    if (!key || getChatOpenSnapshotKey(conversationId) === key) continue;
+    try {
+      const token = beginChatOpenSnapshot(conversationId);
+      const paint = await readLocalOpenState(conversationId, ownUserId());
+      await putChatOpenSnapshot(conversationId, key, paint, token);
+    } catch (error) {
+      log('chat-open snapshot refresh failed', { conversationId, error });
+    }
+    await new Promise((resolve) => setTimeout(resolve, SNAPSHOT_REFRESH_PAUSE_MS));
+  }
+}
+
+function enqueue(conversationIds: string[]): void {
+  const { queue } = worldRefresh();
+  for (const conversationId of conversationIds) queue.add(conversationId);
+  arm();
+}
+
+function arm(): void {
+  const refresh = worldRefresh();
+  if (refresh.timer !== undefined || refresh.isRunning || refresh.queue.size === 0) return;
+  refresh.timer = setTimeout(async () => {
+    refresh.timer = undefined;
+    refresh.isRunning = true;
+    await refreshQueued(refresh.queue);
+    refresh.isRunning = false;
+    arm();
+  }, SNAPSHOT_REFRESH_DELAY_MS);
+}
+
+/** Keeps the first paints of the recent chats ready while the app runs. */
+export function keepSnapshotsFresh(): void {
+  useConversationListStore.subscribe((state, previous) => {
+    if (state.conversations === previous.conversations) return;
+    if (state.conversations.length === 0) return; // the list itself is wanted first
+    void hydrateChatOpenSnapshots();
+    enqueue(
+      recentChats()
+        .filter((chat) => getChatOpenSnapshotKey(chat.conversationId) !== snapshotKeyOf(chat))
+        .map((chat) => chat.conversationId),
+    );
+  });
+  setChatOpenSnapshotsInvalidatedListener(enqueue);
+}
+
+/** For a chat that a push wrote to: opening it from the notification then paints at once. */
+export async function persistChatOpenSnapshotFromLocal(conversationId: string): Promise<void> {
+  const token = beginChatOpenSnapshot(conversationId);
+  const conversation = await getLocalConversation(conversationId);
+  const userId = ownUserId();
+  const key = snapshotKeyOf(conversation);
+  if (!key || !userId) return;
+  const paint = await readLocalOpenState(conversationId, userId);
+  await putChatOpenSnapshot(conversationId, key, paint, token);
+}

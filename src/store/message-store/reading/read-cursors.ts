@@ -1,0 +1,21 @@
+import type { ReadCursor } from '@/model/types/messages';
+import { parseSequence } from '../timeline/chain';
+import type { PeerReadCursor } from '../types';
+
+/** Chat to member to how far he has read. */
+type Cursors = Record<string, Record<string, ReadCursor>>;
+
+/** Cursors only move forward. Returns the same object when none did. */
+export function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]): Cursors {
+  let next = cursors;
+  for (const { conversationId, userId, sequence, readAt } of updates) {
+    const position = parseSequence(sequence);
+    const held = next[conversationId]?.[userId];
+    if (position === null || (held && position <= (parseSequence(held.lastReadSeq) ?? -1n))) continue;
+    next = {
+      ...next,
+      [conversationId]: { ...next[conversationId], [userId]: { lastReadSeq: sequence, readAt } },
+    };
+  }
+  return next;
+}

@@ -1,0 +1,49 @@
+import { expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { openAccountStores } from '@/core/account-store';
+import { upsertLocalConversations } from '@/storage/conversations';
+import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '..';
+import { applyPeerReadCursors, isOwnReadEcho, loadReadCursors, noteOwnRead } from './read';
+
+const readAt = '2026-03-01T10:00:00.000Z';
+const readUpTo = (userId: string, sequence: string, conversationId = 'chat') => ({
+  ...{ conversationId, userId, sequence, readAt },
+});
+const cursors = () => useMessageStore.getState().readCursorsByConversation;
+
+test('what one account has read is still to be told for the next one', () => {
+  setActiveAccountScope('anna');
+  noteOwnRead('shared-chat', '20');
+  expect(isOwnReadEcho('shared-chat', '20')).toBe(true);
+  expect(isOwnReadEcho('shared-chat', '21')).toBe(false);
+  setActiveAccountScope('boris');
+  expect(isOwnReadEcho('shared-chat', '20')).toBe(false);
+});
+
+test('what somebody reads while the cursors are asked for stays read', async () => {
+  applyPeerReadCursors([readUpTo('boris', '5'), readUpTo('left', '5')]);
+  vi.stubGlobal('fetch', async () => {
+    applyPeerReadCursors([readUpTo('boris', '9'), readUpTo('eva', '9')]);
+    return Response.json({ cursors: [{ userId: 'boris', lastReadSeq: '7', readAt }] });
+  });
+  await loadReadCursors('chat');
+  vi.unstubAllGlobals();
+  expect(cursors().chat).toEqual({
+    boris: { lastReadSeq: '9', readAt },
+    eva: { lastReadSeq: '9', readAt },
+  });
+});
+
+test('after a start the device knows how far the other person of a chat has read', async () => {
+  const ownId = signInSomebodyNew();
+  await upsertLocalConversations([chat(), chat({ conversationId: 'group', type: 'group' })]);
+  applyPeerReadCursors([readUpTo('boris', '10'), readUpTo('boris', '10', 'group')]);
+  applyPeerReadCursors([readUpTo('boris', '9')]);
+  setActiveAccountScope(null);
+  expect(cursors()).toEqual({});
+  setActiveAccountScope(ownId);
+  const close = openAccountStores();
+  await vi.waitFor(() => expect(cursors()).toEqual({ chat: { boris: { lastReadSeq: '10', readAt } } }));
+  close();
+});

@@ -1,0 +1,20 @@
+import { getAppState } from '@/platform/app-state';
+import { getDesktopShell } from '@/session/desktop-shell';
+import { messageState } from '../state';
+import { timelineOf } from '../timeline/timelines';
+
+/** True where the host knows no window focus. */
+const isWindowFocused = () =>
+  typeof document === 'undefined' || typeof document.hasFocus !== 'function' || document.hasFocus();
+
+export const isAppInFront = () => getAppState() === 'active' && isWindowFocused();
+
+/** Whether somebody can be looking at the chat right now. */
+export const isChatInView = (conversationId: string): boolean =>
+  messageState.getState().activeConversationId === conversationId &&
+  !getDesktopShell()?.isWindowHidden() &&
+  isAppInFront();
+
+/** Whether the newest messages of the chat in front would be on the screen. */
+export const isAtLiveEnd = (conversationId: string): boolean =>
+  messageState.getState().activeConversationAtBottom && !timelineOf(conversationId)?.hasMoreNewer;

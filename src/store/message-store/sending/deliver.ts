@@ -1,0 +1,139 @@
+import { getConversation } from '@/api/conversations-api';
+import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messages-api';
+import { createDevLogger } from '@/core/dev-logger';
+import { isDecoyMode, LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
+import type { DeviceRegistration } from '@/crypto/device-registration';
+import { sealAndPost } from '@/crypto/e2e-state';
+import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
+import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
+import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { ConversationContext } from '@/model/types/timeline';
+import { isRetriableRequestFailure } from '@/session/api-client';
+import {
+  type Departure,
+  deletePendingOutgoing,
+  getPendingOutgoingByClientMessageId,
+  updatePendingOutgoingStatus,
+} from '@/storage/messages';
+import type { LocalConversationRecord, PendingOutgoingMessage } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { takeOver } from '../arriving/take-over';
+import { toCryptoConversationType, updateKeyState } from '../decode';
+import { bumpParentDiscussionCommentCount } from '../discussions';
+import { showLocalNewMessages } from '../history/catch-up';
+import { keptOptions } from './kept-options';
+
+const log = createDevLogger('message-store');
+
+/** Where an unsent message goes; null when neither the device nor the server knows the chat. */
+export async function contextOfPending(
+  { conversationId, conversationType, groupStateVersion, peerUserId }: PendingOutgoingMessage,
+  chat: LocalConversationRecord | null,
+): Promise<ConversationContext | null> {
+  if (chat) return contextOfRecord(chat);
+  // Comments threads and chats met in the feed are not in the list.
+  if (conversationType) return { conversationId, conversationType, groupStateVersion, peerUserId };
+  const detail = await getConversation(conversationId).catch(() => null);
+  return detail && contextOfDetail(detail);
+}
+
+async function encryptAndPost(
+  { message: record, repliedTo }: Departure,
+  device: Promise<DeviceRegistration>,
+  context: ConversationContext,
+  text: string,
+  checkSignIn: () => void,
+): Promise<MessageEnvelope> {
+  const { conversationId, replyToMessageId } = record;
+  const senderId = ownUserId();
+  const [activeKeyVersion, { deviceId }] = await Promise.all([updateKeyState(context), device]);
+  const options = keptOptions(record);
+  return sealAndPost(conversationId, async () => {
+    const envelope = await prepareOutgoingEnvelope({
+      conversationId,
+      conversationType: toCryptoConversationType(context.conversationType),
+      peerUserId: context.peerUserId ?? undefined,
+      keyVersion: activeKeyVersion,
+      plaintext: text,
+      senderId: senderId ?? undefined,
+      replyToSenderId: repliedTo,
+    });
+    checkSignIn(); // the next person's token must not send it
+    const needsKeyVersion = (envelope.cryptoFormat as string) === 'GROUP_SENDERKEY_V1';
+    return postMessage(conversationId, {
+      clientMessageId: record.clientMessageId,
+      threadId: record.threadId ?? undefined,
+      ciphertext: envelope.ciphertext,
+      senderDeviceId: deviceId,
+      cryptoFormat: envelope.cryptoFormat,
+      keyVersion: envelope.keyVersion ?? (needsKeyVersion ? activeKeyVersion : undefined),
+      messageHeader: envelope.messageHeader ?? undefined,
+      replyToMessageId: replyToMessageId ?? undefined,
+      forwardedFromSenderId: options.forwardedFromSenderId ?? undefined,
+      toFeed: options.toFeed || undefined,
+      feedToContacts: options.feedAudience?.toContacts,
+      feedSpaceIds: options.feedAudience?.spaceIds,
+      viaBotUserId: options.viaBotUserId ?? undefined,
+    });
+  });
+}
+
+/** Takes a message over that the server has accepted. */
+async function settleDelivered(
+  { conversationId, localPendingId, retryCount }: PendingOutgoingMessage,
+  envelope: MessageEnvelope,
+): Promise<void> {
+  // While its chat is hidden the message itself waits for the next sync, which finds the text in the outbox.
+  if (isDecoyMode()) return updatePendingOutgoingStatus(localPendingId, 'sent', null, retryCount);
+  const { fresh } = await takeOver(conversationId, [envelope], { live: true });
+  if (fresh.length > 0) await bumpParentDiscussionCommentCount(conversationId, 1);
+  else await deletePendingOutgoing(localPendingId);
+  useConversationListStore
+    .getState()
+    .refreshFromLocal([conversationId])
+    .catch((error) => log('chat list not refreshed', { error }));
+  // Others before it may be missing here.
+  void showLocalNewMessages(conversationId, { upTo: envelope.sequence });
+}
+
+/** "waits": it has to be tried again before any that was written later. */
+type Outcome = 'accepted' | 'refused' | 'waits';
+
+/** Tries to send one message. */
+export async function deliver(
+  departure: Departure,
+  device: Promise<DeviceRegistration>,
+  retryCount: number,
+): Promise<Outcome> {
+  const { message: record, chat } = departure;
+  const { conversationId, localPendingId } = record;
+  const checkSignIn = signInGuard();
+  const setStatus = async (sendStatus: 'pending' | 'failed', errorMessage: string | null) => {
+    await updatePendingOutgoingStatus(localPendingId, sendStatus, errorMessage, retryCount);
+  };
+  let isAccepted = false;
+  try {
+    const context = await contextOfPending(record, chat);
+    if (!context) return 'refused';
+    if (record.sendStatus === 'failed') await setStatus('pending', null);
+    const text = record.contentText ?? record.draftText;
+    const envelope = await encryptAndPost(departure, device, context, text, checkSignIn).finally(checkSignIn);
+    isAccepted = true;
+    void invokeMentionedSpaceBots(conversationId, envelope.id, text);
+    await settleDelivered(record, envelope);
+    return 'accepted';
+  } catch (error) {
+    if (error instanceof LateAnswerError) return 'waits';
+    log('send failed', { localPendingId, retryCount, error });
+    // The echo can arrive although the answer got lost. A message that found no place on the device is not there, either.
+    const kept = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
+    if (!kept) return isAccepted ? 'accepted' : 'refused';
+    if (isRetriableRequestFailure(error)) {
+      await setStatus('pending', null);
+      return 'waits';
+    }
+    await setStatus('failed', getMessageErrorMessage(error, 'send'));
+    return 'refused';
+  }
+}

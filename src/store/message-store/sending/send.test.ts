@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { upsertMessages } from '@/storage/messages';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '..';
+
+/** Writes to the outbox wait until they are let go, or fail. */
+const writes: { letGo(): void; fail(error: Error): void }[] = [];
+vi.mock('@/storage/messages', async (importOriginal) => {
+  const storage = await importOriginal<typeof import('@/storage/messages')>();
+  return {
+    ...storage,
+    upsertPendingOutgoing: (record: Parameters<typeof storage.upsertPendingOutgoing>[0]) =>
+      new Promise<void>((resolve, reject) => {
+        writes.push({ letGo: () => resolve(storage.upsertPendingOutgoing(record)), fail: reject });
+      }),
+  };
+});
+
+vi.mock('@/crypto/device-registration', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  ensureDeviceRegistered: async () => ({ deviceId: 'device', isNewRegistration: false }),
+}));
+
+const context = contextOfDetail({ id: 'chat', type: 'direct' });
+const shown = () =>
+  useMessageStore.getState().byConversation.chat!.rows.map((row) => [row.renderText, row.sendStatus]);
+
+beforeEach(async () => {
+  writes.length = 0;
+  signInSomebodyNew();
+  vi.stubGlobal('fetch', async () => new Response(null, { status: 503 }));
+  await upsertMessages([message(1)]);
+  await useMessageStore.getState().openConversation(context, { localOnly: true });
+});
+
+test('a text is shown at once, and says that it is kept only when it is', async () => {
+  const { sendMessage } = useMessageStore.getState();
+  let isAnswered = false;
+  const sending = sendMessage(context, 'раз').then(() => (isAnswered = true));
+  void sendMessage(context, 'два');
+  expect(shown()).toEqual([
+    ['два', 'writing'],
+    ['раз', 'writing'],
+    [null, 'delivered'],
+  ]);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(isAnswered).toBe(false);
+  writes[0]!.letGo();
+  await sending;
+  expect(shown().slice(0, 2)).toEqual([
+    ['два', 'writing'],
+    ['раз', 'pending'],
+  ]);
+});
+
+/** A server that takes every message. Answers what it was sent. */
+function acceptingServer(): { clientMessageId: string }[] {
+  const taken: { clientMessageId: string }[] = [];
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
+    if (method !== 'POST' || !address.endsWith('/messages')) return new Response('{}', { status: 404 });
+    const sent = JSON.parse(body as string);
+    taken.push(sent);
+    const place = { id: `new-${taken.length}`, conversationId: 'chat', sequence: String(taken.length + 1) };
+    const createdAt = new Date().toISOString();
+    return Response.json({ message: { ...place, ...sent, createdAt, senderId: 'me' } });
+  });
+  return taken;
+}
+
+test('where nothing waits a text leaves before the device has kept it, and does not come back then', async () => {
+  const taken = acceptingServer();
+  const { prepareToSend, sendMessage } = useMessageStore.getState();
+  prepareToSend('chat');
+  await new Promise((resolve) => setTimeout(resolve, 50)); // somebody writes
+  const sending = sendMessage(context, 'раз');
+  await vi.waitFor(() => expect(taken).toHaveLength(1));
+  expect(shown()[0]![0]).toBe('раз');
+  writes[0]!.fail(new Error('disk full'));
+  await sending;
+  expect(shown()[0]).toEqual(['раз', 'delivered']);
+});
+
+test('a text that could not be kept goes away again, and whoever sent it hears of it', async () => {
+  const sending = useMessageStore.getState().sendMessage(context, 'некуда');
+  writes[0]!.fail(new Error('disk full'));
+  await expect(sending).rejects.toThrow('disk full');
+  expect(shown()).toEqual([[null, 'delivered']]);
+});

@@ -1,0 +1,223 @@
+import { perAccount } from '@/core/account-store';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { clientMessageIdOf, localPendingIdOf, pendingRowKey } from '@/model/row-keys';
+import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
+import { randomUuid } from '@/platform/random';
+import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
+import {
+  type Departure,
+  deletePendingOutgoing,
+  getMessageByClientId,
+  listPendingOutgoing,
+  updatePendingOutgoingStatus,
+  upsertPendingOutgoing,
+} from '@/storage/messages';
+import type { PendingOutgoingMessage } from '@/storage/types';
+import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { unsavedUntil } from '../../unsaved-work';
+import { liveArrivalIds } from '../arriving/arrival-marks';
+import { deleteMessageAction } from '../changing/deletions';
+import { aheadOf } from '../timeline/ahead';
+import { toRowFromPending } from '../timeline/rows';
+import { returnToLiveTail } from '../timeline/stored-tail';
+import { isPainted, rowsOf, updateAhead } from '../timeline/timelines';
+import { finishUploads, hasUploadResult, startUploads, uploadIdOf } from './attachments';
+import type { KeptOptions } from './kept-options';
+import { holdForThread, sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
+
+export interface MessageSendOptions extends SendOptions {
+  /** Chosen by the caller who must find the message again after a restart. */
+  clientMessageId?: string;
+  /** Answer as soon as the device keeps the message, not after the first try to deliver it. */
+  isKeptEnough?: boolean;
+  /** A thread that is still being made for the message; null if nothing comes of it. */
+  threadInMaking?: Promise<string | null>;
+}
+
+let lastCreation = 0;
+
+/** Two texts written within one millisecond keep their order. */
+function creationTime(): string {
+  lastCreation = Math.max(Date.now(), lastCreation + 1);
+  return new Date(lastCreation).toISOString();
+}
+
+/** Messages that the device still writes. */
+const accountWriting = perAccount(() => new Map<string, Promise<void>>());
+
+/** A message that is being written on the device. */
+export function showUnkept(record: PendingOutgoingMessage, sendStatus: MessageRow['sendStatus']): void {
+  const row = { ...toRowFromPending(record, ownUserId()), sendStatus };
+  liveArrivalIds.add(row.key).add(record.clientMessageId);
+  updateAhead(record.conversationId, (ahead) => void ahead.set(row.key, { row }), { create: true });
+}
+
+/** The id of the pending record; null for made-up chats, which have none. */
+export async function sendMessage(
+  context: ConversationContext,
+  text: string,
+  replyToMessageId: string | null = null,
+  forwardedFromSenderId: string | null = null,
+  attachments: OutgoingAttachment[] = [],
+  options: MessageSendOptions = {},
+): Promise<string | null> {
+  const { conversationId } = context;
+  const createdAt = creationTime();
+  const { threadId = null, clientMessageId = randomUuid(), isKeptEnough, threadInMaking, ...kept } = options;
+  const localPendingId = localPendingIdOf(clientMessageId);
+  const record: PendingOutgoingMessage = {
+    localPendingId,
+    conversationId,
+    clientMessageId,
+    draftText: text,
+    replyToMessageId,
+    threadId,
+    sendStatus: 'pending',
+    retryCount: 0,
+    createdAt,
+    lastErrorMessage: null,
+    attachmentTransferIds: attachments.map((_, index) => uploadIdOf(clientMessageId, index)),
+    attachments,
+    conversationType: context.conversationType,
+    groupStateVersion: context.groupStateVersion,
+    peerUserId: context.peerUserId,
+    optionsJson: JSON.stringify({ ...kept, forwardedFromSenderId } satisfies KeptOptions),
+    contentText: null,
+  };
+  if (attachments.length > 0) accountUploads().add(localPendingId);
+  const stored = upsertPendingOutgoing(record);
+  const writing = accountWriting();
+  const isWritten = stored
+    .catch(() => {}) // told below
+    .then(() => void writing.delete(localPendingId));
+  writing.set(localPendingId, isWritten);
+  if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
+  const firstTry = attachments.length > 0 ? null : sendFirstTime(record, departureOf(record));
+  showUnkept(record, 'writing');
+  // Until their uploads begin, files lie nowhere but in the page.
+  const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? unsavedUntil(work) : work);
+  try {
+    await untilDone(stored);
+  } catch (error) {
+    // It has left meanwhile: a text that the server has must not come back to be sent again.
+    if (!(await firstTry)) {
+      updateAhead(conversationId, (ahead) => void ahead.delete(pendingRowKey(localPendingId)));
+      throw error;
+    }
+    showUnkept(record, 'delivered');
+    return localPendingId;
+  }
+  await untilDone(returnToLiveTail(context));
+  await untilDone(isPainted(conversationId));
+
+  // The message follows when all of them have ended.
+  startUploads(conversationId, attachments, record.attachmentTransferIds);
+  if (isKeptEnough) return localPendingId;
+  await firstTry;
+  await isPainted(conversationId);
+  return localPendingId;
+}
+
+/** What must be known of a text when it leaves; null if the device has to be asked. */
+function departureOf(message: PendingOutgoingMessage): Departure | null {
+  const { conversationId, replyToMessageId } = message;
+  if (!replyToMessageId) return { message, chat: null, repliedTo: null };
+  const answered = rowsOf(conversationId).find((row) => row.messageId === replyToMessageId);
+  return answered ? { message, chat: null, repliedTo: answered.senderId } : null;
+}
+
+/** Messages whose uploads this run of the app begins by itself. */
+const accountUploads = perAccount(() => new Set<string>());
+
+/** The page may have ended between a message and the records of its uploads. One whose file is gone then says so. */
+export function startLostUploads(unsent: PendingOutgoingMessage[]): void {
+  if (isDecoyMode()) return; // the transfers are hidden
+  for (const { localPendingId, conversationId, attachments, attachmentTransferIds } of unsent) {
+    const isLeft = attachmentTransferIds.length > 0 && !accountUploads().has(localPendingId);
+    if (isLeft) startUploads(conversationId, attachments, attachmentTransferIds);
+  }
+}
+
+async function findPending(conversationId: string, localPendingId: string) {
+  const outbox = await listPendingOutgoing(conversationId);
+  return outbox.find((record) => record.localPendingId === localPendingId);
+}
+
+export async function retrySend(
+  { conversationId }: ConversationContext,
+  localPendingId: string,
+): Promise<void> {
+  const record = await findPending(conversationId, localPendingId);
+  if (!record) return;
+  if (record.attachmentTransferIds.length > 0) {
+    resumeDeferredTransfers(); // who asks again does not wait for the next try
+    await updatePendingOutgoingStatus(localPendingId, 'pending', null, record.retryCount);
+    const { transfers, retryUpload } = useAttachmentTransferStore.getState();
+    for (const transferId of record.attachmentTransferIds) {
+      const transfer = transfers[transferId];
+      if (!transfer || transfer.status === 'in_progress') continue;
+      if (transfer.status !== 'completed' || !hasUploadResult(transfer)) void retryUpload(transferId);
+    }
+    await finishUploads(record.clientMessageId);
+  } else if (record.sendStatus === 'failed') {
+    await sendRefusedAgain(conversationId, localPendingId);
+  } else {
+    await sendPending(conversationId);
+  }
+}
+
+export async function discardPendingMessage(conversationId: string, localPendingId: string): Promise<void> {
+  await accountWriting().get(localPendingId); // else it would be written, and sent, after all
+  const record = await findPending(conversationId, localPendingId);
+  const { cancelTransfer, dismissTransfer } = useAttachmentTransferStore.getState();
+  for (const transferId of record?.attachmentTransferIds ?? []) {
+    cancelTransfer(transferId);
+    await dismissTransfer(transferId);
+  }
+  // Without a record it has just arrived.
+  if (record?.sendStatus !== 'failed')
+    await deleteOnArrival(conversationId, clientMessageIdOf(localPendingId));
+  aheadOf(conversationId).delete(pendingRowKey(localPendingId));
+  await deletePendingOutgoing(localPendingId);
+  await deleteRecalled([conversationId]);
+}
+
+/** The chat goes: what waits here would leave later and bring it back. */
+export async function discardAllPending(conversationId: string): Promise<void> {
+  for (const { localPendingId } of await listPendingOutgoing(conversationId)) {
+    await discardPendingMessage(conversationId, localPendingId);
+  }
+}
+
+/** So long may a message that was taken back still arrive. */
+const RECALL_MS = 7 * 24 * 3_600_000;
+
+/** Read once, since it is looked at with every message that comes. */
+const accountRecalls = perAccount(() => ({ list: null as ReturnType<typeof listMessagePlans> | null }));
+
+const recalls = () => {
+  const known = accountRecalls();
+  known.list ??= listMessagePlans('message_recall');
+  return known.list;
+};
+
+/** A message taken back while it was on its way may arrive all the same, also at a later start. */
+async function deleteOnArrival(conversationId: string, clientMessageId: string): Promise<void> {
+  const planId = `recall-${clientMessageId}`;
+  await keepMessagePlan({ planId, kind: 'message_recall', conversationId, payload: { clientMessageId } });
+  accountRecalls().list = null;
+}
+
+/** Then it goes for everybody. */
+export async function deleteRecalled(conversationIds: string[]): Promise<void> {
+  const userId = ownUserId();
+  for (const { planId, conversationId, payload, createdAt } of await recalls()) {
+    if (!userId || !conversationIds.includes(conversationId)) continue;
+    const arrived = await getMessageByClientId(conversationId, userId, String(payload.clientMessageId));
+    if (!arrived && Date.now() - Date.parse(createdAt) < RECALL_MS) continue;
+    await deleteMessagePlan(planId);
+    accountRecalls().list = null;
+    if (arrived && !arrived.deletedAt) await deleteMessageAction(conversationId, arrived.messageId);
+  }
+}

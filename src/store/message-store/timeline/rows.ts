@@ -1,0 +1,173 @@
+import { parseJson } from '@/core/parse-json';
+import { sameValue } from '@/core/same-value';
+import { contentFields } from '@/model/message-content';
+import { PLAIN_ROW } from '@/model/plain-row';
+import { readNotice } from '@/model/readers/messages';
+import { pendingRowKey } from '@/model/row-keys';
+import type { MessageReaction } from '@/model/types/messages';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import type { LocalMessageRecord, MessageView, PendingOutgoingMessage } from '@/storage/types';
+import { keptOptions } from '../sending/kept-options';
+import type { DecodeStatus } from '../types';
+import { compareSequences } from './chain';
+
+export const FRESH_TIMELINE: ConversationTimeline = {
+  rows: [],
+  isLoadingInitial: true,
+  isLoadingOlder: false,
+  hasMoreOlder: true,
+  isLoadingNewer: false,
+  hasMoreNewer: false,
+  pendingNewerCount: 0,
+  unreadAnchorSequence: null,
+  unreadAnchorPending: false,
+  isPlaceGuessed: false,
+  unreadCount: 0,
+};
+
+export function parseSystemNoticePayload(
+  record: Pick<LocalMessageRecord, 'contentKind' | 'systemNoticePayload'>,
+): MessageRow['systemNoticePayload'] {
+  return record.contentKind === 'SYSTEM_NOTICE' ? readNotice(parseJson(record.systemNoticePayload)) : null;
+}
+
+export const tombstoneFields = {
+  ...contentFields(null),
+  isDeleted: true,
+  decodeStatus: 'tombstoned' as const,
+  reactions: [],
+  discussionConversationId: null,
+  discussionCommentCount: null,
+  discussionUnreadCount: null,
+};
+
+export function toRowFromMessage(
+  record: LocalMessageRecord,
+  view: Pick<MessageView, 'renderText' | 'decodeStatus'> | null | undefined,
+  ownUserId: string | null,
+  reactions: MessageReaction[] = [],
+): MessageRow {
+  const isDeleted = Boolean(record.deletedAt);
+  const notice = parseSystemNoticePayload(record);
+  return {
+    key: record.messageId,
+    messageId: record.messageId,
+    clientMessageId: record.clientMessageId,
+    sequence: record.sequence,
+    senderId: record.senderId,
+    isOwn: record.senderId !== null && record.senderId === ownUserId,
+    createdAt: record.createdAt,
+    editedAt: record.editedAt,
+    isDeleted,
+    decodeStatus: isDeleted ? 'tombstoned' : ((view?.decodeStatus as DecodeStatus) ?? 'pending'),
+    ...contentFields(isDeleted ? null : (view?.renderText ?? null)),
+    replyToMessageId: record.replyToMessageId,
+    forwardedFromSenderId: record.forwardedFromSenderId,
+    threadId: record.threadId,
+    viaBotUserId: record.viaBotUserId,
+    viaBotKind: record.viaBotKind,
+    pendingAttachments: [],
+    attachmentTransferIds: [],
+    systemNoticeType: notice?.type ?? null,
+    systemNoticePayload: notice,
+    sendStatus: 'delivered',
+    retryCount: 0,
+    errorMessage: null,
+    reactions: isDeleted ? [] : reactions,
+    discussionConversationId: isDeleted ? null : record.discussionConversationId,
+    discussionCommentCount: isDeleted ? null : record.discussionCommentCount,
+    discussionUnreadCount: isDeleted ? null : record.discussionUnreadCount,
+  };
+}
+
+export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: string | null): MessageRow {
+  const { forwardedFromSenderId = null, viaBotUserId } = keptOptions(record);
+  return {
+    ...PLAIN_ROW,
+    key: pendingRowKey(record.localPendingId),
+    messageId: null,
+    clientMessageId: record.clientMessageId,
+    sequence: null,
+    senderId: ownUserId ?? '',
+    isOwn: true,
+    createdAt: record.createdAt,
+    ...contentFields(record.draftText),
+    replyToMessageId: record.replyToMessageId,
+    forwardedFromSenderId,
+    threadId: record.threadId,
+    viaBotUserId,
+    pendingAttachments: record.attachments,
+    attachmentTransferIds: record.attachmentTransferIds,
+    sendStatus: record.sendStatus === 'sent' ? 'delivered' : record.sendStatus,
+    retryCount: record.retryCount,
+    errorMessage: record.lastErrorMessage,
+  };
+}
+
+/**
+ * Keeps the row objects, and the list itself, of everything that stayed as it was: each row draws itself
+ * anew only when its object changes.
+ */
+export function shareUnchangedRows(previous: MessageRow[], next: MessageRow[]): MessageRow[] {
+  if (previous === next || previous.length === 0) return next;
+  const known = new Map(previous.map((row) => [row.key, row]));
+  const rows = next.map((row) => {
+    const before = known.get(row.key);
+    return before && sameValue(before, row) ? before : row;
+  });
+  const unchanged = rows.length === previous.length && rows.every((row, index) => row === previous[index]);
+  return unchanged ? previous : rows;
+}
+
+/** An own message exists up to three times: as a pending row, as the server's echo and as its answer. */
+export const identityOf = ({ key, isOwn, clientMessageId }: MessageRow): string =>
+  (isOwn && clientMessageId) || key;
+
+/**
+ * Puts a row where it belongs in a list that runs from the newest to the oldest: unsent rows come at the
+ * very end of the chat, a delivered one stands at its sequence. What the list held of the message goes.
+ */
+export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
+  const identity = identityOf(row);
+  const others = rows.filter((other) => identityOf(other) !== identity);
+  const { sequence } = row;
+  if (sequence === null) return [row, ...others];
+  const index = others.findIndex(
+    (other) => other.sequence !== null && compareSequences(other.sequence, sequence) < 0,
+  );
+  return index === -1 ? [...others, row] : [...others.slice(0, index), row, ...others.slice(index)];
+}
+
+/**
+ * Newest first: what still waits to be sent, then the messages of the server. Among these a refused one stands at its
+ * time, above the older ones that are not loaded yet, too.
+ */
+export function inOrder(rows: MessageRow[]): MessageRow[] {
+  const unsent = rows.filter((row) => row.sequence === null);
+  if (unsent.length === 0) return rows;
+  unsent.sort(
+    (one, other) => Number(one.createdAt < other.createdAt) - Number(one.createdAt > other.createdAt),
+  );
+  const isRefused = (row: MessageRow) => row.sendStatus === 'failed';
+  const placed = rows.filter((row) => row.sequence !== null);
+  const timeOf = (row: MessageRow) => Date.parse(row.createdAt) || 0;
+  for (const row of unsent.filter(isRefused).reverse()) {
+    const index = placed.findIndex((older) => timeOf(older) <= timeOf(row));
+    placed.splice(index < 0 ? placed.length : index, 0, row);
+  }
+  return [...unsent.filter((row) => !isRefused(row)), ...placed];
+}
+
+export const newestDelivered = (rows: MessageRow[]) =>
+  rows.find((row): row is MessageRow & { sequence: string } => row.sequence !== null);
+
+export const oldestDelivered = (rows: MessageRow[]) =>
+  rows.findLast((row): row is MessageRow & { sequence: string } => row.sequence !== null);
+
+/** Whether the new row continues what is shown; if not, messages in between have been missed. */
+export function joinsRows(rows: MessageRow[], record: LocalMessageRecord): boolean {
+  const newest = newestDelivered(rows);
+  if (!newest || !record.prevSequence) return true;
+  if (compareSequences(record.sequence, newest.sequence) < 0) return true;
+  return rows.some((row) => row.sequence === record.prevSequence);
+}

@@ -1,0 +1,126 @@
+import { perWorld } from '@/core/account-store';
+import { createDevLogger } from '@/core/dev-logger';
+import { createKeyedQueue } from '@/core/keyed-queue';
+import { ownUserId } from '@/core/this-account';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { getLocalConversation } from '@/storage/conversations';
+import { readChainDesc, readStoredMessages } from '@/storage/messages';
+import { ensureDecodedViews } from '../decode';
+import { refreshPreviewAfterEdit } from '../preview-fields';
+import { messageState } from '../state';
+import type { DecodeStatus } from '../types';
+import { type Ahead, aheadOf, withAhead } from './ahead';
+import { FRESH_TIMELINE, inOrder, shareUnchangedRows } from './rows';
+
+const log = createDevLogger('message-store');
+
+export const timelineOf = (conversationId: string): ConversationTimeline | undefined =>
+  messageState.getState().byConversation[conversationId];
+
+export const rowsOf = (conversationId: string): MessageRow[] => timelineOf(conversationId)?.rows ?? [];
+
+/** To the rows on show those of the device, without what is ahead of it. */
+const storedUnder = new WeakMap<MessageRow[], MessageRow[]>();
+
+export function storedRowsOf(conversationId: string): MessageRow[] {
+  const rows = rowsOf(conversationId);
+  return storedUnder.get(rows) ?? rows;
+}
+
+/**
+ * `change` is given the rows of the device and answers them. Chats without a timeline stay without one, unless `create` is
+ * set.
+ */
+export function updateTimeline(
+  conversationId: string,
+  change: (timeline: ConversationTimeline) => Partial<ConversationTimeline> | null,
+  { create = false } = {},
+): void {
+  const shown = rowsOf(conversationId);
+  messageState.setState((state) => {
+    const timeline = state.byConversation[conversationId] ?? (create ? FRESH_TIMELINE : undefined);
+    if (!timeline) return state;
+    const before = storedUnder.get(timeline.rows) ?? timeline.rows;
+    const changes = change({ ...timeline, rows: before });
+    if (!changes) return state;
+    const next: ConversationTimeline = { ...timeline, ...changes };
+    const stored = changes.rows ? shareUnchangedRows(before, inOrder(changes.rows)) : before;
+    const all = next.hasMoreNewer ? stored : withAhead(conversationId, stored);
+    const isPlain = all === stored && timeline.rows === before;
+    next.rows = isPlain ? stored : shareUnchangedRows(timeline.rows, inOrder(all));
+    storedUnder.set(next.rows, stored);
+    const fields = Object.keys(next) as (keyof ConversationTimeline)[];
+    const isKnown = state.byConversation[conversationId] !== undefined;
+    if (isKnown && fields.every((field) => next[field] === timeline[field])) return state;
+    return { byConversation: { ...state.byConversation, [conversationId]: next } };
+  });
+  // A message is stored before it is opened: a reading in between, or after a broken attempt, has no text of it.
+  const rows = rowsOf(conversationId);
+  if (rows === shown || !rows.some((row) => row.decodeStatus === 'pending' && !shown.includes(row))) return;
+  redecodeAwaitingKey(conversationId).catch((error) => log('messages not opened', { conversationId, error }));
+}
+
+/** Changes what a chat shows ahead of the device. */
+export function updateAhead(
+  conversationId: string,
+  change: (ahead: Map<string, Ahead>) => void,
+  options?: { create: boolean },
+): void {
+  const ahead = aheadOf(conversationId);
+  change(ahead);
+  updateTimeline(
+    conversationId,
+    ({ rows }) => ({ rows: rows.filter(({ key }) => !ahead.has(key)) }),
+    options,
+  );
+}
+
+const worldTurns = perWorld(createKeyedQueue);
+
+/**
+ * Readings of one chat take turns, with each other and with the writing of new messages that are shown already: what is
+ * painted is never older than what the chat shows.
+ */
+export const inTurn = <T>(conversationId: string, work: () => Promise<T>): Promise<T> =>
+  worldTurns()(conversationId, work);
+
+export function paintInTurn<T>(
+  conversationId: string,
+  read: () => Promise<T>,
+  paint: (result: T) => void,
+): Promise<T> {
+  const turns = worldTurns();
+  return inTurn(conversationId, async () => {
+    const result = await read();
+    if (turns === worldTurns()) paint(result);
+    return result;
+  });
+}
+
+/** Ends when a chat shows what has been written so far. */
+export const isPainted = (conversationId: string) => inTurn(conversationId, async () => {});
+
+const awaitsKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
+
+const idsAwaitingKey = (rows: MessageRow[]) =>
+  rows.flatMap((row) =>
+    row.messageId && !row.isDeleted && awaitsKey(row.decodeStatus) ? [row.messageId] : [],
+  );
+
+/** Opens what a chat shows, or the chat list says of it, without its text: a key may have come since. */
+export async function redecodeAwaitingKey(conversationId: string): Promise<void> {
+  const conversation = await getLocalConversation(conversationId);
+  const timeline = timelineOf(conversationId);
+  const waiting = timeline
+    ? [...(await readStoredMessages(idsAwaitingKey(timeline.rows))).values()]
+    : conversation?.lastPreviewStatus === 'missing_session'
+      ? await readChainDesc(conversationId, null, 1)
+      : [];
+  if (waiting.length === 0) return;
+  const results = await ensureDecodedViews(waiting, conversation?.type ?? 'direct', ownUserId());
+  const last = waiting.find((record) => record.sequence === conversation?.lastMessageSequence);
+  const result = last && results.get(last.messageId);
+  if (result && !awaitsKey(result.decodeStatus)) {
+    await refreshPreviewAfterEdit(conversationId, last.messageId, result.renderText, result.decodeStatus);
+  }
+}
