@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { TestClient } from '../helpers/client.ts';
 import {
   numbered,
@@ -18,7 +18,6 @@ const serverFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-server-'));
 
 const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 const dropConnections = () => people.server.control('POST', '/drop-connections', {});
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 async function anotherDevice({ email, password }: { email: string; password: string }) {
   const client = await TestClient.start(people.server.url);
@@ -86,22 +85,19 @@ test('what is written on one device stands on all others, and nowhere in what th
 }, 60_000);
 
 test('a thousand messages over a connection that keeps breaking arrive once each and in order', async () => {
-  const { anna, boris, withAnna, withBoris } = people;
+  const { anna, boris, server, withAnna, withBoris } = people;
   await Promise.all([openChat(anna.client, withBoris), openChat(boris.client, withAnna)]);
   const texts = numbered('строка', 1000);
-  let isOver = false;
-  const sending = sendAll(anna.client, withBoris, texts).finally(() => {
-    isOver = true;
-  });
-  const breaking = (async () => {
-    for (let round = 0; !isOver && round < 100; round++) {
-      await pause(700);
-      const status = (['drop', 503, 'drop', 429] as const)[round % 4];
-      await switches({ failNext: { count: 2, status, path: '/conversations' } });
-      await dropConnections();
-    }
-  })();
-  await Promise.all([sending, breaking]);
+  const countThere = () =>
+    server.core.db.all('SELECT 1 FROM messages WHERE conversationId = ?', withBoris.conversationId).length;
+  const sending = sendAll(anna.client, withBoris, texts);
+  for (let there = 100; there < texts.length; there += 100) {
+    await vi.waitFor(() => expect(countThere()).toBeGreaterThan(there), 60_000);
+    const status = (['drop', 503, 'drop', 429] as const)[(there / 100) % 4];
+    await switches({ failNext: { count: 2, status, path: '/conversations' } });
+    await dropConnections();
+  }
+  await sending;
   await switches({ failNext: null });
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
   // Who falls far behind reads on, as the screen does at its end.
