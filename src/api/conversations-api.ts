@@ -1,5 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { refuseDecoy } from '@/core/this-account';
 import { rememberKeyedChat } from '@/crypto/e2e-state';
 import {
@@ -27,6 +25,8 @@ import {
   setLocalConversationDiscussionsEnabled,
   setLocalConversationTopics,
 } from '@/storage/conversations';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 import { queryText } from './query-text';
 import { createUnfinishedGroups } from './unfinished-groups';

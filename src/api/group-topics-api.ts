@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { decryptTopicTitle, encryptTopicTitle } from '@/crypto/metadata';
 import { readTopic } from '@/model/readers/groups';
 import { readAll, readOne } from '@/model/readers/reader';
@@ -7,6 +6,7 @@ import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 import { once } from '@/session/once';
+import { createDevLogger } from '@/tools/dev-logger';
 
 /** The themes of a group's talk. Their titles are sealed like the group's own. */
 

@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { encryptSpaceName } from '@/crypto/metadata';
 import { readAll, readOne } from '@/model/readers/reader';
 import { readAutoJoinGroup, readSpace, readSpaceMember } from '@/model/readers/spaces';
@@ -8,6 +7,7 @@ import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 import { once } from '@/session/once';
+import { createDevLogger } from '@/tools/dev-logger';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 
 /** The server's space endpoints; they answer the records themselves, not wrapped. */

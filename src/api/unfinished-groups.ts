@@ -1,10 +1,10 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId, signInGuard } from '@/core/this-account';
 import type { ConversationDetail } from '@/model/types/chats';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { onLineBack } from '@/session/server-events';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 
 /**
  * Groups that the server has made and that never got their name, because an answer or the line was lost. They go: who

@@ -1,5 +1,4 @@
 import { signInWatch } from '@/core/account-scope';
-import { createDevLogger } from '@/core/dev-logger';
 import { isPlausiblePhone } from '@/model/phone';
 import { readPerson, readPhoneMatch, readProfile, readSessionUser } from '@/model/readers/people';
 import { readAll, readOne } from '@/model/readers/reader';
@@ -7,6 +6,7 @@ import type { PhoneMatch, PrivacySettings, PublicProfile, UserSummary } from '@/
 import type { SessionUser } from '@/model/types/session';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { createDevLogger } from '@/tools/dev-logger';
 import { loadAvatarFullCached, rememberProfile, takeAvatarFull } from './profile-cache';
 import { queryText } from './query-text';
 

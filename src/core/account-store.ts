@@ -1,6 +1,6 @@
 import { create, type StateCreator, type StoreApi, type UseBoundStore } from 'zustand';
+import { createDevLogger } from '../tools/dev-logger';
 import { onAccountScopeChange } from './account-scope';
-import { createDevLogger } from './dev-logger';
 import { noteForReload } from './notes';
 import { isDecoyMode, onDecoyModeChange } from './this-account';
 

@@ -1,7 +1,7 @@
 import { getAppState, onAppStateChange, onPageHide } from '@/platform/app-state';
 import { readPageNote, writePageNote } from '@/platform/page-notes';
+import { parseJson } from '../tools/parse-json';
 import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
-import { parseJson } from './parse-json';
 
 /**
  * What the next page of a browser tab, or the next start of a phone's app, is to know of this one. Where there is no

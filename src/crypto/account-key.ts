@@ -1,8 +1,8 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEventAlways } from '@/session/server-events';
+import { createDevLogger } from '@/tools/dev-logger';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';

@@ -1,10 +1,10 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEventAlways } from '@/session/server-events';
 import { listChatsWith } from '@/storage/conversations';
+import { createDevLogger } from '@/tools/dev-logger';
 import { setBackupRenewal } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';

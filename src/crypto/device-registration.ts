@@ -1,11 +1,11 @@
 import { waitForAccountScope } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import * as host from '@/platform/device-info';
 import { apiPath } from '@/session/api-path';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { getLocalDeviceState, saveLocalDeviceState, updatePrekeyUploadState } from '@/storage/device-state';
+import { createDevLogger } from '@/tools/dev-logger';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { sign } from './curves';
 import { base64ToBytes, bytesToBase64 } from './encoding';

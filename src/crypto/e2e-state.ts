@@ -1,7 +1,7 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { createDevLogger } from '@/tools/dev-logger';
 import type { AccountWork } from './account-work';
 import type { PublicDevice } from './key-handover';
 import { hasHadChatKey, noteChatKey } from './key-store';

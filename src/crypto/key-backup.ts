@@ -1,9 +1,9 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { createDevLogger } from '@/tools/dev-logger';
 import { getAccountKey, getAccountKeyById } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { aeadOpen, aeadSeal } from './aead';

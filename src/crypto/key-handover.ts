@@ -1,6 +1,6 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
+import { createDevLogger } from '@/tools/dev-logger';
 import { ensureDeviceRegistered } from './device-registration';
 import { bytesToHex } from './encoding';
 import { type KeyEnvelopeContext, openChatKey, type SealedKeyEnvelope, sealChatKey } from './envelopes';

@@ -1,8 +1,8 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
-import { createKeyedQueue } from '@/core/keyed-queue';
-import { parseJson } from '@/core/parse-json';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import { createKeyedQueue } from '@/tools/keyed-queue';
+import { parseJson } from '@/tools/parse-json';
 import { type Curve, newKeyPair } from './curves';
 import { bytesToBase64 } from './encoding';
 

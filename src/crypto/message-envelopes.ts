@@ -1,10 +1,10 @@
-import { createDevLogger } from '@/core/dev-logger';
-import { parseJson } from '@/core/parse-json';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { letterStart } from '@/model/letters';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { randomBytes } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
+import { createDevLogger } from '@/tools/dev-logger';
+import { parseJson } from '@/tools/parse-json';
 import { type ChatKey, E2eKeyUnavailableError, ensureSendKey, getChatKey } from './chat-keys';
 import { decodeDirectRatchetEnvelope } from './direct-session';
 import { type E2eBot, isKeyedChat } from './e2e-state';

@@ -1,6 +1,6 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { callsOf } from '@/model/mentions';
 import { apiPath } from '@/session/api-path';
+import { createDevLogger } from '@/tools/dev-logger';
 import { beginAccountWork } from './account-work';
 import { type E2eBot, lookUpE2eState } from './e2e-state';
 

@@ -1,5 +1,5 @@
 import { perAccount } from '@/core/account-store';
-import { parseJson } from '@/core/parse-json';
+import { parseJson } from '@/tools/parse-json';
 import type { AccountWork } from './account-work';
 import { base64ToBytes, bytesToBase64 } from './encoding';
 import { getE2eChatKey, setE2eChatKey } from './key-store';

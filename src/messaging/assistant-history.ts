@@ -1,5 +1,4 @@
 import { getMessages } from '@/api/messages-api';
-import { createDevLogger } from '@/core/dev-logger';
 import { beginAccountWork } from '@/crypto/account-work';
 import { getChatKey } from '@/crypto/chat-keys';
 import type { E2eBot } from '@/crypto/e2e-state';
@@ -10,6 +9,7 @@ import type { MessageEnvelope } from '@/model/types/messages';
 import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('assistant-history');
 

@@ -1,7 +1,5 @@
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
-import { createDevLogger } from '@/core/dev-logger';
-import { sideBySide } from '@/core/side-by-side';
 import { accountWatch, isDecoyMode, ownUserId } from '@/core/this-account';
 import { readOne } from '@/model/readers/reader';
 import type { MessageEnvelope } from '@/model/types/messages';
@@ -10,6 +8,8 @@ import { isOnline } from '@/platform/network';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { isDeviceFull } from '@/storage/db-errors';
+import { createDevLogger } from '@/tools/dev-logger';
+import { sideBySide } from '@/tools/side-by-side';
 import { type InboxDelta, type InboxDeltaEntry, readInboxDelta } from './inbox-delta';
 import {
   applyInboxDelta,

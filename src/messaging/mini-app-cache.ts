@@ -1,10 +1,10 @@
 import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } from '@/core/account-scope';
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { isDecoyMode } from '@/core/this-account';
 import { base64ToBytes } from '@/crypto/encoding';
 import type { MiniAppCachedSession } from '@/model/types/bots';
 import { readBytes, readText } from '@/platform/files';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import {
   bytesOf,
   copyPath,

@@ -1,8 +1,6 @@
 import { updateConversationPrefs } from '@/api/conversations-api';
 import { deleteMessage, editMessage, removeMessageReaction, setMessageReaction } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { isDecoyMode, signInGuard } from '@/core/this-account';
 import { type Turn, takeTurn, withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
@@ -16,6 +14,8 @@ import {
   recordPendingOperationFailure,
 } from '@/storage/pending-operations';
 import type { NewPendingOperation, PendingOperation } from '@/storage/types';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import { runInboxSync } from './inbox-sync';
 import { createRetry } from './retry';
 

@@ -1,11 +1,11 @@
 import { markConversationRead } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
-import { createDevLogger } from '@/core/dev-logger';
 import { signInGuard } from '@/core/this-account';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { getAccountDb } from '@/storage/local-db';
 import { listUntoldReadMarks, type OwnReadMark, raiseOwnReadMarks } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { createRetry } from './retry';
 
 /** How far the user has read is kept on the device until the server knows it. */

@@ -1,4 +1,4 @@
-import { createDevLogger } from '@/core/dev-logger';
+import { createDevLogger } from '@/tools/dev-logger';
 import type { GalleryAsset } from './gallery-types';
 
 type MediaLibrary = typeof import('expo-media-library');

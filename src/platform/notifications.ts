@@ -1,5 +1,5 @@
 import * as Notifications from 'expo-notifications';
-import { parseJson } from '@/core/parse-json';
+import { parseJson } from '@/tools/parse-json';
 import type {
   NotificationAnswer,
   NotificationChannel,

@@ -1,8 +1,8 @@
 // biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
 import { AppState, PermissionsAndroid } from 'react-native';
 import type { Event } from 'react-native-notify-kit';
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 
 /*
  * In the background an app keeps the microphone only with a service that shows itself in a notification.

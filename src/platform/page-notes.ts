@@ -1,5 +1,5 @@
-import { createKeyedQueue } from '@/core/keyed-queue';
-import { parseJson } from '@/core/parse-json';
+import { createKeyedQueue } from '@/tools/keyed-queue';
+import { parseJson } from '@/tools/parse-json';
 import { documentPath, readTextNow, writeText } from './files';
 
 /** A phone ends an app in the background as a browser drops a page: what it has noted waits in a file. */

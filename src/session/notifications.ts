@@ -1,5 +1,4 @@
 import { getActiveAccountScope, signInWatch } from '@/core/account-scope';
-import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
@@ -28,6 +27,7 @@ import {
 import { settings } from '@/settings';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { getAccountDb } from '@/storage/local-db';
+import { createDevLogger } from '@/tools/dev-logger';
 import { ALWAYS, AUTH, apiClient } from './api-client';
 import { apiPath } from './api-path';
 import * as nativePush from './native-push';

@@ -1,5 +1,5 @@
-import type { ListenerTurn } from '@/core/event-hub';
 import type { ServerEvents } from '@/model/server-events';
+import type { ListenerTurn } from '@/tools/event-hub';
 import { onChannelEvent, onServerEvent } from './server-events';
 
 type Hear<Name extends keyof ServerEvents> = (event: ServerEvents[Name]) => void;

@@ -1,9 +1,9 @@
 import { io, type Socket } from 'socket.io-client';
-import { createDevLogger } from '@/core/dev-logger';
 import { getAppState, onAppStateChange, runsTimersUnseen } from '@/platform/app-state';
 import { onNetworkChange } from '@/platform/network';
 import { settings } from '@/settings';
 import { getLocalDeviceState } from '@/storage/device-state';
+import { createDevLogger } from '@/tools/dev-logger';
 import { refreshAccessTokenNow } from './api-client';
 import { isDecoyConversationId } from './decoy-data';
 import { addScreenStateListener, isScreenOn } from './native-push';

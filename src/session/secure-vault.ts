@@ -1,7 +1,7 @@
-import { parseJson } from '@/core/parse-json';
 import { readSessionUser } from '@/model/readers/people';
 import type { SessionUser } from '@/model/types/session';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import { parseJson } from '@/tools/parse-json';
 
 /** Every entry of this install. Sign-out deletes the tokens and the cached user, nothing else. */
 export const SecureVaultKeys = {

@@ -1,8 +1,8 @@
-import { createEventHub } from '@/core/event-hub';
 import { isDecoyMode } from '@/core/this-account';
 import { readServerEvent } from '@/model/readers/events';
 import type { ServerEvents } from '@/model/server-events';
 import { onNetworkChange } from '@/platform/network';
+import { createEventHub } from '@/tools/event-hub';
 
 const events = createEventHub<ServerEvents>('server-events');
 const unseen = createEventHub<ServerEvents>('server-events');

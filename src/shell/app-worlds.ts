@@ -1,11 +1,11 @@
 import { router } from 'expo-router';
-import { createDevLogger } from '@/core/dev-logger';
 import { onAppStateChange } from '@/platform/app-state';
 import { secureItemsChanged } from '@/platform/secure-store';
 import { clearDecoySelection, ensureDecoyScenariosSelected } from '@/session/decoy-data';
 import { getAppLockDecoyPinHash, SecureVaultKeys } from '@/session/secure-vault';
 import { prepareMadeUpDb } from '@/storage/local-db';
 import { useAppLockStore } from '@/store/app-lock-store';
+import { createDevLogger } from '@/tools/dev-logger';
 
 /** The PIN opens the real chats, the decoy PIN a made-up set. The stores follow by themselves, the screens here. */
 

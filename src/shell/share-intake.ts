@@ -1,5 +1,4 @@
 import { router } from 'expo-router';
-import { createDevLogger } from '@/core/dev-logger';
 import { setShareOpener, stashPendingShare } from '@/features/chat-list/sharing/pending-share';
 import {
   addShareMediaListener,
@@ -8,6 +7,7 @@ import {
   consumeInitialSharedText,
 } from '@/platform/share-intent';
 import { systemCamera } from '@/platform/system-camera';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('share-intake');
 

@@ -1,6 +1,6 @@
-import { createDevLogger } from '@/core/dev-logger';
 import type { Contact } from '@/model/types/people';
 import type { SqlStep, SqlValue } from '@/platform/sql';
+import { createDevLogger } from '@/tools/dev-logger';
 import { writeBatch } from './db-queues';
 import { getLocalDb } from './local-db';
 import { flag, insertRows, insertSteps, LISTED, takeIncoming } from './rows';

@@ -1,9 +1,9 @@
-import { parseJson } from '@/core/parse-json';
 import { readPin } from '@/model/readers/chats';
 import { listOr } from '@/model/readers/reader';
 import { spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
+import { parseJson } from '@/tools/parse-json';
 import { fill, type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
 import type { LocalConversationRecord } from './types';

@@ -1,6 +1,6 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { deleteDatabaseImage, listDatabaseImages, writeDatabaseImage } from '@/platform/database-images';
 import { copyDatabase, openMemoryDatabase, type RawDb, type SqlValue } from '@/platform/sql';
+import { createDevLogger } from '@/tools/dev-logger';
 import { isDatabaseCorruptError } from './db-errors';
 import { openImage } from './images';
 import { insertRows, RAISE_READ_MARK } from './rows';

@@ -1,7 +1,7 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { deleteDatabaseImage, readDatabaseImage } from '@/platform/database-images';
 import { looksLikeSqliteImage } from '@/platform/image-saves';
 import { openDatabaseFromImage, openMemoryDatabase, type RawDb } from '@/platform/sql';
+import { createDevLogger } from '@/tools/dev-logger';
 import { isDatabaseCorruptError } from './db-errors';
 import { initializeSchema } from './schema';
 

@@ -1,7 +1,7 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from '@/platform/database-images';
 import { createImageSaves } from '@/platform/image-saves';
 import type { RawDb } from '@/platform/sql';
+import { createDevLogger } from '@/tools/dev-logger';
 import { openEmpty, openImage } from './images';
 import { runWebDbOperation } from './serial-queue';
 

@@ -1,6 +1,5 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, isDecoyMode } from '@/core/this-account';
 import { onAppStateChange, onPageHide } from '@/platform/app-state';
 import {
@@ -13,6 +12,7 @@ import {
   type SqlStep,
   type SqlValue,
 } from '@/platform/sql';
+import { createDevLogger } from '@/tools/dev-logger';
 import { isContended, isDatabaseCorruptError, isEngineTrap, isStorageWedged } from './db-errors';
 import { hasFallback, importFallback, rescueUnsent, takeOverUnsent } from './fallback-db';
 import { noticeFullDevice } from './full-device';

@@ -1,4 +1,4 @@
-import { parseJson } from '@/core/parse-json';
+import { parseJson } from '@/tools/parse-json';
 import { getAccountDb } from './local-db';
 
 /** What is still to be done to a message once it, or the files that it is to get, have arrived. */

@@ -1,5 +1,5 @@
-import { parseJson } from '@/core/parse-json';
 import type { ConversationPrefs } from '@/model/types/chats';
+import { parseJson } from '@/tools/parse-json';
 import { type Transaction, writeTransaction } from './db-queues';
 import { getAccountDb, type LocalDb } from './local-db';
 import { LISTED } from './rows';

@@ -1,5 +1,5 @@
-import { parseJson } from '@/core/parse-json';
 import type { SqlStep, SqlValue } from '@/platform/sql';
+import { parseJson } from '@/tools/parse-json';
 
 /** Below the engine's limit on bound values; a full chunk repeats its SQL text, which engines cache. */
 const ROWS_PER_STATEMENT = 100;

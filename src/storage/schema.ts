@@ -1,5 +1,5 @@
-import { createDevLogger } from '@/core/dev-logger';
 import type { RawDb } from '@/platform/sql';
+import { createDevLogger } from '@/tools/dev-logger';
 import { columnsOf } from './field-kinds';
 import { CHAT_FIELDS, MESSAGE_FIELDS, OUTGOING_FIELDS } from './fields';
 

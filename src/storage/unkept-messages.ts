@@ -1,6 +1,6 @@
 import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } from '@/core/account-scope';
-import { parseJson } from '@/core/parse-json';
 import type { RawDb, SqlValue } from '@/platform/sql';
+import { parseJson } from '@/tools/parse-json';
 import { namesBy } from './field-kinds';
 import { OUTGOING_FIELDS } from './fields';
 import { insertRows } from './rows';

@@ -1,7 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { create } from 'zustand';
-import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId, setDecoyMode } from '@/core/this-account';
 import { bytesToBase64 } from '@/crypto/encoding';
 import { authenticate, isBiometricsAvailable } from '@/platform/biometrics';
@@ -24,6 +23,7 @@ import {
   setAppLockDecoyPinHash,
   setAppLockPinHash,
 } from '@/session/secure-vault';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('app-lock-store');
 

@@ -2,9 +2,7 @@ import { create } from 'zustand';
 import { authService, type RegistrationInput, revokeThisDeviceSession } from '@/api/auth-service';
 import { updateMyProfile } from '@/api/users-api';
 import { getActiveAccountScope, setActiveAccountScope } from '@/core/account-scope';
-import { createDevLogger } from '@/core/dev-logger';
 import { dropUnfinished } from '@/core/notes';
-import { sameValue } from '@/core/same-value';
 import { setOwnUserId } from '@/core/this-account';
 import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
@@ -39,6 +37,8 @@ import {
 } from '@/session/secure-vault';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 import { getLocalDb } from '@/storage/local-db';
+import { createDevLogger } from '@/tools/dev-logger';
+import { sameValue } from '@/tools/same-value';
 import { useAppLockStore } from './app-lock-store';
 import { useThemeStore } from './theme-store';
 import { forgetUnsavedWork } from './unsaved-work';

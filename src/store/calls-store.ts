@@ -1,6 +1,5 @@
 import { clearCallHistory, deleteCallFromHistory, getCallHistory } from '@/api/calls-api';
 import { createAccountStore } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { toLocalCallRecord } from '@/model/calls';
 import type { LocalCallRecord } from '@/model/types/calls';
@@ -15,6 +14,7 @@ import {
 } from '@/storage/calls';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { getCallsSeenAt, setCallsSeenAt } from '@/storage/ui-state';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useAuthStore } from './auth-store';
 import { onChatsVanished } from './conversation-list-store';
 import { hideCallNotices } from './message-store';

@@ -1,7 +1,7 @@
 import { getSpaceMembers } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
-import { parseJson } from '@/core/parse-json';
 import { getSavedContactSpaces, saveContactSpaces } from '@/storage/ui-state';
+import { parseJson } from '@/tools/parse-json';
 
 /** User id to the spaces that the person shares with the user, in the order of the user's list. */
 type ContactSpaces = Readonly<Record<string, readonly string[]>>;

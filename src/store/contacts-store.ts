@@ -2,7 +2,6 @@ import type { StateCreator } from 'zustand';
 import { addContact, getContacts, removeContact, removeImportedContacts } from '@/api/contacts-api';
 import { createAccountStore } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
-import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { getAccountKey } from '@/crypto/account-key';
 import {
@@ -25,6 +24,7 @@ import {
   listLocalContacts,
   upsertLocalContacts,
 } from '@/storage/contacts';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useAuthStore } from './auth-store';
 import { useDeviceContactPhotoStore } from './device-contact-photo-store';
 import { toast } from './toast';

@@ -1,5 +1,4 @@
 import { createAccountStore } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { setDevicePhotoLookup } from '@/model/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import {
@@ -8,6 +7,7 @@ import {
   listContactDevicePhotos,
   upsertContactDevicePhoto,
 } from '@/storage/contacts';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('device-contact-photos');
 

@@ -1,9 +1,9 @@
 import { createAccountStore, perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { deleteFile } from '@/platform/files';
 import { onLineBack } from '@/session/server-events';
 import { accountFilePath, smallFile } from '@/storage/small-files';
+import { createDevLogger } from '@/tools/dev-logger';
 import {
   type DeviceContactEntry,
   getUnregisteredDeviceContacts,

@@ -1,10 +1,10 @@
 import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
 import { spaceIdOf } from '@/model/spaces';
 import { deleteItem, getItem } from '@/platform/secure-store';
 import { smallEntry } from '@/storage/small-files';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useConversationListStore } from './conversation-list-store';
 import { hasRevealedSpaces } from './revealed-spaces';
 import { useSpacesStore } from './spaces-store';

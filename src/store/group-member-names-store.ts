@@ -1,10 +1,10 @@
 import { getConversationMembers } from '@/api/conversations-api';
 import { createAccountStore, perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { getDisplayName } from '@/model/people';
 import type { ConversationMember } from '@/model/types/chats';
 import { listAllConversationMemberProfiles, upsertLocalConversationMembers } from '@/storage/conversations';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const log = createDevLogger('member-names');
 

@@ -1,6 +1,6 @@
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { type Read, readAll } from '@/model/readers/reader';
 import type { SmallFile } from '@/storage/small-files';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 
 /** What was used last, the newest first, kept in a file. */
 export function createRecentList<Item extends { id: string }>(

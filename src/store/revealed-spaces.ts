@@ -1,5 +1,4 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
 import { deleteDownloads } from '@/messaging/attachments/delete-downloads';
 import { isFirstPage } from '@/platform/cross-tab-lock';
@@ -7,6 +6,7 @@ import { dismissNotificationsForConversation } from '@/session/notifications';
 import { deleteFeedCache, loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
 import { deleteLocalSpacesNotIn, listLocalSpaces } from '@/storage/spaces';
 import { deleteVanishedChats, findChatsOutside, type VanishedChats } from '@/storage/vanished-spaces';
+import { createDevLogger } from '@/tools/dev-logger';
 
 /**
  * Spaces that the code word has revealed are shown until the app ends. The server hides them again when it is asked to;

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { createKeyedQueue } from '@/core/keyed-queue';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 
 export interface SavedSettings<Settings extends object> {
   /** The user's own choices at once, the rest as the server told it. Null until that is known. */

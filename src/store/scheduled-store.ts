@@ -9,7 +9,6 @@ import {
   updateScheduledMessage,
 } from '@/api/scheduled-api';
 import { createAccountStore } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, isDecoyMode } from '@/core/this-account';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { sealAndPost } from '@/crypto/e2e-state';
@@ -24,6 +23,7 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
 import { once } from '@/session/once';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
+import { createDevLogger } from '@/tools/dev-logger';
 import { notifyScheduledSentInApp } from './scheduled-notice';
 import { inOrder, type ScheduledMessage, seal, toRow } from './scheduled-rows';
 

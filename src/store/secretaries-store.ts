@@ -1,11 +1,11 @@
 import { getSecretaries, saveSecretaries } from '@/api/secretaries-api';
 import { createAccountStore } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { accountGuard, accountWatch } from '@/core/this-account';
 import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
 import { effectiveSecretary, isOfScope, ruleOf, type SecretaryScope } from '@/model/secretaries';
 import type { SecretariesSettings } from '@/model/types/bots';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import { useConversationListStore } from './conversation-list-store';
 
 const log = createDevLogger('secretaries');

@@ -1,7 +1,6 @@
 import type { StateCreator } from 'zustand';
 import { createSpace, getSpaces, reorderSpaces, updateMySpaceDisplayName } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount } from '@/core/this-account';
 import { decryptSpaceName } from '@/crypto/metadata';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
@@ -9,6 +8,7 @@ import { setSpaceEventHandlers } from '@/session/realtime-events';
 import { onLineBack } from '@/session/server-events';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
 import { getSavedActiveSpaceId, saveActiveSpaceId } from '@/storage/ui-state';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useAuthStore } from './auth-store';
 import { isWithheldSpace, removeRevealedSpaces } from './revealed-spaces';
 

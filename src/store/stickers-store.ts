@@ -10,7 +10,6 @@ import {
   uninstallPack,
 } from '@/api/stickers-api';
 import { createAccountStore } from '@/core/account-store';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { asNumber, asObject } from '@/model/contents/values';
 import { readAll } from '@/model/readers/reader';
 import { readStickerPack } from '@/model/readers/stickers';
@@ -18,6 +17,7 @@ import type { Sticker, StickerPack } from '@/model/types/stickers';
 import { prefetchPictures } from '@/platform/picture-cache';
 import { ApiError } from '@/session/api-client';
 import { accountFile } from '@/storage/small-files';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const PACKS_CACHE_TTL_MS = 21_600_000;
 

@@ -1,10 +1,10 @@
 import { createAccountStore } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, onDecoyModeChange } from '@/core/this-account';
 import { isInteger, or, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { onAppStateChange } from '@/platform/app-state';
 import { AUTH, apiClient } from '@/session/api-client';
 import { type BadgeReason, syncBadgeCount } from '@/session/notifications';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useAuthStore } from './auth-store';
 
 const log = createDevLogger('unread-store');

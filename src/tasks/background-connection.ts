@@ -4,9 +4,9 @@ import { hydrateSessionForHeadless } from '@/store/auth-store';
 // Loading these installs their handlers: the connection must not bring messages or calls before.
 import '@/session/call-events';
 import '@/store/message-store';
-import { createDevLogger } from '@/core/dev-logger';
 import * as nativePush from '@/session/native-push';
 import { setBackgroundConnectionWanted } from '@/session/realtime';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('background-connection');
 

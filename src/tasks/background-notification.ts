@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { defineBackgroundTask, registerNotificationTask } from '@/platform/background-tasks';
 import { AUTH, apiClient } from '@/session/api-client';
@@ -11,6 +10,7 @@ import {
 import { getAccessToken } from '@/session/secure-vault';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { handleQuickReply } from './quick-reply';
 
 const log = createDevLogger('background-notification');

@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode } from '@/core/this-account';
 import { withLocalKeysOnly } from '@/crypto/chat-keys';
 import { applyPushCounts } from '@/messaging/inbox-state';
@@ -9,6 +8,7 @@ import { inboxSyncFinished, registerInboxSyncTask } from '@/session/native-push'
 import { clearBehindDecoy } from '@/session/notifications';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { persistChatOpenSnapshotFromLocal, useMessageStore } from '@/store/message-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { type PushedEnvelope, parseCounts, parseEnvelopes, parsePreviews } from './push-content';
 import { beginPushLocalWrite } from './push-writes';
 import { revealEndToEndNotifications, revealSlimNotifications } from './reveal-notifications';

@@ -1,5 +1,4 @@
 import { markConversationRead } from '@/api/messages-api';
-import { createDevLogger } from '@/core/dev-logger';
 import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
 import {
   type ReadTaskData,
@@ -12,6 +11,7 @@ import {
 } from '@/session/native-push';
 import { refreshBadgeFromServer } from '@/session/notifications';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { sendQuickReply } from './quick-reply';
 import { writeSystemLog } from './system-log';
 

@@ -2,7 +2,6 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { markConversationRead } from '@/api/messages-api';
 import { signInWatch } from '@/core/account-scope';
-import { createDevLogger } from '@/core/dev-logger';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { letDraw } from '@/platform/let-draw';
 import {
@@ -26,6 +25,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { mayWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('quick-reply');
 

@@ -1,8 +1,8 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { getLocalConversation } from '@/storage/conversations';
 import { useMessageStore } from '@/store/message-store';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('tail-prefetch');
 

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { createDevLogger } from '@/core/dev-logger';
+import { createDevLogger } from '@/tools/dev-logger';
 import { Button } from './button';
 import { makeStyles } from './theme/make-styles';
 

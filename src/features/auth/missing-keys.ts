@@ -1,8 +1,8 @@
 import { router } from 'expo-router';
-import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount } from '@/core/this-account';
 import { getAccountKey, isAccountKeyElsewhere } from '@/crypto/account-key';
 import { appAlert } from '@/store/alert-store';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('missing-keys');
 

@@ -1,9 +1,9 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { setCallEventHandlers } from '@/session/call-events';
 import { isCallSessionAvailable } from '@/session/native-push';
 import { onChannelEvent } from '@/session/server-events';
 import { useCallStore } from '@/store/call-store';
 import { useCallsStore } from '@/store/calls-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { setFinishedCallListener } from './finished-call';
 import { tellNotPlaced } from './no-connection';
 

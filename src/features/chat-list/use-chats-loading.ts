@@ -1,12 +1,12 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
-import { createDevLogger } from '@/core/dev-logger';
 import { ensureDeviceRegistered, ensurePrekeyPoolTopUp } from '@/crypto/device-registration';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { useUnreadStore } from '@/store/unread-store';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('chats-list');
 

@@ -1,10 +1,10 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { base64ToBytes } from '@/crypto/encoding';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { cachePath, deleteFile, fileUri, writeBytes } from '@/platform/files';
 import { encodePictureAsText } from '@/platform/pictures';
 import { openSource } from '@/platform/stored-files';
+import { createDevLogger } from '@/tools/dev-logger';
 import { type AudioTags, id3TagLength, parseId3, TAG_HEADER_BYTES } from './id3';
 
 const log = createDevLogger('audio-tags');

@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import {
   getFinalAttachmentPathIfCached,
   getFinalAttachmentPathIfCachedSync,
@@ -12,6 +11,7 @@ import {
   type TransferStatus,
   useAttachmentTransferStore,
 } from '@/store/attachment-transfer-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { sentPictures } from './shown-pictures';
 
 const log = createDevLogger('attachments');

@@ -1,6 +1,4 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { base64ToBytes } from '@/crypto/encoding';
 import { asNumber, asObject } from '@/model/contents/values';
 import {
@@ -13,6 +11,8 @@ import {
   writeText,
 } from '@/platform/files';
 import { takeVideoFrame } from '@/platform/video-frame';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const FRAME = { maxSide: 720, quality: 0.8 };
 

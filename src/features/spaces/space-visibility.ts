@@ -1,6 +1,5 @@
 import { getSpaces } from '@/api/spaces-api';
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { refuseDecoy } from '@/core/this-account';
 import { isFirstPage } from '@/platform/cross-tab-lock';
 import { AUTH, apiClient } from '@/session/api-client';
@@ -8,6 +7,7 @@ import { onChannelEvent } from '@/session/server-events';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { forgetRevealedSpaces, rememberRevealedSpaces } from '@/store/revealed-spaces';
 import { useSpacesStore } from '@/store/spaces-store';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('space-visibility');
 

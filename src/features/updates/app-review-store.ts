@@ -1,5 +1,4 @@
 import { createAccountStore, perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount } from '@/core/this-account';
 import { appVersion } from '@/platform/device-info';
 import { openUrl } from '@/platform/links';
@@ -7,6 +6,7 @@ import { getItem, setItem } from '@/platform/secure-store';
 import { storeUpdate } from '@/platform/store-update';
 import { AUTH, apiClient } from '@/session/api-client';
 import { isInCall } from '@/store/call-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useAppUpdateStore } from './app-update-store';
 import { APP_STORES, type AppStore, getAppStore } from './install-source';
 import { freshRecord, mayPrompt, parseRecord, type ReviewPromptState, withToday } from './review-rules';

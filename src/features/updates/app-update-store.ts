@@ -1,5 +1,4 @@
 import { create } from 'zustand';
-import { createDevLogger } from '@/core/dev-logger';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { openUrl } from '@/platform/links';
 import { loadNewestPage } from '@/platform/page-cache';
@@ -7,6 +6,7 @@ import { storeUpdate } from '@/platform/store-update';
 import { setUpdateRequiredHandler } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { settings } from '@/settings';
+import { createDevLogger } from '@/tools/dev-logger';
 import { getServerAppVersion, isSafeAddress } from './app-version';
 import { APP_STORES, type AppStore, getAppStore } from './install-source';
 

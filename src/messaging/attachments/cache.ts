@@ -1,4 +1,3 @@
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { bytesToText, textToBytes } from '@/crypto/encoding';
 import { openRecords, sealRecords } from '@/crypto/sealed-files';
 import { isAttachmentId, type MessageAttachment, readableFileName } from '@/model/contents/attachments';
@@ -17,6 +16,7 @@ import {
 } from '@/platform/stored-files';
 import type { SourceFile, StoredFile } from '@/platform/stored-files-types';
 import { isDeviceFull } from '@/storage/db-errors';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import { noteAttachmentOpened } from './opened-log';
 
 /** What a file's place on the device hangs on. */

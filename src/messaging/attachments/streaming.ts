@@ -1,6 +1,5 @@
 import { getStreamDownload } from '@/api/attachments-api';
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { MEDIA_RECORD_PLAIN_BYTES } from '@/crypto/attachment-records';
 import { isAttachmentId, type MessageAttachment } from '@/model/contents/attachments';
 import {
@@ -15,6 +14,7 @@ import {
 import type { MediaProxyRequest } from '@/platform/media-proxy-types';
 import { randomBytes } from '@/platform/random';
 import { findStored } from '@/platform/stored-files';
+import { createDevLogger } from '@/tools/dev-logger';
 import { finalAttachmentPath, getFinalAttachmentPathIfCachedSync } from './cache';
 import { type AttachmentStream, newStream, readRecord } from './stream-records';
 

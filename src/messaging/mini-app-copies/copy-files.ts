@@ -1,5 +1,4 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
-import { parseJson } from '@/core/parse-json';
 import type { MiniAppCachedSession } from '@/model/types/bots';
 import {
   deleteFile,
@@ -11,6 +10,7 @@ import {
   writeBytes,
   writeText,
 } from '@/platform/files';
+import { parseJson } from '@/tools/parse-json';
 
 /** A folder for each bot, with a list of what was fetched and a file for each body. */
 const FOLDER = 'mini-app-cache';

@@ -1,10 +1,10 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { makeRoomInMemory } from '@/messaging/attachments/eviction';
 import { StreamHttpError } from '@/messaging/attachments/storage-requests';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { ApiError, TimeoutError } from '@/session/api-client';
 import { isDeviceFull } from '@/storage/db-errors';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useConnectionStore } from '../connection-store';
 import { toast } from '../toast';
 import { renewTransfer, transferOf, updateTransfer } from './state';

@@ -5,7 +5,6 @@ import {
   getSystemStream,
 } from '@/api/conversations-api';
 import { perAccount } from '@/core/account-store';
-import { sideBySide } from '@/core/side-by-side';
 import { accountGuard } from '@/core/this-account';
 import { decryptGroupDescription } from '@/crypto/metadata';
 import { contextOfDetail } from '@/messaging/chat-context';
@@ -40,6 +39,7 @@ import {
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
+import { sideBySide } from '@/tools/side-by-side';
 import { isWithheldSpace } from '../revealed-spaces';
 import { useSpacesStore } from '../spaces-store';
 import { type NewerHere, watchDevice } from './list-age';

@@ -1,7 +1,6 @@
 import type { StateCreator } from 'zustand';
 import { getConversation, getConversations, setConversationAutoDelete } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, accountWatch, forThisAccount } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import { runInboxSync } from '@/messaging/inbox-sync';
@@ -32,6 +31,7 @@ import {
 import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
+import { createDevLogger } from '@/tools/dev-logger';
 import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
 import { fetchFullList, writeArchive } from './full-sync';
 import { watchDevice } from './list-age';

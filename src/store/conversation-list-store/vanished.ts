@@ -1,6 +1,6 @@
-import { createEventHub } from '@/core/event-hub';
 import { accountGuard } from '@/core/this-account';
 import { deleteVanishedChats, findChatsOutside } from '@/storage/vanished-spaces';
+import { createEventHub } from '@/tools/event-hub';
 import { useDraftStore } from '../draft-store';
 import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { deleteTraces } from '../revealed-spaces';

@@ -1,6 +1,5 @@
 import { getConversation } from '@/api/conversations-api';
 import { oncePerBurst } from '@/core/burst';
-import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, forThisAccount } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
 import {
@@ -16,6 +15,7 @@ import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from 
 import { deleteLocalConversation } from '@/storage/conversations';
 import { onTablesWrittenElsewhere } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useAuthStore } from '../auth-store';
 import { isWithheldSpace } from '../revealed-spaces';
 import { openLateTitle } from './late-titles';

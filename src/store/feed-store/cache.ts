@@ -1,5 +1,4 @@
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, forThisAccount } from '@/core/this-account';
 import { feedKey } from '@/model/feed';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
@@ -8,6 +7,7 @@ import { listLocalSecretConversations } from '@/storage/conversations';
 import { deleteFeedCache, loadFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { removeRevealedSpaces } from '@/store/revealed-spaces';
+import { createDevLogger } from '@/tools/dev-logger';
 import { deletedAmong } from './items';
 import { feedState, listOf, putList } from './state';
 import type { FeedListState } from './types';

@@ -1,8 +1,8 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { onChatsVanished, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { forgetCachedLists } from './cache';
 import { keepItems } from './lists';
 import { renewLists } from './loading';

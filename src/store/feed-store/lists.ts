@@ -1,6 +1,6 @@
-import { sameValue } from '@/core/same-value';
 import type { FeedItem } from '@/model/types/feed';
 import { compareSequences } from '@/store/message-store/timeline/chain';
+import { sameValue } from '@/tools/same-value';
 import type { FeedListState } from './types';
 
 /** What happens to a list, whoever causes it. Nothing here asks what the list was when a request left. */

@@ -1,7 +1,5 @@
 import { getFeed } from '@/api/feed-api';
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { forThisAccount, ownUserId } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
 import type {
@@ -18,6 +16,8 @@ import { participantOf } from '@/storage/conversation-detail';
 import { getMessageById, onLocalMessagesChanged } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import { forgetCachedEntries } from './cache';
 import {
   belongsInFeed,

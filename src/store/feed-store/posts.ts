@@ -1,12 +1,12 @@
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
-import { sameValue } from '@/core/same-value';
 import { forThisAccount, ownUserId } from '@/core/this-account';
 import { listAllUnsentPendingOutgoing, onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
 import { useMessageStore } from '@/store/message-store';
 import { keptOptions } from '@/store/message-store/sending/kept-options';
 import { toRowFromPending } from '@/store/message-store/timeline/rows';
+import { createDevLogger } from '@/tools/dev-logger';
+import { sameValue } from '@/tools/same-value';
 import { feedEnvelopes } from './items';
 import { renewLists } from './loading';
 import { feedState } from './state';

@@ -1,13 +1,13 @@
 import { getFeedPreferences, getMutedFeedSources, updateFeedPreferences } from '@/api/feed-api';
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { forThisAccount } from '@/core/this-account';
 import type { FeedPreferences, FeedSourceKind } from '@/model/types/feed';
 import { deleteItem } from '@/platform/secure-store';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
 import { smallEntry } from '@/storage/small-files';
 import { onSessionEnding } from '@/store/auth-store';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import { renewLists } from './loading';
 import { learn } from './sources';
 import { feedState } from './state';

@@ -1,10 +1,10 @@
 import { getPublicProfile } from '@/api/users-api';
-import { sameValue } from '@/core/same-value';
-import { sideBySide } from '@/core/side-by-side';
 import { accountWatch, forThisAccount } from '@/core/this-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { FeedSource } from '@/model/types/feed';
 import type { UserSummary } from '@/model/types/people';
+import { sameValue } from '@/tools/same-value';
+import { sideBySide } from '@/tools/side-by-side';
 import { feedState } from './state';
 import { isOpenSource } from './visibility';
 

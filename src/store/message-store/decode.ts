@@ -1,5 +1,3 @@
-import { createKeyedQueue } from '@/core/keyed-queue';
-import { parseJson } from '@/core/parse-json';
 import { signInGuard } from '@/core/this-account';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
 import { getSystemNoticeText } from '@/model/people';
@@ -17,6 +15,8 @@ import {
   writeViewsUntold,
 } from '@/storage/messages';
 import type { LocalMessageRecord, MessageLocation, MessageView } from '@/storage/types';
+import { createKeyedQueue } from '@/tools/keyed-queue';
+import { parseJson } from '@/tools/parse-json';
 import { bySequenceAscending } from './timeline/chain';
 import { parseSystemNoticePayload } from './timeline/rows';
 import type { DecodeResult, DecodeStatus } from './types';

@@ -1,5 +1,4 @@
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { toldCallOutcome } from '@/model/calls';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
@@ -8,6 +7,7 @@ import { getLocalConversation, touchConversations } from '@/storage/conversation
 import { getMessageById } from '@/storage/messages';
 import type { ConversationTouch, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { LIST_REPAINT_DELAY_MS } from './constants';
 import { parseSystemNoticePayload } from './timeline/rows';
 import type { DecodeResult, DecodeStatus } from './types';

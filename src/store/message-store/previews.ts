@@ -1,6 +1,5 @@
 import { getMessages } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getLocalConversation, setConversationPreview } from '@/storage/conversations';
@@ -11,6 +10,7 @@ import {
   hideCallNoticesLocally,
 } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { storeEnvelopes } from './arriving/stored-messages';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { updateKeyState } from './decode';

@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { forgetMissedKeys, onChatKeysChanged } from '@/crypto/chat-keys';
 import { contextOfRecord } from '@/messaging/chat-context';
 import {
@@ -18,6 +17,7 @@ import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
 import { setConversationPreviewRefresher } from '@/store/conversation-list-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { ingestInboxMessages, previewInboxMessages } from './arriving/arrivals';
 import { resyncActiveConversation } from './arriving/change-feed';
 import {

@@ -1,9 +1,9 @@
 import { matchPhones } from '@/api/users-api';
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { accountGuard, LateAnswerError } from '@/core/this-account';
 import { addressBookChanges } from '@/platform/address-book';
 import { forgetRemovedContacts, listRemovedContacts } from '@/storage/contacts';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useContactsStore } from '../contacts-store';
 import { useDeviceContactPhotoStore } from '../device-contact-photo-store';
 import { readContactPhotoAsDataUri } from './contact-photo';

@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { askForHeadsets } from '@/platform/in-call-audio';
 import { hasAppSettings, openAppSettings } from '@/platform/links';
 import { canCall } from '@/platform/webrtc';
@@ -6,6 +5,7 @@ import type { CaptureDevice } from '@/platform/webrtc-types';
 import { appAlert } from '@/store/alert-store';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { startCallAudioSession } from '../call-audio';
 import { watchAudioRoutes } from './audio-routes';
 import {

@@ -1,9 +1,9 @@
-import { createDevLogger } from '@/core/dev-logger';
 import type { ServerEvents } from '@/model/server-events';
 import type { IceConfiguration } from '@/model/types/calls';
 import { startOngoingCall } from '@/session/native-push';
 import { emitCall, emitCallSilent } from '@/session/realtime';
 import { useCallStore } from '@/store/call-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { stopRingback } from '../call-audio';
 import { CallPeerConnection } from './call-peer';
 import { type CallSession, finish, isLive, setDeadline, showPhase, tellEnd } from './call-session';

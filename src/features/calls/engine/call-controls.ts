@@ -1,6 +1,6 @@
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { useCallStore } from '@/store/call-store';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import { switchScreenPolicyToVideo } from '../call-audio';
 import { applyRoute } from './audio-routes';
 import {

@@ -1,7 +1,7 @@
-import { createDevLogger } from '@/core/dev-logger';
-import { createKeyedQueue } from '@/core/keyed-queue';
 import type { IceConfiguration } from '@/model/types/calls';
 import { openConnection, toIceCandidate } from '@/platform/webrtc';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const log = createDevLogger('call-peer');
 

@@ -1,7 +1,7 @@
-import { createDevLogger } from '@/core/dev-logger';
 import type { ServerEvents } from '@/model/server-events';
 import { emitCallSilent } from '@/session/realtime';
 import { useCallStore } from '@/store/call-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { type CallSession, isLive } from './call-session';
 
 const log = createDevLogger('call-service');

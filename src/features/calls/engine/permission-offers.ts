@@ -1,5 +1,4 @@
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { hasAppSettings, openAppSettings } from '@/platform/links';
 import { getNotificationPermission } from '@/platform/notifications';
 import { getItem, setItem } from '@/platform/secure-store';
@@ -9,6 +8,7 @@ import {
   openFullScreenIntentSettings,
 } from '@/session/native-push';
 import { appAlert } from '@/store/alert-store';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('call-permissions');
 

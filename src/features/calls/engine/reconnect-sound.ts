@@ -1,6 +1,6 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { createAudioPlayer } from '@/platform/audio-player';
 import type { AudioPlayer } from '@/platform/audio-player-types';
+import { createDevLogger } from '@/tools/dev-logger';
 import sound from '../../../../assets/sounds/call-reconnecting.mp3';
 
 const log = createDevLogger('call-service');

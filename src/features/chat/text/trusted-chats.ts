@@ -1,8 +1,8 @@
 import { createAccountStore } from '@/core/account-store';
-import { parseJson } from '@/core/parse-json';
 import { asList, asText } from '@/model/contents/values';
 import { SecureVaultKeys } from '@/session/secure-vault';
 import { smallEntry } from '@/storage/small-files';
+import { parseJson } from '@/tools/parse-json';
 
 /** Chats whose links open without asking; chosen by the user, for this device. */
 const trustedChats = createAccountStore<{ ids: readonly string[] }>(() => ({ ids: [] }), {

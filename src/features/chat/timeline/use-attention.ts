@@ -1,13 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { getUnseenReactionMessageIds, markConversationReactionsSeen } from '@/api/conversations-api';
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { queueReactionEffectsUntilSettled } from '@/features/emoji/reactions/effects';
 import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { isChatInView, unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { useChatState, useChatView } from '../contract';
 import {
   type AttentionInputs,

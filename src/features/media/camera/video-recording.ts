@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { createDevLogger } from '@/core/dev-logger';
 import type { RecordedVideo, VideoRecorder } from '@/platform/camera-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
 import { isInCall, onCallBegin } from '@/store/call-store';
 import { useVideoNotePlaybackStore } from '@/store/sounding';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const TICK_MS = 50;
 

@@ -1,7 +1,7 @@
-import { createDevLogger } from '@/core/dev-logger';
 import type { EditState, PictureFile } from '@/model/types/media';
 import { blurPicture, cutPicture, openForEditing, paintPicture, turnPicture } from '@/platform/pictures';
 import type { Painting, PictureArea } from '@/platform/pictures-types';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const LONGEST_SIDE = 2560;
 

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
-import { createDevLogger } from '@/core/dev-logger';
 import type { EditState, EditStroke, PictureFile } from '@/model/types/media';
 import type { PictureArea } from '@/platform/pictures-types';
+import { createDevLogger } from '@/tools/dev-logger';
 import { cropEditState, loadEditState, rotateEditState, savePainted } from './edit-state';
 import { trackMadePictures } from './made-pictures';
 import { paintingOf } from './stroke-paths';

@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { fittingName } from '@/messaging/attachments/cache';
 import {
   askForFolder,
@@ -12,6 +11,7 @@ import {
   getDownloadsFolderUri,
   setDownloadsFolderUri,
 } from '@/session/secure-vault';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const FOLDER = 'Kestrup';
 

@@ -1,7 +1,7 @@
-import { createDevLogger } from '@/core/dev-logger';
 import type { GalleryItem, PickedMedia } from '@/model/types/media';
 import { isGalleryAvailable, readNewestAssets } from '@/platform/gallery';
 import type { GalleryAsset } from '@/platform/gallery-types';
+import { createDevLogger } from '@/tools/dev-logger';
 
 export { ensureGalleryPermission, isGalleryAvailable } from '@/platform/gallery';
 

@@ -1,5 +1,5 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { addToGallery, ensureGalleryPermission, isGalleryAvailable } from '@/platform/gallery';
+import { createDevLogger } from '@/tools/dev-logger';
 import { saveToKestrupFolder } from './downloads-folder';
 
 interface NamedFile {

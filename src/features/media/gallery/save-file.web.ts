@@ -1,6 +1,6 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { canCopyPictures, copyPicture } from '@/platform/clipboard-pictures';
 import { openDocument } from '@/platform/open-document';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('save-file');
 

@@ -1,7 +1,7 @@
-import { createDevLogger } from '@/core/dev-logger';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { encodePicture, encodePictureAsText } from '@/platform/pictures';
 import { takeVideoFrame } from '@/platform/video-frame';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const LONGEST_SIDE = 1280;
 const PHOTO_QUALITY = 0.75;

@@ -1,11 +1,11 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { getSpaceVisibility, type SpaceVisibilityOverview } from '@/api/space-visibility-api';
-import { createDevLogger } from '@/core/dev-logger';
 import type { SpaceVisibilityChange } from '@/model/types/spaces';
 import { onSpaceVisibilityChanged } from '@/session/realtime-events';
 import { onChannelEvent } from '@/session/server-events';
 import { useSpacesStore } from '@/store/spaces-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { isHiddenSpacesRevealed } from '../space-visibility';
 
 const log = createDevLogger('space-visibility');

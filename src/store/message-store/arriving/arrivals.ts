@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { forThisAccount, ownUserId } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { IngestOutcome } from '@/messaging/inbox-sync';
@@ -18,6 +17,7 @@ import {
 } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { keepLastMessages, useConversationListStore } from '@/store/conversation-list-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { ensureDecodedViews, isChained, openArrivals, readResult, updateKeyState } from '../decode';
 import { showLocalNewMessages } from '../history/catch-up';
 import { scheduleListRepaint, touchOf, touchPreview } from '../preview-fields';

@@ -1,6 +1,5 @@
 import { getMessageChanges, getMessages } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import type { MessageChangesPage, MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
@@ -11,6 +10,7 @@ import {
   readStoredMessages,
   setChangeRevision,
 } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../constants';
 import { catchUp } from '../history/catch-up';
 import { compareSequences, lowestSequence } from '../timeline/chain';

@@ -1,7 +1,7 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { serverNow } from '@/session/api-client';
 import { expireLocalMessages, writeViews } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { resetPreviewToLatestLocal } from '../previews';
 
 const log = createDevLogger('expiry-sweep');

@@ -1,10 +1,10 @@
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { forThisAccount, ownUserId } from '@/core/this-account';
 import type { DeletedMessageEvent, EditedMessageEvent, ReactionChangedEvent } from '@/model/server-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { getMessageById, removeLocalReaction, rewriteMessages, setLocalReaction } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import { emptied, openEnvelope, viewOf } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import { refreshPreviewAfterDeletion } from '../previews';

@@ -1,5 +1,4 @@
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import type { NewMessageEvent } from '@/model/server-events';
 import type { MessageEnvelope } from '@/model/types/messages';
@@ -11,6 +10,7 @@ import { updateMessageDeliveryState } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { hasWithheldSpaces } from '@/store/revealed-spaces';
+import { createDevLogger } from '@/tools/dev-logger';
 import { ensureDecodedViews } from '../decode';
 import { bumpParentDiscussionCommentCount } from '../discussions';
 import { showLocalNewMessages } from '../history/catch-up';

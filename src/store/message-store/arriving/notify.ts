@@ -1,5 +1,4 @@
 import { getPublicProfile } from '@/api/users-api';
-import { createDevLogger } from '@/core/dev-logger';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
@@ -13,6 +12,7 @@ import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/type
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { parseSystemNoticePayload } from '../timeline/rows';
 
 const log = createDevLogger('message-store');

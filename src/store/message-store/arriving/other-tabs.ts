@@ -1,10 +1,10 @@
 import { perWorld } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
-import { createDevLogger } from '@/core/dev-logger';
 import { getAppState } from '@/platform/app-state';
 import { getAccountDb, onTablesWrittenElsewhere, takeOverClosedTabs } from '@/storage/local-db';
 import { listAllUnsentPendingOutgoing } from '@/storage/messages';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { flushPendingOutgoing } from '../sending/outbox';
 import { startLostUploads } from '../sending/send';
 import { messageState } from '../state';

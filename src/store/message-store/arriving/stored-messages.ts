@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { getLocalConversation } from '@/storage/conversations';
@@ -17,6 +16,7 @@ import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalMessageRecord, PendingOperation } from '@/storage/types';
 import { useChannelViewsStore } from '@/store/channel-views-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { ensureDecodedViews } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import type { DecodeResult } from '../types';

@@ -1,8 +1,8 @@
-import { createKeyedQueue } from '@/core/keyed-queue';
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { type BeforeArrival, keepArrival, readBeforeArrival, type StoredMessage } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import { ensureDecodedViews, openArrivals, viewOf } from '../decode';
 import { touchOf, touchPreview } from '../preview-fields';
 import { bySequenceAscending } from '../timeline/chain';

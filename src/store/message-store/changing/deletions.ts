@@ -1,11 +1,11 @@
 import { deleteStoredAttachment } from '@/api/attachments-api';
 import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
-import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError } from '@/core/this-account';
 import { type NotedChange, noteChange } from '@/messaging/pending-operations';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { ApiError } from '@/session/api-client';
 import { hideMessagesLocally, rewriteMessages } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { syncMessageChanges } from '../arriving/change-feed';
 import { emptied } from '../decode';
 import { refreshPreviewAfterDeletion, resetPreviewToLatestLocal } from '../previews';

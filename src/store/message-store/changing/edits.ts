@@ -1,5 +1,4 @@
 import { getMessageErrorMessage, editMessage as sendEdit } from '@/api/messages-api';
-import { createDevLogger } from '@/core/dev-logger';
 import { LateAnswerError } from '@/core/this-account';
 import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
 import { type NotedChange, noteChange } from '@/messaging/pending-operations';
@@ -9,6 +8,7 @@ import { parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getActiveKeyVersion } from '@/storage/group-key-state';
 import { rewriteMessages, updateMessageEdited } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { toCryptoConversationType, viewOf } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import type { ChangeResult, DecodeStatus } from '../types';

@@ -1,6 +1,5 @@
 import { getMessageErrorMessage } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { accountWatch, isDecoyMode } from '@/core/this-account';
 import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
@@ -10,6 +9,7 @@ import { randomUuid } from '@/platform/random';
 import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
 import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
 import { toast } from '@/store/toast';
+import { createDevLogger } from '@/tools/dev-logger';
 import { hasUploadResult, startUploads, toMessageAttachment, uploadIdOf } from '../sending/attachments';
 import type { ChangeResult } from '../types';
 import { editMessage } from './edits';

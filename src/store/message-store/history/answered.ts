@@ -1,7 +1,7 @@
-import { sideBySide } from '@/core/side-by-side';
 import { ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { readShownMessages } from '@/storage/messages';
+import { sideBySide } from '@/tools/side-by-side';
 import { ensureDecodedViews } from '../decode';
 import { toRowFromMessage } from '../timeline/rows';
 import { loadStandaloneMessageRow } from './history';

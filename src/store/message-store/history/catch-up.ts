@@ -1,7 +1,7 @@
-import { createDevLogger } from '@/core/dev-logger';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { readChainAsc, readChainDesc } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { HISTORY_PAGE_SIZE } from '../constants';
 import { messageState } from '../state';
 import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';

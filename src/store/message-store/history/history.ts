@@ -1,6 +1,5 @@
 import { getMessage } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { isDeviceFull } from '@/storage/db-errors';
@@ -13,6 +12,7 @@ import {
   readStoredMessages,
   type ShownMessage,
 } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { mergeMessages, recordsFromEnvelopes } from '../arriving/stored-messages';
 import { HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from '../constants';
 import { decodeAndCacheMessage } from '../decode';

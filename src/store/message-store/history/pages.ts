@@ -1,11 +1,11 @@
 import { getMessages, type MessagesQuery } from '@/api/messages-api';
-import { createDevLogger } from '@/core/dev-logger';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
 import { isDeviceFull } from '@/storage/db-errors';
 import { deleteMessagesBelow, getSyncState, readChainDesc, upsertSyncState } from '@/storage/messages';
 import type { ConversationSyncState } from '@/storage/types';
+import { createDevLogger } from '@/tools/dev-logger';
 import { storeEnvelopes } from '../arriving/stored-messages';
 import { showUnstored } from '../arriving/unstored';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../constants';

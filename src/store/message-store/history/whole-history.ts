@@ -1,4 +1,3 @@
-import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
@@ -9,6 +8,7 @@ import {
   readMessageTexts,
   readStoredMessages,
 } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { HISTORY_PAGE_SIZE } from '../constants';
 import { ensureDecodedViews } from '../decode';
 import { areNeighbours, compareSequences, lowestSequence } from '../timeline/chain';

@@ -1,5 +1,4 @@
 import type { MessagesQuery } from '@/api/messages-api';
-import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import {
@@ -11,6 +10,7 @@ import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { readChainDesc, type UnreadState } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { syncMessageChanges } from '../arriving/change-feed';
 import { showWrittenElsewhere } from '../arriving/other-tabs';
 import { HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, UNREAD_ANCHOR_WAIT_MS, UNREAD_PAGES_MAX } from '../constants';

@@ -1,5 +1,4 @@
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import {
   beginChatOpenSnapshot,
@@ -11,6 +10,7 @@ import {
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { getLocalConversation } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { SNAPSHOT_RECENT_CHATS, SNAPSHOT_REFRESH_DELAY_MS, SNAPSHOT_REFRESH_PAUSE_MS } from '../constants';
 import { readLocalOpenState } from './open-state';
 

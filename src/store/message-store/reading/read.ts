@@ -1,13 +1,13 @@
 import { getReadCursors } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
-import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import { keepReadMark } from '@/messaging/read-marks';
 import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
 import { raiseOwnReadMarks, raisePeerReadMarks, readUnreadState, type UnreadState } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
 import { parseSequence } from '../timeline/chain';
 import { timelineOf } from '../timeline/timelines';

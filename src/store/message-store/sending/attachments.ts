@@ -1,5 +1,4 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import {
   encodeAttachmentMessage,
   type MessageAttachment,
@@ -20,6 +19,7 @@ import {
   takeBackFile,
   useAttachmentTransferStore,
 } from '@/store/attachment-transfer-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { contextOfPending } from './deliver';
 import { sendPending } from './outbox';
 

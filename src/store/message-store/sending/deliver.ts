@@ -1,6 +1,5 @@
 import { getConversation } from '@/api/conversations-api';
 import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messages-api';
-import { createDevLogger } from '@/core/dev-logger';
 import { isDecoyMode, LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
 import type { DeviceRegistration } from '@/crypto/device-registration';
 import { sealAndPost } from '@/crypto/e2e-state';
@@ -18,6 +17,7 @@ import {
 } from '@/storage/messages';
 import type { LocalConversationRecord, PendingOutgoingMessage } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { takeOver } from '../arriving/take-over';
 import { toCryptoConversationType, updateKeyState } from '../decode';
 import { bumpParentDiscussionCommentCount } from '../discussions';

@@ -1,5 +1,4 @@
 import { perAccount } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { lookUpSendKey } from '@/crypto/chat-keys';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { createRetry } from '@/messaging/retry';
@@ -14,6 +13,7 @@ import {
 } from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
+import { createDevLogger } from '@/tools/dev-logger';
 import { updateTimeline } from '../timeline/timelines';
 import { deliver } from './deliver';
 

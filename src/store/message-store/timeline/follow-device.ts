@@ -1,8 +1,8 @@
 import { perWorld } from '@/core/account-store';
-import { createDevLogger } from '@/core/dev-logger';
 import { ownUserId } from '@/core/this-account';
 import type { MessageRow } from '@/model/types/timeline';
 import { onLocalMessagesChanged } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
 import { paintInTurn, rowsOf, updateTimeline } from './timelines';
 import { readRows } from './window';

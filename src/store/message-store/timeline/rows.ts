@@ -1,5 +1,3 @@
-import { parseJson } from '@/core/parse-json';
-import { sameValue } from '@/core/same-value';
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
 import { readNotice } from '@/model/readers/messages';
@@ -7,6 +5,8 @@ import { pendingRowKey } from '@/model/row-keys';
 import type { MessageReaction } from '@/model/types/messages';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import type { LocalMessageRecord, MessageView, PendingOutgoingMessage } from '@/storage/types';
+import { parseJson } from '@/tools/parse-json';
+import { sameValue } from '@/tools/same-value';
 import { keptOptions } from '../sending/kept-options';
 import type { DecodeStatus } from '../types';
 import { compareSequences } from './chain';
