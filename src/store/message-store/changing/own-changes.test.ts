@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { setOwnUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { encodeAttachmentMessage } from '@/model/contents/attachments';
+import { tellServerEvent } from '@/session/server-events';
 import { runExclusive } from '@/storage/db-queues';
-import { getMessageById, upsertMessages, writeViews } from '@/storage/messages';
+import { getMessageById, getReactionsForMessages, upsertMessages, writeViews } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
@@ -69,3 +71,33 @@ test('a message that the server refuses to delete is back, and the selection say
   expect([await deleted('message-1'), await deleted('message-2')]).toEqual([true, false]);
   expect(deletedFiles).toEqual([fileOf(1)]);
 });
+
+test.each([
+  ['a reaction', '👍', null],
+  ['a vote', '✅', 'poll:0'],
+])(
+  '%s of somebody else stays when the answer to the own one was written before it',
+  async (_, emoji, key) => {
+    signInSomebodyNew();
+    setOwnUserId('me');
+    await upsertMessages([message(1)]);
+    const mark = (userId: string) => ({ userId, emoji, ...(key && { attachmentId: key }) });
+    let answer = () => {};
+    const answered = new Promise<void>((resolve) => (answer = resolve));
+    const asked = vi.fn(() => answered.then(() => Response.json({ reactions: [mark('me')] })));
+    vi.stubGlobal('fetch', asked);
+
+    const reacting = useMessageStore.getState().setReaction('chat', 'message-1', emoji, key);
+    await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+    for (const userId of ['me', 'boris'])
+      tellServerEvent('message.reaction_changed', {
+        ...mark(userId),
+        conversationId: 'chat',
+        messageId: 'message-1',
+      });
+    answer();
+    await reacting;
+    const stored = async () => (await getReactionsForMessages(['message-1'])).get('message-1');
+    await expect.poll(stored).toEqual(expect.arrayContaining([mark('me'), mark('boris')]));
+  },
+);

@@ -3,6 +3,7 @@ import { perAccount } from '@/core/account-store';
 import { LateAnswerError, ownUserId } from '@/core/this-account';
 import { type Change, noteChange } from '@/messaging/pending-operations';
 import type { MessageReaction } from '@/model/types/messages';
+import { onServerEvent } from '@/session/server-events';
 import {
   getReactionsForMessages,
   removeLocalReaction,
@@ -50,6 +51,9 @@ const latestChanges = perAccount(() => ({
   /** To the message as a whole, to one file or to one option: only the latest of these may wait or be taken back. */
   ofKey: new Map<string, object>(),
 }));
+
+// Whoever reacts makes the answers on their way out of date: they may have been written before.
+onServerEvent('message.reaction_changed', ({ messageId }) => void latestChanges().any.delete(messageId));
 
 interface ReactionChange {
   conversationId: string;
