@@ -27,9 +27,9 @@ import {
 } from '@/storage/conversations';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
+import { createNamelessGroups } from './nameless-groups';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 import { queryText } from './query-text';
-import { createUnfinishedGroups } from './unfinished-groups';
 
 /** The server's conversation endpoints. Failures reach the caller as the API client throws them. */
 
@@ -159,7 +159,7 @@ export interface NewGroup {
   channelUsername?: string;
 }
 
-const unfinishedGroups = createUnfinishedGroups({
+const unfinishedGroups = createNamelessGroups({
   list: () => getConversations(),
   get: (id) => getConversation(id),
   remove: (id) => deleteGroupConversation(id),

@@ -36,9 +36,9 @@ export function writeNote(name: string, value: unknown): boolean {
   }
 }
 
-const UNFINISHED = 'reload';
+const LEFT_VALUES = 'reload';
 
-interface Unfinished {
+interface LeftValues {
   scope: string;
   values: Record<string, unknown>;
 }
@@ -47,14 +47,14 @@ interface Unfinished {
 const noted = new Map<string, () => unknown>();
 
 /** By the last page. Some screens ask for theirs only when they are opened. */
-let left = readNote<Unfinished>(UNFINISHED, Number.POSITIVE_INFINITY);
+let left = readNote<LeftValues>(LEFT_VALUES, Number.POSITIVE_INFINITY);
 
 /** Whoever is back goes on here: what he sends now must not come again as a draft. */
-const forget = () => void writeNote(UNFINISHED, null);
+const forget = () => void writeNote(LEFT_VALUES, null);
 // A phone also starts the app with nobody there, to show a notification, and may end it again.
 if (getAppState() === 'active') forget();
 
-const leftValues = (): Unfinished['values'] =>
+const leftValues = (): LeftValues['values'] =>
   left && left.scope === getActiveAccountScope() ? left.values : {};
 
 /**
@@ -67,13 +67,13 @@ export function noteForReload<Value>(name: string, current: () => Value): () => 
 }
 
 /** Its owner has signed out, here or in another tab. */
-export function dropUnfinished() {
+export function dropLeftValues() {
   left = null;
   forget();
 }
 
 onAccountScopeChange((scope) => {
-  if (left && left.scope !== scope) dropUnfinished();
+  if (left && left.scope !== scope) dropLeftValues();
 });
 
 function keep() {
@@ -81,7 +81,7 @@ function keep() {
   // A page that goes before it knows whose it is leaves the notes to the next one; some screens were not opened here.
   const values = { ...leftValues(), ...Object.fromEntries([...noted].map(([name, now]) => [name, now()])) };
   if (scope) left = { scope, values };
-  if (left) writeNote(UNFINISHED, left);
+  if (left) writeNote(LEFT_VALUES, left);
 }
 
 onPageHide(keep);

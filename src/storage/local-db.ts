@@ -13,6 +13,7 @@ import {
   type SqlValue,
 } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
+import { takeOverCopies } from './copied-messages';
 import { isContended, isDatabaseCorruptError, isEngineTrap, isStorageWedged } from './db-errors';
 import { hasFallback, importFallback, rescueUnsent, takeOverUnsent } from './fallback-db';
 import { noticeFullDevice } from './full-device';
@@ -23,7 +24,6 @@ import { reloadOnce, setMark } from './page-marks';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { initializeSchema } from './schema';
 import { runUninterrupted, runWebDbOperation, withTimeout } from './serial-queue';
-import { takeOverCopies } from './unkept-messages';
 
 const log = createDevLogger('local-db');
 

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { authService, type RegistrationInput, revokeThisDeviceSession } from '@/api/auth-service';
 import { updateMyProfile } from '@/api/users-api';
 import { getActiveAccountScope, setActiveAccountScope } from '@/core/account-scope';
-import { dropUnfinished } from '@/core/notes';
+import { dropLeftValues } from '@/core/notes';
 import { setOwnUserId } from '@/core/this-account';
 import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
@@ -342,7 +342,7 @@ async function restoreSession() {
   ]);
   log('starting', { access: describeToken(accessToken), refresh: describeToken(refreshToken) });
   if (!accessToken) {
-    dropUnfinished();
+    dropLeftValues();
     publish(null);
     return;
   }

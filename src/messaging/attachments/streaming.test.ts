@@ -105,12 +105,17 @@ test('what is on the device is not fetched again, and what the download is about
   const address = await startStreaming(song);
   running.add(song.attachmentId);
   await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 2 * MIB));
-  const playing = play(address);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  const played: Uint8Array[] = [];
+  const reader = (await fetch(address!)).body!.getReader();
+  const playUntil = async (length: number) => {
+    while (joinBytes(...played).length < length) played.push((await reader.read()).value!);
+  };
+  await playUntil(MIB);
   await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 4 * MIB));
-  await new Promise((resolve) => setTimeout(resolve, 200));
+  await playUntil(3 * MIB);
   await keep(finalAttachmentPath(song), plain);
-  expect(Buffer.compare((await playing).bytes!, plain)).toBe(0);
+  await playUntil(SIZE);
+  expect(Buffer.compare(joinBytes(...played), plain)).toBe(0);
   expect(ranges).toEqual([]);
   expect(canStreamAttachment(song)).toBe(false);
   stopStreaming(song.attachmentId);

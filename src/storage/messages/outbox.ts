@@ -1,13 +1,13 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
 import { selectConversation, toConversation } from '../conversations';
+import { copiedUntilKept, OUTGOING_COLUMNS } from '../copied-messages';
 import { writeBatch } from '../db-queues';
 import { namesBy, type RecordOf } from '../field-kinds';
 import { OUTGOING_FIELDS } from '../fields';
 import { getAccountDb, getLocalDb } from '../local-db';
 import { insertSteps, LISTED, parseList, takeIncoming } from '../rows';
 import type { LocalConversationRecord, PendingOutgoingMessage, PendingSendStatus } from '../types';
-import { copiedUntilKept, OUTGOING_COLUMNS } from '../unkept-messages';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages that the server has not accepted yet. They leave whichever chats are on show. */

@@ -31,8 +31,14 @@ const { show } = openPage();
 async function press(label: string) {
   const labelled = [...document.querySelectorAll<HTMLElement>('[role=radio], [role=button], button')];
   await act(async () => labelled.find(({ textContent }) => textContent === label)!.click());
-  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
 }
+/** What a press brings may take the device a while. */
+const untilSo = (check: () => void) =>
+  vi.waitFor(async () => {
+    await act(async () => {});
+    check();
+  });
+const asks = () => document.body.textContent!.includes('Удалить с устройства 3,0 МБ?');
 
 test('a limit that would delete files asks first and says how much; one that deletes nothing holds at once', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -40,14 +46,18 @@ test('a limit that would delete files asks first and says how much; one that del
   vi.setSystemTime(Date.now() + 5 * 86_400_000);
   show(createElement(StoragePage));
   await press('1 неделя');
-  expect(getStorageSettings().maxAgeDays).toBe(7);
+  await untilSo(() => expect(getStorageSettings().maxAgeDays).toBe(7));
 
   await press('3 дня');
-  expect(document.body.textContent).toContain('Удалить с устройства 3,0 МБ?');
+  await untilSo(() => expect(asks()).toBe(true));
   await press('Отмена');
+  await untilSo(() => expect(asks()).toBe(false));
   expect([getStorageSettings().maxAgeDays, findStored('attachments/film') !== null]).toEqual([7, true]);
   await press('3 дня');
+  await untilSo(() => expect(asks()).toBe(true));
   await press('Удалить');
-  expect([getStorageSettings().maxAgeDays, findStored('attachments/film')]).toEqual([3, null]);
+  await untilSo(() =>
+    expect([getStorageSettings().maxAgeDays, findStored('attachments/film')]).toEqual([3, null]),
+  );
   vi.useRealTimers();
 });

@@ -28,7 +28,7 @@ import { areNeighbours, bySequenceAscending, compareSequences } from '../timelin
 import type { DecodeResult } from '../types';
 import { applyMessageChanges } from './change-feed';
 import { mentionsOwnUser } from './mentions';
-import { recordsFromEnvelopes } from './stored-messages';
+import { takeInEnvelopes } from './stored-messages';
 import { takeOver } from './take-over';
 
 /** Messages that come by push, or with a sync of the inbox. */
@@ -183,7 +183,7 @@ export async function ingestInboxMessages(
   if (changed.length > 0) await applyMessageChanges(conversationId, changed);
 
   const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
-  const records = recordsFromEnvelopes(arrived);
+  const records = takeInEnvelopes(arrived);
   let results = new Map<string, DecodeResult>();
   if (arrived.length > 0) {
     if (await mustWaitForOlder(conversationId, arrived)) return 'needs-tail';

@@ -15,7 +15,7 @@ import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../cons
 import { catchUp } from '../history/catch-up';
 import { compareSequences, lowestSequence } from '../timeline/chain';
 import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes';
-import { mergeMessages, persistReactions, recordsFromEnvelopes } from './stored-messages';
+import { mergeMessages, persistReactions, takeInEnvelopes } from './stored-messages';
 
 /** Edits, deletions and reactions that no event told of. */
 
@@ -44,7 +44,7 @@ export async function applyMessageChanges(
       await handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt });
     }
   }
-  await mergeMessages(recordsFromEnvelopes(known));
+  await mergeMessages(takeInEnvelopes(known));
   await persistReactions(known);
 }
 

@@ -25,8 +25,8 @@ import type { DecodeResult } from '../types';
 
 const log = createDevLogger('message-store');
 
-/** The records to store. What the envelopes carry beside the messages goes to the stores that show it. */
-export function recordsFromEnvelopes(envelopes: MessageEnvelope[]): LocalMessageRecord[] {
+/** Gives what envelopes carry beside their messages to the stores that show it, and answers the records to keep. */
+export function takeInEnvelopes(envelopes: MessageEnvelope[]): LocalMessageRecord[] {
   useChannelViewsStore.getState().recordFromEnvelopes(envelopes);
   const { setFlag } = useFeedFlagsStore.getState();
   for (const { id, feedAt } of envelopes) {
@@ -134,7 +134,7 @@ export async function storeEnvelopes(
   envelopes: MessageEnvelope[],
   conversationType: string | null,
 ): Promise<{ records: LocalMessageRecord[]; results: Map<string, DecodeResult> }> {
-  const records = recordsFromEnvelopes(envelopes);
+  const records = takeInEnvelopes(envelopes);
   await mergeMessages(records);
   await persistReactions(envelopes);
   const stored = await readStoredMessages(records.map((record) => record.messageId));

@@ -9,7 +9,7 @@ import { bySequenceAscending } from '../timeline/chain';
 import { inTurn } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
 import { showArrived } from './arrived';
-import { persistReactions, recordsFromEnvelopes } from './stored-messages';
+import { persistReactions, takeInEnvelopes } from './stored-messages';
 
 /** Messages of one chat that have come from the server. */
 export interface TakenOver {
@@ -41,7 +41,7 @@ export async function takeOver(
     const arrived = new Map(
       envelopes.filter(({ id }) => !before.messages.has(id)).map((told) => [told.id, told]),
     );
-    const fresh = recordsFromEnvelopes([...arrived.values()]).sort(bySequenceAscending);
+    const fresh = takeInEnvelopes([...arrived.values()]).sort(bySequenceAscending);
     const results = await open(fresh, before, userId);
     const now = { conversation: before.chat, fresh, known: before.messages, results };
     if (fresh.length === 0) return now;

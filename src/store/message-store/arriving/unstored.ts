@@ -6,7 +6,7 @@ import { isChained, openArrivals } from '../decode';
 import { toRowFromMessage } from '../timeline/rows';
 import { updateAhead } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
-import { recordsFromEnvelopes } from './stored-messages';
+import { takeInEnvelopes } from './stored-messages';
 
 /** The first text without its key may wait for it so long, which is enough for the others. */
 const KEY_MAX_MS = 5000;
@@ -30,7 +30,7 @@ export async function showUnstored(
 ): Promise<void> {
   // What opens only once must not be opened before it can be kept.
   const kept = await readStoredMessages(envelopes.map(({ id }) => id));
-  const records = recordsFromEnvelopes(
+  const records = takeInEnvelopes(
     envelopes.filter((envelope) => !kept.has(envelope.id) && !isChained(envelope)),
   );
   const results = await open(records, conversationType);

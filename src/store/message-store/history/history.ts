@@ -13,7 +13,7 @@ import {
   type ShownMessage,
 } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
-import { mergeMessages, recordsFromEnvelopes } from '../arriving/stored-messages';
+import { mergeMessages, takeInEnvelopes } from '../arriving/stored-messages';
 import { HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from '../constants';
 import { decodeAndCacheMessage } from '../decode';
 import { overtakeOpening } from '../opening/openings';
@@ -269,7 +269,7 @@ export async function loadStandaloneMessageRow(
   userId: string | null,
 ): Promise<MessageRow | null> {
   const envelope = await getMessage(conversationId, messageId).catch(() => null);
-  let record = envelope ? recordsFromEnvelopes([envelope])[0]! : null;
+  let record = envelope ? takeInEnvelopes([envelope])[0]! : null;
   // The row can be shown without being stored.
   if (record) await mergeMessages([record]).catch((error) => log('message not stored', { error }));
   record ??= await getMessageById(messageId).catch(() => null);

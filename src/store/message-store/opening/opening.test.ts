@@ -24,7 +24,7 @@ test('a chat that was never on this device is asked for again after an error', a
   await useMessageStore.getState().openConversation(context);
   const rows = () => useMessageStore.getState().byConversation.chat?.rows.length;
   expect(rows()).toBe(0);
-  await expect.poll(rows, { timeout: 3000 }).toBe(1);
+  await expect.poll(rows).toBe(1);
 });
 
 test('a chat that was opened without a line is empty as soon as the server says so', async () => {

@@ -3,6 +3,7 @@ import { contextOfDetail } from '@/messaging/chat-context';
 import { upsertMessages } from '@/storage/messages';
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
+import { sendPending } from './outbox';
 
 /** Writes to the outbox wait until they are let go, or fail. */
 const writes: { letGo(): void; fail(error: Error): void }[] = [];
@@ -72,7 +73,7 @@ test('where nothing waits a text leaves before the device has kept it, and does 
   const taken = acceptingServer();
   const { prepareToSend, sendMessage } = useMessageStore.getState();
   prepareToSend('chat');
-  await new Promise((resolve) => setTimeout(resolve, 50)); // somebody writes
+  await sendPending('chat'); // while somebody writes
   const sending = sendMessage(context, 'раз');
   await vi.waitFor(() => expect(taken).toHaveLength(1));
   expect(shown()[0]![0]).toBe('раз');

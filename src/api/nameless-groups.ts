@@ -11,7 +11,7 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
  * was invited is not left with them, and the name of a channel is free for the next try.
  */
 
-const log = createDevLogger('unfinished-groups');
+const log = createDevLogger('nameless-groups');
 
 /** A request whose answer was lost. */
 export interface UnansweredGroup {
@@ -30,7 +30,7 @@ interface Requests {
 /** The server may still be at work on a request that has long failed here. */
 const STILL_POSSIBLE_MS = 60_000;
 
-const unfinished = perAccount(() => ({
+const nameless = perAccount(() => ({
   /** With what was asked for, where that is known. */
   ids: new Map<string, string | null>(),
   unanswered: [] as UnansweredGroup[],
@@ -41,12 +41,12 @@ const unfinished = perAccount(() => ({
 const isNameless = ({ type, createdBy, title, titleCiphertext, metadataVersion }: ConversationDetail) =>
   type === 'group' && createdBy === ownUserId() && !title && !titleCiphertext && !metadataVersion;
 
-export function createUnfinishedGroups({ list, get, remove }: Requests) {
+export function createNamelessGroups({ list, get, remove }: Requests) {
   const inTurn = createKeyedQueue();
 
   async function removeAll(): Promise<void> {
     const guard = signInGuard();
-    const left = unfinished();
+    const left = nameless();
     if (left.unanswered.length > 0) {
       const nameless = (await list()).filter(isNameless);
       guard();
@@ -85,17 +85,17 @@ export function createUnfinishedGroups({ list, get, remove }: Requests) {
     afterRemoval: (wanted: string, make: () => Promise<ConversationDetail>): Promise<ConversationDetail> =>
       inTurn('groups', async () => {
         await removeAll();
-        const { arrived } = unfinished();
+        const { arrived } = nameless();
         const group = arrived.get(wanted);
         arrived.clear();
         return group ?? make();
       }),
     addNameless(id: string, wanted: string) {
-      unfinished().ids.set(id, wanted);
+      nameless().ids.set(id, wanted);
       removeSoon();
     },
     addUnanswered(group: UnansweredGroup) {
-      unfinished().unanswered.push(group);
+      nameless().unanswered.push(group);
       removeSoon();
     },
   };
