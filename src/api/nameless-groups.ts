@@ -30,7 +30,7 @@ interface Requests {
 /** The server may still be at work on a request that has long failed here. */
 const STILL_POSSIBLE_MS = 60_000;
 
-const nameless = perAccount(() => ({
+const accountGroups = perAccount(() => ({
   /** With what was asked for, where that is known. */
   ids: new Map<string, string | null>(),
   unanswered: [] as UnansweredGroup[],
@@ -46,7 +46,7 @@ export function createNamelessGroups({ list, get, remove }: Requests) {
 
   async function removeAll(): Promise<void> {
     const guard = signInGuard();
-    const left = nameless();
+    const left = accountGroups();
     if (left.unanswered.length > 0) {
       const nameless = (await list()).filter(isNameless);
       guard();
@@ -85,17 +85,17 @@ export function createNamelessGroups({ list, get, remove }: Requests) {
     afterRemoval: (wanted: string, make: () => Promise<ConversationDetail>): Promise<ConversationDetail> =>
       inTurn('groups', async () => {
         await removeAll();
-        const { arrived } = nameless();
+        const { arrived } = accountGroups();
         const group = arrived.get(wanted);
         arrived.clear();
         return group ?? make();
       }),
     addNameless(id: string, wanted: string) {
-      nameless().ids.set(id, wanted);
+      accountGroups().ids.set(id, wanted);
       removeSoon();
     },
     addUnanswered(group: UnansweredGroup) {
-      nameless().unanswered.push(group);
+      accountGroups().unanswered.push(group);
       removeSoon();
     },
   };
