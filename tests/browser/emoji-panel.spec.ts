@@ -53,16 +53,14 @@ test('a wide window that the first GIFs do not fill shows the next ones, too', a
   await expect(igor.getByRole('button', { name: 'Пока', exact: true })).toBeVisible();
 });
 
-test('without a connection the panel opens, and asks for GIFs again when told to', async ({ browser }) => {
+test('without a connection the panel opens, and it asks for GIFs again once the line is back', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await marina.evaluate(() => navigator.serviceWorker.ready); // it has all files of the app by then
   await marina.context().setOffline(true);
   await openPanel(marina);
   await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeVisible();
   await marina.getByRole('tab', { name: 'GIF' }).click();
-  const retry = marina.getByText('Не удалось загрузить — нажмите, чтобы повторить');
-  await expect(retry).toBeVisible();
+  await expect(marina.getByText('Не удалось загрузить — нажмите, чтобы повторить')).toBeVisible();
   await marina.context().setOffline(false);
-  await retry.click();
   await expect(marina.getByRole('button', { name: 'Ура', exact: true })).toBeVisible();
 });
