@@ -53,7 +53,9 @@ test('a wide window that the first GIFs do not fill shows the next ones, too', a
   await expect(igor.getByRole('button', { name: 'Пока', exact: true })).toBeVisible();
 });
 
-test('without a connection the panel opens, and it asks for GIFs again once the line is back', async ({ browser }) => {
+test('without a connection the panel opens, and it asks for GIFs again once the line is back', async ({
+  browser,
+}) => {
   const { marina } = await openFriends(browser);
   await marina.evaluate(() => navigator.serviceWorker.ready); // it has all files of the app by then
   await marina.context().setOffline(true);

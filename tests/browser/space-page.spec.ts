@@ -96,7 +96,7 @@ test('who leads a space changes it for the others, and leaves it to an administr
   await owner.keyboard.press('Enter');
   await expect(owner.getByRole('button', { name: 'Тег: Режиссёр' })).toBeVisible();
 
-  await press(member, 'Театр');
+  await press(member, 'Театр у реки'); // the new name is there by itself
   await member.getByRole('button', { name: /Театр/ }).first().tap();
   await expect(member.getByText('Театр у реки').last()).toBeVisible();
   await expect(member.getByRole('button', { name: 'Изменить' })).toHaveCount(0);
