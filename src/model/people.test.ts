@@ -11,6 +11,7 @@ import {
   formatDateTime,
   formatPresenceCompact,
   formatPresenceText,
+  formatReadTime,
   getAvatarColor,
   getDisplayName,
   getMentionToken,
@@ -90,6 +91,7 @@ test('dates', () => {
   expect(formatDateSeparator(lastYear)).toBe('2 января 2024 г.');
   expect(formatDateTime(lastYear)).toBe('02.01.2024, 03:04');
   expect(formatCopyTimestamp(lastYear)).toBe('[02.01, 03:04]');
+  expect([ago(HOUR), ago(DAY)].map(formatReadTime)).toEqual(['в 11:00', '19 мая в 12:00']);
 });
 
 test.each([

@@ -149,6 +149,12 @@ export function formatDateSeparator(time: string): string {
   return isThisYear(date) ? day : `${day} ${date.getFullYear()} г.`;
 }
 
+/** After "read": with the day unless it is today. */
+export function formatReadTime(time: string): string {
+  const at = `в ${formatClockTime(time)}`;
+  return isSameCalendarDay(time, new Date().toISOString()) ? at : `${formatDateSeparator(time)} ${at}`;
+}
+
 export function formatConversationListTime(
   time: string | null | undefined,
   today = new Date().toDateString(),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
-import { messageReceipt } from './receipt';
+import { isLastRead, messageReceipt } from './receipt';
 
 const own = { isOwn: true, senderId: 'me', sequence: '10', sendStatus: 'delivered' } as MessageRow;
 const direct = { type: 'direct', participant: { id: 'anna' } } as ConversationDetail;
@@ -19,6 +19,17 @@ test.each([
   ],
 ])('%j with %j', (detail, cursors, receipt) => {
   expect(messageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
+});
+
+test.each([
+  ['9', false, [false, false, true]],
+  ['10', false, [false, true, false]],
+  ['12', false, [true, false, false]],
+  ['14', true, [false, false, false]],
+])('read up to %s, the time belongs to one message', (lastReadSeq, hasMoreNewer, expected) => {
+  const rows = ['12', '10', '8'].map((sequence) => ({ ...own, key: sequence, sequence }));
+  const timeline = { rows, hasMoreNewer };
+  expect(rows.map((row) => isLastRead(row, cursor(lastReadSeq), timeline))).toEqual(expected);
 });
 
 test('a message on its way has no receipt', () => {

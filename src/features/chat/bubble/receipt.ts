@@ -1,7 +1,7 @@
 import { mentionedNames } from '@/model/mentions';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ReadCursor } from '@/model/types/messages';
-import type { MessageRow } from '@/model/types/timeline';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 
 /** How far an own message got: to the other person, or to how many members. */
 export type MessageReceipt =
@@ -13,6 +13,17 @@ type Cursors = Readonly<Record<string, ReadCursor>>;
 
 export function hasRead(cursor: ReadCursor | undefined, sequence: string): boolean {
   return cursor !== undefined && BigInt(cursor.lastReadSeq) >= BigInt(sequence);
+}
+
+/** A cursor knows the time of its last move only, which belongs to the newest own message that it covers. */
+export function isLastRead(
+  { key, isOwn }: MessageRow,
+  cursor: ReadCursor,
+  { rows, hasMoreNewer }: Pick<ConversationTimeline, 'rows' | 'hasMoreNewer'>,
+): boolean {
+  const isWhole = !hasMoreNewer || rows.some(({ sequence }) => sequence === cursor.lastReadSeq);
+  const newest = rows.find((row) => row.isOwn && row.sequence !== null && hasRead(cursor, row.sequence));
+  return isOwn && isWhole && newest?.key === key;
 }
 
 /** People whose mark lies behind a message that they never had: they came later, and saw nothing of before. */

@@ -1,23 +1,24 @@
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { Text, View } from 'react-native';
-import { formatClockTime } from '@/model/people';
+import { formatReadTime } from '@/model/people';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { hasRead } from '../bubble/receipt';
+import { isLastRead } from '../bubble/receipt';
 import { useChatState, useChatView } from '../contract';
 
 export const READ_TIME_HEIGHT = 42;
 
 /** In a direct chat: when the other person read an own message. */
-export function useReadTime({ isOwn, sequence }: MessageRow): string | null {
+export function useReadTime(row: MessageRow): string | null {
   const { chatId } = useChatView();
   const peerId = useChatState(({ detail }) =>
     detail?.type === 'direct' ? detail.participant?.id : undefined,
   );
   const cursor = useMessageStore((state) => state.readCursorsByConversation[chatId]?.[peerId ?? '']);
-  return isOwn && sequence && hasRead(cursor, sequence) ? (cursor?.readAt ?? null) : null;
+  const timeline = useMessageStore((state) => state.byConversation[chatId]);
+  return timeline && cursor && isLastRead(row, cursor, timeline) ? cursor.readAt : null;
 }
 
 export function ReadTime({ time }: { time: string }) {
@@ -26,7 +27,7 @@ export function ReadTime({ time }: { time: string }) {
   return (
     <View style={styles.line}>
       <MaterialCommunityIcons name="check-all" size={18} color={colors.accent} />
-      <Text style={styles.text}>Прочитано в {formatClockTime(time)}</Text>
+      <Text style={styles.text}>Прочитано {formatReadTime(time)}</Text>
     </View>
   );
 }
