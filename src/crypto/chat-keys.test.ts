@@ -383,11 +383,11 @@ test('what was begun for one person is not kept for the next', async () => {
   const { people, chat } = await createPeople();
   const anna = await signIn(people[0]);
   await signIn(people[1]);
+  server.core.switches.delayMs = 200;
   const asked = vi.spyOn(globalThis, 'fetch');
   const sending = anna.seal(chat, 'Привет');
   const keyed = anna.getAccountKey();
-  server.core.switches.delayMs = 50;
-  await vi.waitFor(() => expect(asked).toHaveBeenCalled(), { interval: 1 });
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2), { interval: 5, timeout: 10_000 });
   anna.setActiveAccountScope('somebody-else');
   await expect(sending).rejects.toThrow('account has changed');
   expect(await keyed.catch(() => null)).toBeNull();
