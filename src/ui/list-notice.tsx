@@ -1,6 +1,6 @@
 import { type StyleProp, Text, type ViewStyle } from 'react-native';
+import { type AnswerStatus, SEARCH_FAILED } from './answer-status';
 import { makeStyles } from './theme/make-styles';
-import { type AnswerStatus, SEARCH_FAILED } from './use-answer';
 import { Waiting } from './waiting';
 
 interface ListNoticeProps {

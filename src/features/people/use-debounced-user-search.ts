@@ -1,7 +1,8 @@
 import { searchUsers } from '@/api/users-api';
 import { normalizeSearchQuery } from '@/model/search-query';
 import type { UserSummary } from '@/model/types/people';
-import { type AnswerStatus, useAnswer } from '@/ui/use-answer';
+import type { AnswerStatus } from '@/ui/answer-status';
+import { useAnswer } from '@/ui/use-answer';
 
 const PAUSE_MS = 300;
 const MIN_LENGTH = 3;

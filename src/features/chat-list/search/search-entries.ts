@@ -9,7 +9,7 @@ import type { BotInfo } from '@/model/types/bots';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
-import { type AnswerStatus, orUnanswered, type Unanswered } from '@/ui/use-answer';
+import { type AnswerStatus, orUnanswered, type Unanswered } from '@/ui/answer-status';
 import type { UserSearchState } from '../../people/use-debounced-user-search';
 import type { MessageTextMatch } from './message-matches';
 import { ranked } from './ranked';

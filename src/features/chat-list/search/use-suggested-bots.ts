@@ -4,7 +4,7 @@ import type { UserSummary } from '@/model/types/people';
 import { onLineBack } from '@/session/server-events';
 import { useBotStore } from '@/store/bot-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import type { AnswerStatus } from '@/ui/use-answer';
+import type { AnswerStatus } from '@/ui/answer-status';
 import { useLatest } from '@/ui/use-latest';
 import { hasPage } from './search-entries';
 

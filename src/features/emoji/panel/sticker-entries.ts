@@ -1,7 +1,7 @@
 import { stickerToLink } from '@/api/stickers-api';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { StickerPack } from '@/model/types/stickers';
-import { SEARCH_FAILED } from '@/ui/use-answer';
+import { SEARCH_FAILED } from '@/ui/answer-status';
 
 /** Left and right of the list. */
 export const SIDE_PAD = 6;

@@ -1,5 +1,6 @@
 import { useStickersStore } from '@/store/stickers-store';
-import { type AnswerStatus, useAnswer } from '@/ui/use-answer';
+import type { AnswerStatus } from '@/ui/answer-status';
+import { useAnswer } from '@/ui/use-answer';
 import { findAmong, findGifStickers, findOwnStickers, wantedEmojis } from '../stickers/find-stickers';
 import { installedStickers } from '../suggested-stickers';
 import type { FoundStickers } from './sticker-entries';

@@ -9,7 +9,7 @@ import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem } from '@/model/types/feed';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
-import { orUnanswered, type Unanswered } from '@/ui/use-answer';
+import { orUnanswered, type Unanswered } from '@/ui/answer-status';
 
 export type SearchRow =
   | { kind: 'handle'; key: string; handle: string }

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { getSuggestedBotsPage } from '@/api/users-api';
 import type { UserSummary } from '@/model/types/people';
 import { onLineBack } from '@/session/server-events';
-import type { AnswerStatus } from '@/ui/use-answer';
+import type { AnswerStatus } from '@/ui/answer-status';
 import { useLatest } from '@/ui/use-latest';
 
 const PAGE_SIZE = 30;

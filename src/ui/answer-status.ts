@@ -1,0 +1,16 @@
+/** Nothing found, not known yet and failed are three answers. */
+export type AnswerStatus = 'loading' | 'success' | 'error';
+
+export const SEARCH_FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
+export const LOADING_FAILED = 'Не удалось загрузить — проверьте соединение';
+
+/** In a list, where it is not known yet what it will hold. */
+export interface Unanswered {
+  kind: 'loading' | 'error';
+  key: string;
+}
+
+export function orUnanswered<Row>(rows: Row[], status: AnswerStatus | 'idle'): (Row | Unanswered)[] {
+  const isOpen = status === 'loading' || status === 'error';
+  return rows.length === 0 && isOpen ? [{ kind: status, key: status }] : rows;
+}
