@@ -384,7 +384,7 @@ test('what was begun for one person is not kept for the next', async () => {
   const anna = await signIn(people[0]);
   await signIn(people[1]);
   server.core.switches.delayMs = 200;
-  const asked = vi.spyOn(globalThis, 'fetch');
+  const asked = vi.spyOn(globalThis, 'fetch').mockClear();
   const sending = anna.seal(chat, 'Привет');
   const keyed = anna.getAccountKey();
   await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2), { interval: 5, timeout: 10_000 });
