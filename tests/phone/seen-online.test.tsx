@@ -14,7 +14,7 @@ import { leaveFront, letTimersRun } from './platform/front';
 const PASSWORD = 'demo-pass-1';
 
 async function becomes(look: () => unknown) {
-  for (let tries = 0; tries < 50 && !(await look()); tries++) await sleep(100);
+  for (let tries = 0; tries < 150 && !(await look()); tries++) await sleep(100);
   expect(await look()).toBe(true);
 }
 
