@@ -61,8 +61,7 @@ function useCandidates(wantsBots: boolean, memberIds: ReadonlySet<string>, query
     ({ id, isBot }) => Boolean(isBot) === wantsBots && !isMember(id) && !knownIds.has(id),
   );
   const status = contactsAre === 'success' ? (isSuggesting ? suggested : search).status : contactsAre;
-  const loadMore = () => isSuggesting && void suggested.loadMore();
-  return { known, others, isSuggesting, status, loadMore };
+  return { known, others, isSuggesting, status, loadMore: isSuggesting ? suggested.loadMore : undefined };
 }
 
 function Candidates({ invites, memberIds }: { invites: Invites; memberIds: ReadonlySet<string> }) {

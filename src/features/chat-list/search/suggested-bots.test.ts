@@ -2,6 +2,7 @@ import { act, createElement } from 'react';
 import { createRoot } from 'test-renderer';
 import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { setOnlineForTest } from '@/platform/network.node';
 import { useSuggestedBots } from './use-suggested-bots';
 
 vi.mock('expo-router', () => ({ router: {} }));
@@ -9,8 +10,13 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 const BOTS = ['a', 'b', 'c', 'app', 'd', 'late app'].map((id) => ({ id, displayName: id, isBot: true }));
 
+let isLineDead = false;
+let requests = 0;
+
 /** Two bots at a time. */
 vi.stubGlobal('fetch', async (url: string) => {
+  requests += 1;
+  if (isLineDead) throw new TypeError('Network request failed');
   const { pathname, searchParams } = new URL(url);
   const offset = Number(searchParams.get('offset'));
   if (pathname.endsWith('suggested-bots'))
@@ -28,13 +34,14 @@ function List({ tab, onShow }: ListProps) {
   return null;
 }
 
+let list: ReturnType<typeof useSuggestedBots>;
+const onShow: ListProps['onShow'] = (shown) => {
+  list = shown;
+};
+
 test('bots without a page do not end the list of those that have one', async () => {
   setActiveAccountScope('me');
   const root = createRoot();
-  let list!: ReturnType<typeof useSuggestedBots>;
-  const onShow: ListProps['onShow'] = (shown) => {
-    list = shown;
-  };
   const look = (tab: ListProps['tab']) => act(async () => root.render(createElement(List, { tab, onShow })));
   await look('bots');
   await vi.waitFor(() => expect(list.bots).toHaveLength(2));
@@ -42,5 +49,20 @@ test('bots without a page do not end the list of those that have one', async () 
   await vi.waitFor(() => expect(list.bots.at(-1)?.id).toBe('app'));
   await act(() => list.loadMore());
   expect(list.bots).toHaveLength(6);
+  await act(async () => root.unmount());
+});
+
+test('after a failure the line asks again, not the end of the list', async () => {
+  setActiveAccountScope('me');
+  isLineDead = true;
+  const root = createRoot();
+  await act(async () => root.render(createElement(List, { tab: 'bots', onShow })));
+  await vi.waitFor(() => expect(list.status).toBe('error'));
+  const asked = requests;
+  await act(() => list.loadMore());
+  expect(requests).toBe(asked);
+  isLineDead = false;
+  await act(async () => setOnlineForTest(true));
+  await vi.waitFor(() => expect(list.bots).toHaveLength(2));
   await act(async () => root.unmount());
 });

@@ -25,7 +25,7 @@ export function useSuggestedBots(tab: BotTab | null) {
   const [status, setStatus] = useState<AnswerStatus>('loading');
   const list = useRef({ tab, bots, isLoading: false, hasMore: true });
 
-  const loadMore = async () => {
+  const load = async () => {
     const state = list.current;
     if (state.isLoading) return;
     state.isLoading = true;
@@ -44,7 +44,7 @@ export function useSuggestedBots(tab: BotTab | null) {
       }
       setStatus('success');
     } catch {
-      setStatus('error'); // the list ends here for now; the next scroll asks again, and so does the line
+      setStatus('error'); // the list ends here until the line is back
     } finally {
       state.isLoading = false;
     }
@@ -53,12 +53,17 @@ export function useSuggestedBots(tab: BotTab | null) {
   useEffect(() => {
     const state = list.current;
     state.tab = tab;
-    if (!state.bots.some(({ id }) => isListed(id, tab))) void loadMore();
+    if (!state.bots.some(({ id }) => isListed(id, tab))) void load();
     return () => {
       state.tab = null;
     };
   }, [tab]);
-  const askAgain = useLatest(() => status === 'error' && void loadMore());
+  const hasFailed = status === 'error';
+  const askAgain = useLatest(() => hasFailed && void load());
   useEffect(() => onLineBack(askAgain), [askAgain]);
+  const loadMore = async () => {
+    // The line that tells of a failure changes the list's height, and its end would be reached anew, without rest.
+    if (!hasFailed) await load();
+  };
   return { bots, status, loadMore };
 }

@@ -1,39 +1,21 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { getSuggestedBotsPage } from '@/api/users-api';
 import type { UserSummary } from '@/model/types/people';
-import { onLineBack } from '@/session/server-events';
-import type { AnswerStatus } from '@/ui/answer-status';
-import { useLatest } from '@/ui/use-latest';
+import { useAnswer } from '@/ui/use-answer';
 
 const PAGE_SIZE = 30;
 
 /** Bots to be offered before anything is searched for. */
 export function useSuggestedBots(isWanted: boolean) {
-  const [bots, setBots] = useState<UserSummary[]>([]);
-  const [status, setStatus] = useState<AnswerStatus>('loading');
-  const hasMore = useRef(true);
-  const isAsking = useRef(false);
-
-  const loadMore = async () => {
-    if (!isWanted || isAsking.current || !hasMore.current) return;
-    isAsking.current = true;
-    setStatus('loading');
-    try {
-      const page = await getSuggestedBotsPage(PAGE_SIZE, bots.length);
-      hasMore.current = page.hasMore;
-      setBots((held) => [...held, ...page.users.filter(({ id }) => !held.some((bot) => bot.id === id))]);
-      setStatus('success');
-    } catch {
-      setStatus('error'); // the search finds them, too
-    } finally {
-      isAsking.current = false;
-    }
+  /** Those of the pages before the latest one. */
+  const [before, setBefore] = useState<UserSummary[]>([]);
+  const { status, value } = useAnswer(isWanted ? String(before.length) : null, async () => {
+    const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, before.length);
+    const added = users.filter(({ id }) => before.every((bot) => bot.id !== id));
+    return { bots: [...before, ...added], hasMore: hasMore && added.length > 0 };
+  });
+  const loadMore = () => {
+    if (status === 'success' && value?.hasMore) setBefore(value.bots);
   };
-  const askAgain = useLatest(() => status === 'error' && void loadMore());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the first page, once
-  useEffect(() => {
-    void loadMore();
-    return onLineBack(askAgain);
-  }, []);
-  return { bots, status, loadMore };
+  return { bots: value?.bots ?? before, status, loadMore };
 }
