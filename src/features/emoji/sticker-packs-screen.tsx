@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { type NativeScrollEvent, ScrollView, Text, View } from 'react-native';
+import { type NativeScrollEvent, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StickerPack } from '@/model/types/stickers';
 import { askBefore } from '@/store/alert-store';
@@ -9,6 +9,7 @@ import { LOADING_FAILED } from '@/ui/answer-status';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
@@ -80,10 +81,11 @@ export function StickerPacksScreen() {
             ) : null}
             <SectionHeading text={search ? 'Найденные наборы' : 'Все наборы'} />
             {isLoading ? PLACEHOLDERS.map((place) => <CatalogPlaceholder key={place} />) : null}
-            {status === 'error' ? <Note text={LOADING_FAILED} /> : null}
-            {offered?.length === 0 && status === 'success' ? (
-              <Note text={search ? 'Ничего не нашли' : 'Новых наборов пока нет'} />
-            ) : null}
+            {isLoading || offered?.length ? null : (
+              <ListNotice status={status} failure={LOADING_FAILED}>
+                {search ? 'Ничего не нашли' : 'Новых наборов пока нет'}
+              </ListNotice>
+            )}
             {offered?.slice(0, shown).map((pack) => (
               <CatalogEntry
                 key={pack.id}
@@ -150,18 +152,6 @@ function PackMenu({ pack, onClose, onReorder, onRemove }: PackMenuProps) {
   return <ActionMenu title={pack.title} items={items} onClose={onClose} />;
 }
 
-function Note({ text }: { text: string }) {
-  return <Text style={useStyles().note}>{text}</Text>;
-}
-
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  note: {
-    paddingHorizontal: 16,
-    paddingVertical: 24,
-    color: colors.textSecondary,
-    fontSize: 14,
-    lineHeight: 20,
-    textAlign: 'center',
-  },
 }));

@@ -7,6 +7,7 @@ import { Avatar } from '@/ui/avatar';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { hitArea } from '@/ui/hit-area';
+import { ListNotice } from '@/ui/list-notice';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -40,7 +41,7 @@ export function FeedMutedScreen() {
               Посты этих каналов и ботов не попадают в ленту. Верните источник, чтобы снова видеть его записи.
             </Text>
           }
-          ListEmptyComponent={<Text style={styles.empty}>Список пуст</Text>}
+          ListEmptyComponent={<ListNotice>Список пуст</ListNotice>}
         />
         {isPopup ? null : <BottomNavScrim />}
       </View>
@@ -87,7 +88,6 @@ function Source({ source }: { source: MutedFeedSourceRow }) {
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   hint: { padding: 16, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
-  empty: { marginTop: 32, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 64, paddingHorizontal: 16 },
   unknown: { width: AVATAR_SIZE, height: AVATAR_SIZE },
   texts: { flex: 1, minWidth: 0, gap: 2 },

@@ -13,6 +13,7 @@ import { whenChanged } from '@/session/server-events';
 import { useContactsStore } from '@/store/contacts-store';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
+import { ListNotice } from '@/ui/list-notice';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -106,7 +107,7 @@ export function JoinRequestsScreen() {
           data={requests}
           keyExtractor={({ userId }) => userId}
           contentContainerStyle={[styles.list, { paddingBottom: bottom + 16 }]}
-          ListEmptyComponent={<Text style={styles.empty}>Новых заявок нет</Text>}
+          ListEmptyComponent={<ListNotice style={styles.empty}>Новых заявок нет</ListNotice>}
           renderItem={({ item: { userId, user } }) => {
             const answer = (
               <View style={styles.buttons}>
@@ -164,7 +165,7 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   error: { paddingHorizontal: 16, paddingTop: 12 },
   list: { flexGrow: 1, width: '100%', maxWidth: 720, alignSelf: 'center', paddingTop: 8 },
-  empty: { margin: 'auto', color: colors.textSecondary, fontSize: 15 },
+  empty: { margin: 'auto' },
   waiting: { marginTop: 40 },
   buttons: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: 34 },
   below: { paddingLeft: 68, paddingBottom: 10 },

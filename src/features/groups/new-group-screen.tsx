@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useState } from 'react';
-import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
+import { Pressable, ScrollView, Text, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { createGroupConversation } from '@/api/conversations-api';
 import { FormScreen } from '@/features/communities/forms/form-screen';
@@ -13,10 +13,10 @@ import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
-import { SEARCH_FAILED } from '@/ui/answer-status';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
+import { ListNotice } from '@/ui/list-notice';
 import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
@@ -162,12 +162,10 @@ function MemberChoice({ members, onChange }: MemberChoiceProps) {
           ))}
         </View>
       ) : null}
-      {query.trim() === '' ? null : search.status === 'loading' ? (
-        <ActivityIndicator />
-      ) : search.status === 'error' ? (
-        <Text style={styles.note}>{SEARCH_FAILED}</Text>
-      ) : found.length === 0 ? (
-        <Text style={styles.note}>Никого не нашли по этому запросу</Text>
+      {query.trim() === '' ? null : found.length === 0 ? (
+        <ListNotice status={search.status} style={styles.note}>
+          Никого не нашли по этому запросу
+        </ListNotice>
       ) : (
         <ScrollView style={styles.results} nestedScrollEnabled {...SEARCHED_LIST}>
           {found.map((user) => (
@@ -210,6 +208,6 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.fillSubtle,
   },
   chipText: { color: colors.text, fontSize: 14, lineHeight: 18 },
-  note: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
+  note: { paddingVertical: 0 },
   results: { maxHeight: 260 },
 }));

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
+import { FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { resolveContactName } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
@@ -7,6 +7,7 @@ import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
+import { ListNotice } from '@/ui/list-notice';
 import { pressFill } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -29,7 +30,6 @@ export function BlockedUsersScreen() {
         () => setFailed(true),
       );
   }, []);
-  const emptyText = hasFailed ? 'Не удалось загрузить список — проверьте соединение' : 'Список пуст';
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader title="Заблокированные" />
@@ -43,7 +43,12 @@ export function BlockedUsersScreen() {
           </Text>
         }
         ListEmptyComponent={
-          loadedFor || hasFailed ? <Text style={styles.empty}>{emptyText}</Text> : <ActivityIndicator />
+          <ListNotice
+            status={hasFailed ? 'error' : loadedFor ? 'success' : 'loading'}
+            failure="Не удалось загрузить список — проверьте соединение"
+          >
+            Список пуст
+          </ListNotice>
         }
         renderItem={({ item }) => <BlockedUser user={item} />}
       />
@@ -88,7 +93,6 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   list: { width: '100%', maxWidth: 720, alignSelf: 'center' },
   hint: { padding: 16, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
-  empty: { marginTop: 40, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
   row: { flexDirection: 'row', alignItems: 'center' },
   person: { flex: 1, minWidth: 0 },
   unblock: { minWidth: 120, justifyContent: 'flex-end', paddingHorizontal: 16, paddingVertical: 10 },

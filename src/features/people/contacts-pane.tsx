@@ -14,13 +14,13 @@ import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 import { usePresenceFor } from '@/store/presence-store';
 import { Avatar } from '@/ui/avatar';
 import { hitArea } from '@/ui/hit-area';
+import { ListNotice } from '@/ui/list-notice';
 import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Waiting } from '@/ui/waiting';
 import type { ContactsPaneRow } from './contact-rows';
 import { inviteContactToApp } from './invite-to-app';
 import { useOpenProfile } from './use-open-profile';
@@ -50,9 +50,7 @@ export function ContactsPane(props: ContactsPaneProps) {
       onScroll={scrollHandler}
       scrollEventThrottle={16}
       ItemSeparatorComponent={Separator}
-      ListEmptyComponent={
-        isWaiting ? <Waiting style={styles.waiting} /> : <Text style={styles.none}>Ничего не нашли</Text>
-      }
+      ListEmptyComponent={<ListNotice status={isWaiting ? 'loading' : 'success'}>Ничего не нашли</ListNotice>}
       renderItem={({ item }) =>
         item.kind === 'header' ? (
           <Text style={styles.heading} accessibilityRole="header">
@@ -163,8 +161,6 @@ function DeviceContactRow({ contact, onPress }: { contact: DeviceContactEntry; o
 
 const useStyles = makeStyles((colors) => ({
   list: { flexGrow: 1, paddingBottom: 16 },
-  waiting: { marginTop: 40 },
-  none: { marginTop: 40, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
   separator: { height: StyleSheet.hairlineWidth, marginLeft: 76, backgroundColor: colors.divider },
   heading: {
     paddingHorizontal: 16,

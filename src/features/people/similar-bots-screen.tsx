@@ -1,15 +1,16 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, FlatList, Text, View } from 'react-native';
+import { ActivityIndicator, FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSimilarBots, type SimilarBots } from '@/api/users-api';
 import { pluralWord } from '@/model/plural';
 import type { UserSummary } from '@/model/types/people';
+import { LOADING_FAILED } from '@/ui/answer-status';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
+import { ListNotice } from '@/ui/list-notice';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
-import { Waiting } from '@/ui/waiting';
 import { useOpenProfile } from './use-open-profile';
 
 const PAGE = 30;
@@ -70,15 +71,16 @@ export function SimilarBotsScreen() {
         onEndReached={loadMore}
         onEndReachedThreshold={0.5}
         ListEmptyComponent={
-          !known && !hasFailed ? (
-            <Waiting style={styles.waiting} />
-          ) : (
-            <Text style={styles.empty}>
-              {hasFailed ? 'Не удалось загрузить — проверьте соединение' : 'Похожих ботов нет'}
-            </Text>
-          )
+          <ListNotice
+            status={hasFailed ? 'error' : known ? 'success' : 'loading'}
+            failure={LOADING_FAILED}
+            style={styles.empty}
+          >
+            Похожих ботов нет
+          </ListNotice>
         }
-        ListFooterComponent={isLoading && known ? <ActivityIndicator /> : undefined}
+        // It keeps its room: a change of the height would reach the end anew, and ask without rest when there is no line.
+        ListFooterComponent={known ? <ActivityIndicator animating={isLoading} /> : undefined}
         renderItem={({ item }) => (
           <UserListItem
             user={{ ...item, displayName: item.displayName || item.username || 'Бот' }}
@@ -101,6 +103,5 @@ function usersText({ username }: UserSummary, count: number | undefined): string
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   list: { flexGrow: 1, width: '100%', maxWidth: 720, alignSelf: 'center', paddingTop: 8 },
-  waiting: { marginTop: 40 },
-  empty: { margin: 'auto', color: colors.textSecondary, fontSize: 15 },
+  empty: { margin: 'auto' },
 }));

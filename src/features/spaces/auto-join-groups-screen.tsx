@@ -1,10 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { FormScreen } from '@/features/communities/forms/form-screen';
 import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';
 import { Card } from '@/ui/cards';
+import { ListNotice } from '@/ui/list-notice';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -21,16 +22,14 @@ export function AutoJoinGroupsScreen() {
       error={error}
       button={options ? { label: 'Сохранить', busy: isSaving, onPress: () => void save() } : undefined}
     >
-      {isLost ? (
-        <Text style={styles.notice}>Не удалось загрузить группы</Text>
-      ) : options ? (
+      {options ? (
         <>
           <Text style={styles.hint}>
             Новые участники пространства автоматически добавляются в отмеченные группы. Доступны открытые
             группы и закрытые группы, где вы админ.
           </Text>
           {options.length === 0 ? (
-            <Text style={styles.notice}>В этом пространстве пока нет групп</Text>
+            <ListNotice>В этом пространстве пока нет групп</ListNotice>
           ) : (
             <Card>
               {options.map((group) => (
@@ -45,7 +44,7 @@ export function AutoJoinGroupsScreen() {
           )}
         </>
       ) : (
-        <ActivityIndicator />
+        <ListNotice status={isLost ? 'error' : 'loading'} failure="Не удалось загрузить группы" />
       )}
     </FormScreen>
   );
@@ -91,14 +90,6 @@ function GroupOption({ group, isSelected, onPress }: GroupOptionProps) {
 
 const useStyles = makeStyles((colors) => ({
   hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
-  notice: {
-    paddingHorizontal: 16,
-    paddingVertical: 24,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 21,
-    textAlign: 'center',
-  },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 10 },
   dimmed: { opacity: 0.5 },
   texts: { flex: 1, minWidth: 0, gap: 2 },

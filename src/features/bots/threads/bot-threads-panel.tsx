@@ -7,6 +7,7 @@ import type { ByThread } from '@/features/groups/topics/topic-order';
 import { formatClockTime } from '@/model/people';
 import { CountBadge } from '@/ui/count-badge';
 import { IconButton } from '@/ui/icon-button';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { menuPress } from '@/ui/menu-press';
 import { ModalWindow } from '@/ui/modal-window';
@@ -69,7 +70,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
           {...SEARCHED_LIST}
           data={panelRows(props.threads, props.lastMessages, props.threadTexts, search)}
           keyExtractor={({ thread }) => thread?.id ?? ''}
-          ListEmptyComponent={<Text style={styles.nothing}>Ничего не нашли</Text>}
+          ListEmptyComponent={<ListNotice>Ничего не нашли</ListNotice>}
           renderItem={({ item }) => (
             <ThreadRow
               row={item}
@@ -197,7 +198,6 @@ const useStyles = makeStyles((colors) => ({
   list: { flex: 1, marginTop: 8 },
   /** The last thread can be pulled out from under the button. */
   rows: { paddingBottom: 84 },
-  nothing: { padding: 24, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
   place: { flexDirection: 'row', alignItems: 'center' },
   row: {
     flex: 1,

@@ -5,6 +5,7 @@ import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { ListNotice } from '@/ui/list-notice';
 import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -56,7 +57,7 @@ export function AudioPlaylistSheet() {
             style={styles.list}
             data={playlist}
             keyExtractor={(track) => track.attachmentId}
-            ListEmptyComponent={<Text style={styles.empty}>В этом чате пока нет музыки</Text>}
+            ListEmptyComponent={<ListNotice>В этом чате пока нет музыки</ListNotice>}
             renderItem={({ item }) => (
               <PlaylistRow
                 track={item}
@@ -129,5 +130,4 @@ const useStyles = makeStyles((colors) => ({
   },
   title: { flex: 1, minWidth: 0, color: colors.text, fontSize: 16, fontWeight: '700' },
   list: { flexGrow: 0, flexShrink: 1 },
-  empty: { padding: 24, color: colors.textSecondary, fontSize: 14, textAlign: 'center' },
 }));

@@ -16,6 +16,7 @@ import { ownUserId } from '@/core/this-account';
 import type { ChildSettings, ParentalApproval, ParentalChild } from '@/model/types/parental';
 import { createSavedSettings } from '@/store/saved-settings';
 import { toast } from '@/store/toast';
+import { LOADING_FAILED } from '@/ui/answer-status';
 import { useGoBackFromHere } from '@/ui/back-button';
 
 /** Each task runs once at a time: a second press waits for the same end. A failed one is told. */
@@ -65,7 +66,7 @@ function useLoadedChild(childId: string) {
       await store.getState().load();
       setError(null);
     } catch (reason) {
-      setError(getParentalErrorMessage(reason, 'Не удалось загрузить — проверьте соединение'));
+      setError(getParentalErrorMessage(reason, LOADING_FAILED));
     }
   }, [store]);
   useFocusEffect(

@@ -3,8 +3,7 @@ import { useCallback, useState } from 'react';
 import { getParentalMe, listChildren } from '@/api/parental-api';
 import type { ParentalChild, ParentalStatus } from '@/model/types/parental';
 import { ApiError } from '@/session/api-client';
-
-const LOAD_ERROR = 'Не удалось загрузить — проверьте соединение';
+import { LOADING_FAILED } from '@/ui/answer-status';
 
 interface Family {
   status: ParentalStatus | null;
@@ -30,7 +29,7 @@ export function useFamily() {
         },
         (reason) => {
           if (!isCurrent) return;
-          setError(reason instanceof ApiError ? `${LOAD_ERROR} (код ${reason.status})` : LOAD_ERROR);
+          setError(reason instanceof ApiError ? `${LOADING_FAILED} (код ${reason.status})` : LOADING_FAILED);
         },
       );
       return () => {

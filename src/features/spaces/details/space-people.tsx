@@ -14,6 +14,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -131,9 +132,7 @@ function PeopleList(props: PeopleListProps) {
         onEndReachedThreshold={0.5}
         onEndReached={() => search.showMore(found.length)}
         ListEmptyComponent={
-          <Text style={styles.empty}>
-            {isSearch ? 'Ничего не нашли' : 'В пространстве пока нет участников'}
-          </Text>
+          <ListNotice>{isSearch ? 'Ничего не нашли' : 'В пространстве пока нет участников'}</ListNotice>
         }
         renderItem={({ item }) =>
           'inviteeUserId' in item ? (
@@ -206,14 +205,6 @@ const useStyles = makeStyles((colors) => ({
   },
   title: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, fontWeight: '600' },
   invite: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
-  empty: {
-    paddingHorizontal: 32,
-    paddingVertical: 40,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 21,
-    textAlign: 'center',
-  },
   invitation: {
     flexDirection: 'row',
     alignItems: 'center',
