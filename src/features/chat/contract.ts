@@ -8,6 +8,7 @@ import type { QuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import type { HistorySearchMatch } from '@/store/message-store';
+import type { AnswerStatus } from '@/ui/answer-status';
 
 /**
  * One shown chat. The view creates it, every hook, component and action of the chat screen takes it
@@ -102,10 +103,8 @@ export interface ChatSearch {
   active: number;
   /** Counts how often the timeline was asked to go to it. */
   jumps: number;
-  /** More may follow. */
-  isSearching: boolean;
-  /** A part of the history could not be looked through. */
-  hasFailed: boolean;
+  /** While it is loading more may follow; after an error a part of the history could not be looked through. */
+  status: AnswerStatus;
 }
 
 export interface DiscussionParent {

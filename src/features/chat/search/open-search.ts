@@ -8,8 +8,7 @@ export const newSearch = (query = ''): ChatSearch => ({
   matches: [],
   active: 0,
   jumps: 0,
-  isSearching: false,
-  hasFailed: false,
+  status: 'success',
 });
 
 export const openChatSearch = (view: ChatView, query?: string): void =>

@@ -33,7 +33,7 @@ test('what is typed without a pause is one search, and blanks are none', () => {
     stop();
     stop = runSearch(view, text);
   }
-  expect(search().isSearching).toBe(true);
+  expect(search().status).toBe('loading');
   vi.advanceTimersByTime(300);
   expect(searchConversationHistory.mock.calls.map(([, text]) => text)).toEqual(['дача']);
 });
@@ -47,7 +47,7 @@ test('the first matches are gone to once; later ones leave the shown match in it
   expect(search()).toMatchObject({ active: 0, jumps: 1 });
   changeSearch(view, () => ({ active: 1 }));
   report(matches('9', '8', '7'), false);
-  expect(search()).toMatchObject({ active: 2, jumps: 1, isSearching: false });
+  expect(search()).toMatchObject({ active: 2, jumps: 1, status: 'success' });
 
   stop();
   runSearch(view, 'дачный');
@@ -62,9 +62,9 @@ test('without a line nothing is said to be missing, and the search goes on with 
   searchConversationHistory.mockResolvedValueOnce(false);
   const stop = runSearch(view, 'дача');
   await vi.advanceTimersByTimeAsync(300);
-  expect(search()).toMatchObject({ isSearching: false, hasFailed: true });
+  expect(search()).toMatchObject({ status: 'error' });
   setOnlineForTest(true);
-  expect(search()).toMatchObject({ isSearching: true, hasFailed: false });
+  expect(search()).toMatchObject({ status: 'loading' });
   expect(searchConversationHistory).toHaveBeenCalledTimes(2);
   stop();
 });

@@ -9,35 +9,36 @@ const TYPING_PAUSE_MS = 300;
 export function runSearch(view: ChatView, query: string): () => void {
   const text = query.trim();
   if (!text) {
-    changeSearch(view, () => ({ matches: [], active: 0, isSearching: false, hasFailed: false }));
+    changeSearch(view, () => ({ matches: [], active: 0, status: 'success' }));
     return () => {};
   }
-  const begin = () => changeSearch(view, () => ({ isSearching: true, hasFailed: false }));
+  const begin = () => changeSearch(view, () => ({ status: 'loading' }));
   begin();
   const token = { cancelled: false };
   let isFirst = true;
-  const take = (matches: HistorySearchMatch[], isSearching: boolean) => {
+  const take = (matches: HistorySearchMatch[], mayHaveMore: boolean) => {
     if (token.cancelled) return;
+    const status = mayHaveMore ? 'loading' : 'success';
     const begins = isFirst && matches.length > 0;
     if (begins) isFirst = false;
     changeSearch(view, (search) => {
-      if (begins) return { matches, isSearching, active: 0, jumps: search.jumps + 1 };
+      if (begins) return { matches, status, active: 0, jumps: search.jumps + 1 };
       // Newer ones may turn up later: the match that is shown stays the same.
       const shown = search.matches[search.active]?.messageId;
       const active = matches.findIndex(({ messageId }) => messageId === shown);
-      return { matches, isSearching, active: Math.max(0, active) };
+      return { matches, status, active: Math.max(0, active) };
     });
   };
   const search = async () => {
     const { searchConversationHistory } = useMessageStore.getState();
     const isWhole = await searchConversationHistory(view.context(), text, take, token).catch(() => false);
     // What was found until then stays.
-    if (!isWhole && !token.cancelled) changeSearch(view, () => ({ isSearching: false, hasFailed: true }));
+    if (!isWhole && !token.cancelled) changeSearch(view, () => ({ status: 'error' }));
   };
   const timer = setTimeout(search, TYPING_PAUSE_MS);
   const stop = onLineBack(() => {
-    const { hasFailed, matches } = view.store.getState().search ?? {};
-    if (!hasFailed || matches?.length !== 0) return;
+    const { status, matches } = view.store.getState().search ?? {};
+    if (status !== 'error' || matches?.length !== 0) return;
     begin();
     void search();
   });

@@ -14,8 +14,9 @@ export function SearchBar() {
   const view = useChatView();
   const search = useChatState((state) => state.search);
   if (!search) return null;
-  const { asList, matches, isSearching } = search;
+  const { asList, matches, status } = search;
   const isEmpty = matches.length === 0;
+  const isSearching = status === 'loading';
   const step = (distance: number) =>
     showMatch(view, ({ active }) => (active + distance + matches.length) % matches.length);
   return (
@@ -23,7 +24,7 @@ export function SearchBar() {
       <View style={styles.row}>
         <View style={styles.status} accessibilityLiveRegion="polite">
           {isSearching && isEmpty ? <ActivityIndicator size="small" color={colors.accent} /> : null}
-          <Text style={styles.statusText}>{statusOf(search)}</Text>
+          <Text style={styles.statusText}>{noteOf(search)}</Text>
           {isSearching && !isEmpty ? <ActivityIndicator size="small" color={colors.accent} /> : null}
         </View>
         <IconButton
@@ -55,13 +56,12 @@ export function SearchBar() {
   );
 }
 
-function statusOf({ query, matches, active, isSearching, hasFailed }: ChatSearch): string {
+const NO_MATCHES = { loading: 'Поиск…', error: 'Нет соединения', success: 'Ничего не найдено' };
+
+function noteOf({ query, matches, active, status }: ChatSearch): string {
   if (!query.trim()) return 'Введите текст для поиска';
-  if (matches.length === 0) {
-    if (isSearching) return 'Поиск…';
-    return hasFailed ? 'Нет соединения' : 'Ничего не найдено';
-  }
-  return `${active + 1} из ${matches.length}${isSearching ? '+' : ''}`;
+  if (matches.length === 0) return NO_MATCHES[status];
+  return `${active + 1} из ${matches.length}${status === 'loading' ? '+' : ''}`;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -35,15 +35,10 @@ export function SearchResults() {
 }
 
 function NoResults() {
-  const isSearching = useChatState(({ search }) => Boolean(search?.isSearching));
-  const hasFailed = useChatState(({ search }) => Boolean(search?.hasFailed));
+  const status = useChatState(({ search }) => search?.status);
   const isEmpty = useChatState(({ search }) => !search?.query.trim());
   if (isEmpty) return null;
-  return (
-    <ListNotice status={isSearching ? 'loading' : hasFailed ? 'error' : 'success'}>
-      Ничего не найдено
-    </ListNotice>
-  );
+  return <ListNotice status={status}>Ничего не найдено</ListNotice>;
 }
 
 function Result({ match, place }: { match: HistorySearchMatch; place: number }) {
