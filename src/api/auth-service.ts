@@ -27,7 +27,7 @@ import {
 import type { AuthResponse, SessionUser } from '@/model/types/session';
 import { ALWAYS, AUTH, apiClient, type RequestOptions } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { askAgain, ensureDeleted, postOnce } from '@/session/lost-answers';
+import { askAgain, confirmOnce, ensureDeleted } from '@/session/lost-answers';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 
 export type { AuthResponse } from '@/model/types/session';
@@ -192,7 +192,7 @@ export const authService = {
   requestEmailChange: (newEmail: string) =>
     apiClient.post<void>('/users/me/email/request-change', { newEmail }, AUTH),
   confirmEmailChange: async (code: string) =>
-    readUserIn(await postOnce('/users/me/email/confirm-change', { code })),
+    readUserIn(await confirmOnce('/users/me/email/confirm-change', { code })),
 
   requestPasswordReset: (input: { email: string }) =>
     apiClient.post<void>('/auth/password/request-reset', input),

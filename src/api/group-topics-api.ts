@@ -4,8 +4,7 @@ import { readAll, readOne } from '@/model/readers/reader';
 import type { GroupTopic, WireTopic } from '@/model/types/groups';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
-import { once } from '@/session/once';
+import { ensureDeleted, postOnce } from '@/session/lost-answers';
 import { createDevLogger } from '@/tools/dev-logger';
 
 /** The themes of a group's talk. Their titles are sealed like the group's own. */
@@ -38,9 +37,7 @@ export async function createGroupTopic(
   const titleCiphertext = await encryptTopicTitle(conversationId, title);
   const body = { titleCiphertext, iconEmoji: iconEmoji || undefined };
   const path = apiPath`/conversations/${conversationId}/topics`;
-  const answer = await once(`${path} ${title}`, (id) =>
-    apiClient.post<{ topic: unknown }>(`${path}?once=${id}`, body, AUTH),
-  );
+  const answer = await postOnce<{ topic: unknown }>(path, body, title);
   const topic = readOne(answer.topic, readTopic);
   log('created', { conversationId, topicId: topic.id });
   return opened(conversationId, topic);

@@ -5,8 +5,7 @@ import type { MemberRole } from '@/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember, SpacePrefs } from '@/model/types/spaces';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
-import { once } from '@/session/once';
+import { ensureDeleted, postOnce } from '@/session/lost-answers';
 import { createDevLogger } from '@/tools/dev-logger';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 
@@ -23,8 +22,7 @@ export async function getSpace(spaceId: string): Promise<Space> {
 }
 
 export async function createSpace(name: string, avatarRef?: string | null): Promise<Space> {
-  const made = await once('/spaces', (request) => apiClient.post(`/spaces?once=${request}`, {}, AUTH));
-  const { id } = readOne(made, readSpace);
+  const { id } = readOne(await postOnce('/spaces', {}), readSpace);
   try {
     // The name is encrypted for the id that the space has only now.
     return await updateSpace(id, { name, avatarUri: avatarRef ?? undefined });
@@ -120,8 +118,7 @@ export async function deleteSpace(spaceId: string): Promise<void> {
 }
 
 export async function postSpaceAnnouncement(spaceId: string, text: string): Promise<void> {
-  const path = apiPath`/spaces/${spaceId}/announce`;
-  await once(`${path} ${text}`, (id) => apiClient.post(`${path}?once=${id}`, { text }, AUTH));
+  await postOnce(apiPath`/spaces/${spaceId}/announce`, { text });
 }
 
 export async function listGroupsForAutoJoinPicker(spaceId: string): Promise<AutoJoinGroup[]> {

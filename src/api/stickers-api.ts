@@ -4,8 +4,7 @@ import { readSticker, readStickerLink, readStickerPack } from '@/model/readers/s
 import type { GifResult, Sticker, StickerPack } from '@/model/types/stickers';
 import { AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
-import { once } from '@/session/once';
+import { ensureDeleted, postOnce } from '@/session/lost-answers';
 import { settings } from '@/settings';
 import { gifSearch } from './gifs-api';
 import { queryText } from './query-text';
@@ -47,9 +46,7 @@ export async function reorderPacks(packIds: string[]): Promise<void> {
 }
 
 export async function createPack(title: string): Promise<StickerPack> {
-  const path = '/stickers/packs';
-  const made = await once(`${path} ${title}`, (id) => apiClient.post(`${path}?once=${id}`, { title }, AUTH));
-  return readOne(made, readStickerPack);
+  return readOne(await postOnce('/stickers/packs', { title }), readStickerPack);
 }
 
 /** `image` is a picture in base64, `emojis` what it stands for. */
