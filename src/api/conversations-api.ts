@@ -159,7 +159,7 @@ export interface NewGroup {
   channelUsername?: string;
 }
 
-const unfinishedGroups = createNamelessGroups({
+const namelessGroups = createNamelessGroups({
   list: () => getConversations(),
   get: (id) => getConversation(id),
   remove: (id) => deleteGroupConversation(id),
@@ -167,7 +167,7 @@ const unfinishedGroups = createNamelessGroups({
 
 /** One that fails leaves nothing behind, also when only the answer was lost. */
 export const createGroupConversation = (input: NewGroup): Promise<ConversationDetail> =>
-  unfinishedGroups.afterRemoval(JSON.stringify(input), () => makeGroup(input));
+  namelessGroups.afterRemoval(JSON.stringify(input), () => makeGroup(input));
 
 async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
   const { title, avatarRef, memberIds, spaceId, isOpen, isChannel, channelUsername } = input;
@@ -186,7 +186,7 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
     .post<ConversationAnswer>('/conversations/group', body, AUTH)
     .catch((error) => {
       if (isTransientNetworkError(error))
-        unfinishedGroups.addUnanswered({ isChannel: isChannel === true, knownIds, sentAt });
+        namelessGroups.addUnanswered({ isChannel: isChannel === true, knownIds, sentAt });
       throw error;
     });
   const { id } = readChatIn(answer);
@@ -201,7 +201,7 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
       isOpen,
     });
   } catch (error) {
-    unfinishedGroups.addNameless(id, JSON.stringify(input));
+    namelessGroups.addNameless(id, JSON.stringify(input));
     throw error;
   }
 }

@@ -26,7 +26,7 @@ interface BotDraftState {
   setDraft(notice: BotDraftNotice): void;
   /** The bot's finished message is on its way to the screen. */
   finish(conversationId: string, senderId: string, messageId: string): void;
-  dropLeftValues(): void;
+  dropUnfinished(): void;
 }
 
 const NO_DRAFTS: BotDraft[] = [];
@@ -107,7 +107,7 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
       put(conversationId, { row, text, messageId: null }, DRAFT_TIMEOUT_MS);
     },
 
-    dropLeftValues() {
+    dropUnfinished() {
       for (const id of Object.keys(get().draftsByConversation)) remove(id, ({ messageId }) => !messageId);
     },
 
@@ -123,7 +123,7 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
 });
 
 // A message that came while the channel was away has ended none of them. Who still writes sends his whole text again.
-onChannelEvent('connected', () => useBotDraftStore.getState().dropLeftValues());
+onChannelEvent('connected', () => useBotDraftStore.getState().dropUnfinished());
 onServerEvent('message.draft', (notice) => useBotDraftStore.getState().setDraft(notice));
 // The message is what its sender was writing.
 onServerEvent('message.new', ({ conversationId, message: { id, senderId } }) => {
