@@ -64,15 +64,16 @@ test.each([
 });
 
 test.each([
-  [6, 1, true, false, ['spinner', 'Результаты поиска', '5', '1', 'Результаты глобального поиска', '1']],
-  [0, 0, true, false, ['spinner']],
-  [0, 0, false, false, ['Ничего не нашли']],
-  [0, 0, false, true, ['Не удалось выполнить поиск. Проверьте подключение.']],
-])(
-  '%d stickers and %d GIFs found, searching: %s, failed: %s',
-  (own, gifs, isSearching, hasFailed, expected) => {
-    expect(
-      foundStickers({ own: links(own), gifs: links(gifs) }, isSearching, 5, hasFailed).map(stickerLine),
-    ).toEqual(expected);
-  },
-);
+  [
+    6,
+    1,
+    'loading' as const,
+    ['spinner', 'Результаты поиска', '5', '1', 'Результаты глобального поиска', '1'],
+  ],
+  [0, 0, 'loading' as const, ['spinner']],
+  [0, 0, 'success' as const, ['Ничего не нашли']],
+  [0, 0, 'error' as const, ['Не удалось выполнить поиск. Проверьте подключение.']],
+])('%d stickers and %d GIFs found, %s', (own, gifs, status, expected) => {
+  const entries = foundStickers({ own: links(own), gifs: links(gifs) }, status, 5);
+  expect(entries.map(stickerLine)).toEqual(expected);
+});

@@ -1,7 +1,7 @@
 import { stickerToLink } from '@/api/stickers-api';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { StickerPack } from '@/model/types/stickers';
-import { SEARCH_FAILED } from '@/ui/answer-status';
+import { type AnswerStatus, SEARCH_FAILED } from '@/ui/answer-status';
 
 /** Left and right of the list. */
 export const SIDE_PAD = 6;
@@ -79,15 +79,9 @@ export interface FoundStickers {
   gifs: StickerLink[];
 }
 
-export function foundStickers(
-  found: FoundStickers,
-  isSearching: boolean,
-  columns: number,
-  hasFailed = false,
-) {
-  const { own, gifs } = found;
+export function foundStickers({ own, gifs }: FoundStickers, status: AnswerStatus, columns: number) {
   const entries: StickerListEntry[] = [];
-  if (isSearching) entries.push({ kind: 'spinner', key: 'spinner' });
+  if (status === 'loading') entries.push({ kind: 'spinner', key: 'spinner' });
   if (own.length > 0) {
     entries.push(
       { kind: 'label', key: 'own', text: 'Результаты поиска' },
@@ -100,7 +94,7 @@ export function foundStickers(
       ...rows('gifs', 'search', gifs, columns),
     );
   }
-  const none = hasFailed ? SEARCH_FAILED : 'Ничего не нашли';
+  const none = status === 'error' ? SEARCH_FAILED : 'Ничего не нашли';
   if (entries.length === 0) entries.push({ kind: 'text', key: 'none', text: none });
   return entries;
 }

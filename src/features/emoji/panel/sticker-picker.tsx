@@ -41,7 +41,7 @@ export function StickerPicker(props: StickerPickerProps) {
   const grid = stickerGrid(Math.round(width || window.width));
   const { columns } = grid;
   const entries = query
-    ? foundStickers(found, status === 'loading', columns, status === 'error')
+    ? foundStickers(found, status, columns)
     : browsedStickers({ columns, recent, packs, loaded, unavailable });
 
   useEffect(() => void refresh(), [refresh]);
