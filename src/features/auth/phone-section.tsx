@@ -56,7 +56,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
             verified={false}
             begunCall={begun?.call}
             onCall={(call) => setBegun(call && { phone, call })}
-            onVerified={() => setBegun(null)} // the dialog has gone without a word
+            onVerified={() => setBegun(null)} // else the next key would open the dialog anew
           />
         </View>
       )}

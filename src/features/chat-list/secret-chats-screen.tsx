@@ -16,15 +16,13 @@ import { useFolder } from './use-folder';
 const HINT = 'Без уведомлений. Папка снова скроется при закрытии приложения или через 10 минут без действий.';
 const EMPTY = 'Здесь пусто. Чтобы скрыть чат, зажмите его в списке и выберите «В скрытые чаты».';
 
-const listSecretChats = () => listLocalSecretConversations();
-
 /** Only there while the folder is revealed. */
 export function SecretChatsScreen({ embedded = false }: { embedded?: boolean }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { revealed, hide } = useHiddenChatsStore();
   const unread = useConversationListStore((state) => state.secretUnreadBySpace);
-  const folder = useFolder({ embedded, list: listSecretChats, version: unread });
+  const folder = useFolder({ embedded, list: listLocalSecretConversations, version: unread });
   const close = useEffectEvent(folder.close);
   // Below an open chat it waits: going back would close the chat in its place.
   const isFocused = useIsFocused();
