@@ -116,10 +116,14 @@ export function noteChange(change: Change): NotedChange {
       await forget();
     },
     async waits() {
-      const isNoted = await noted;
-      if (isNoted) await forgetOlder().finally(letGo);
-      if (isNoted) flushLater(0);
-      return isNoted;
+      try {
+        if (!(await noted)) return false;
+        await forgetOlder();
+      } finally {
+        letGo();
+      }
+      flushLater(0);
+      return true;
     },
   };
 }

@@ -8,13 +8,17 @@ export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promi
 
 /** For work that may begin before its turn has come. */
 export function takeTurn(name: string): Turn {
-  const { promise: hasCome, resolve: begin } = Promise.withResolvers<void>();
-  const { promise: hasEnded, resolve: end } = Promise.withResolvers<void>();
-  const task = () => {
-    begin();
-    return hasEnded;
-  };
-  withCrossTabLock(name, task).catch(begin);
+  let end = () => {};
+  const hasEnded = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const hasCome = new Promise<void>((begin) => {
+    const task = () => {
+      begin();
+      return hasEnded;
+    };
+    withCrossTabLock(name, task).catch(() => begin());
+  });
   return { hasCome, end };
 }
 
