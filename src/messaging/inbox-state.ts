@@ -191,6 +191,7 @@ export async function applyPushCounts(
   let revision: string | null = null;
   await writeTransaction(async (raw) => {
     changed = 0;
+    revision = null;
     const row = await readState(raw);
     if (!row?.hasBaseline) return;
     const known = await raw.getAll<{ conversationId: string }>(

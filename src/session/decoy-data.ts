@@ -36,8 +36,7 @@ interface DecoyMessage {
   minutesAgo: number;
 }
 
-const DECOY_PREFIX = MADE_UP_ID;
-const NAMED = new RegExp(`[/="]${DECOY_PREFIX}`);
+const NAMED = new RegExp(`[/="]${MADE_UP_ID}`);
 const NEWEST_MESSAGE_AGE_MINUTES = 2;
 
 /** The other person writes first, and the two take turns. */
@@ -127,19 +126,19 @@ export async function clearDecoySelection(): Promise<void> {
 
 /** Also true for the ids of decoy people. */
 export function isDecoyConversationId(id: unknown): boolean {
-  return typeof id === 'string' && id.startsWith(DECOY_PREFIX);
+  return typeof id === 'string' && id.startsWith(MADE_UP_ID);
 }
 
 /** Whether a request, its path or its body, is about one of them. */
 export const namesDecoy = (request: string): boolean => NAMED.test(request);
 
 function findScenario(conversationId: string): DecoyScenario | undefined {
-  const id = conversationId.slice(DECOY_PREFIX.length);
+  const id = conversationId.slice(MADE_UP_ID.length);
   return isDecoyConversationId(conversationId) ? SCENARIOS.find((scenario) => scenario.id === id) : undefined;
 }
 
 function decoyUserId(scenario: DecoyScenario) {
-  return `${DECOY_PREFIX}user-${scenario.id}`;
+  return `${MADE_UP_ID}user-${scenario.id}`;
 }
 
 /** What a chat shows keeps its time, however long somebody looks at it. */
@@ -157,7 +156,7 @@ export function getDecoyConversationRecords(): LocalConversationRecord[] {
     const lastSentAt = sentAt(scenario, last);
     return {
       ...EMPTY_CHAT,
-      conversationId: DECOY_PREFIX + scenario.id,
+      conversationId: MADE_UP_ID + scenario.id,
       type: 'direct',
       spaceId: LEGACY_SPACE_ID,
       participantId: decoyUserId(scenario),
@@ -249,7 +248,7 @@ export function getDecoyRows(conversationId: string): MessageRow[] {
   const scenario = findScenario(conversationId);
   if (!scenario) return [];
   const rows = scenario.messages.map((message, index) => {
-    const id = `${DECOY_PREFIX}msg-${scenario.id}-${index}`;
+    const id = `${MADE_UP_ID}msg-${scenario.id}-${index}`;
     return toRow({
       key: id,
       messageId: id,
@@ -307,7 +306,7 @@ setMadeUpContent(() => {
 
 /** What the person types into a decoy chat: it is shown, and never leaves the device. */
 export function buildDecoyOutgoingRow(text: string): MessageRow {
-  const clientMessageId = `${DECOY_PREFIX}pending-${Date.now()}-${Math.random().toString(36).slice(2)}`;
+  const clientMessageId = `${MADE_UP_ID}pending-${Date.now()}-${Math.random().toString(36).slice(2)}`;
   return toRow({
     key: pendingRowKey(clientMessageId),
     messageId: null,

@@ -103,6 +103,7 @@ export async function startRun(id: string, work: Work, failure: string): Promise
       if (transferOf(id)?.status === 'in_progress') await work({ id, signal: stop.signal, check });
     });
     engine.attempts = 0;
+    engine.reached.delete(id);
   } catch (error) {
     if (!stop.signal.aborted) settleFailure(id, work, error, failure);
   } finally {

@@ -8,7 +8,7 @@ import { touchOf, touchPreview } from '../preview-fields';
 import { bySequenceAscending } from '../timeline/chain';
 import { inTurn } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
-import { showArrived } from './arrived';
+import { showArrived } from './show-arrived';
 import { persistReactions, takeInEnvelopes } from './stored-messages';
 
 /** Messages of one chat that have come from the server. */
