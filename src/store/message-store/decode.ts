@@ -6,7 +6,6 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import {
-  deleteMessageViews,
   getMessageViews,
   notifyLocalMessagesChanged,
   type Rewrite,
@@ -105,10 +104,18 @@ export const emptied = (message: MessageLocation, deletedAt: string): Rewrite =>
   view: viewOf(message, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt),
 });
 
+interface Decoding {
+  results: Map<string, DecodeResult>;
+  /** Could not be read before, and may be readable by now. */
+  retried: ReadonlySet<string>;
+  /** Only these are told: whoever reads again at each notice would never end if the others were. */
+  changed: string[];
+}
+
 async function decodeChunk(
   inputs: DecodeInput[],
   conversationType: string | null,
-  results: Map<string, DecodeResult>,
+  { results, retried, changed }: Decoding,
   pause: () => Promise<void>,
 ): Promise<void> {
   const checkSignIn = signInGuard();
@@ -116,14 +123,17 @@ async function decodeChunk(
   let unwritten: MessageView[] = [];
   for (const input of inputs) {
     const known = stored.get(input.messageId);
-    if (isOpened(known)) {
+    if (isOpened(known) && !(known.decodeStatus === 'failed' && retried.has(input.messageId))) {
       results.set(input.messageId, resultOf(known));
       continue;
     }
     const result = await openEnvelope(input, conversationType);
     checkSignIn(); // fetching a key takes a while
     results.set(input.messageId, result);
-    unwritten.push(viewOf(input, result));
+    if (result.decodeStatus !== known?.decodeStatus || result.renderText !== known.renderText) {
+      changed.push(input.messageId);
+      unwritten.push(viewOf(input, result));
+    }
     // A ratchet opens a message once; its text must not wait for the others.
     if (input.cryptoFormat === 'DIRECT_RATCHET_V1') {
       await writeViewsUntold(unwritten);
@@ -138,18 +148,20 @@ async function decodeAll(
   inputs: DecodeInput[],
   conversationType: string | null,
   results: Map<string, DecodeResult>,
+  retried: ReadonlySet<string> = new Set(),
 ): Promise<void> {
   if (inputs.length === 0) return;
+  const changed: string[] = [];
   const pause = startPacing();
   try {
     for (let start = 0; start < inputs.length; start += DECODE_CHUNK) {
       const chunk = inputs.slice(start, start + DECODE_CHUNK);
       await withRatchetLock(chunk[0]!.conversationId, () =>
-        decodeChunk(chunk, conversationType, results, pause),
+        decodeChunk(chunk, conversationType, { results, retried, changed }, pause),
       );
     }
   } finally {
-    notifyLocalMessagesChanged({ messageIds: inputs.map(({ messageId }) => messageId) });
+    if (changed.length > 0) notifyLocalMessagesChanged({ messageIds: changed });
   }
 }
 
@@ -251,14 +263,13 @@ export async function ensureDecodedViews(
   if (records.length === 0) return results;
   const ordered = records.slice().sort(bySequenceAscending);
   const views = await getMessageViews(ordered.map((record) => record.messageId));
-  const retried = ordered
-    .filter((record) => {
-      const view = views.get(record.messageId);
-      return view !== undefined && !record.deletedAt && deservesRetry(record, view, userId);
-    })
-    .map((record) => record.messageId);
-  if (retried.length > 0) await deleteMessageViews(retried);
-  for (const messageId of retried) views.delete(messageId);
+  const retried = new Set<string>();
+  for (const record of ordered) {
+    const view = views.get(record.messageId);
+    if (!view || record.deletedAt || !deservesRetry(record, view, userId)) continue;
+    retried.add(record.messageId);
+    views.delete(record.messageId);
+  }
 
   const unread: DecodeInput[] = [];
   const known: MessageView[] = [];
@@ -272,6 +283,6 @@ export async function ensureDecodedViews(
     }
   }
   await writeViews(known);
-  await decodeAll(unread, conversationType, results);
+  await decodeAll(unread, conversationType, results, retried);
   return results;
 }
