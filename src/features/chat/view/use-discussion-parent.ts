@@ -47,12 +47,9 @@ export function useDiscussionParent(): boolean {
     const { chatId, messageId } = parentPlace(view.store.getState()) ?? {};
     if (!chatId || !messageId) return;
     if (!messageIds?.includes(messageId) && !conversationIds?.includes(chatId)) return;
-    const context = { conversationId: chatId, groupStateVersion: null, peerUserId: null };
-    const reading = loadAnsweredRows({ ...context, conversationType: 'group' }, [messageId]);
-    void show(
-      chatId,
-      reading.then(([row]) => row),
-    );
+    const reading = loadAnsweredRows({ conversationId: chatId, conversationType: 'group' }, [messageId]);
+    const post = reading.then(([row]) => row);
+    void show(chatId, post);
   });
   useEffect(() => onLocalMessagesChanged(follow), []);
   return isGone;

@@ -13,7 +13,7 @@ const REQUESTS_AT_ONCE = 4;
  * lacks. Those that were hidden here, or are nowhere to be found, are left out.
  */
 export async function loadAnsweredRows(
-  { conversationId, conversationType }: ConversationContext,
+  { conversationId, conversationType }: Pick<ConversationContext, 'conversationId' | 'conversationType'>,
   messageIds: string[],
 ): Promise<MessageRow[]> {
   const stored = await readShownMessages(messageIds);
