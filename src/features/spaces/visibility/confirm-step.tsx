@@ -10,6 +10,7 @@ import {
 } from '@/api/space-visibility-api';
 import { readBegun, writeBegun } from '@/features/auth/use-begun';
 import { useCountdown } from '@/features/auth/use-countdown';
+import { isCodeUseless } from '@/features/privacy/secrets/secret-errors';
 import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/device-labels';
 import { CODE_LENGTH } from '@/model/account-rules';
 import type { EmailCodeRequest, Space, SpaceVisibilityChange } from '@/model/types/spaces';
@@ -163,6 +164,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
       onApplied(changes);
       if (isOpen.current) onClose();
     } catch (reason) {
+      if (isCodeUseless(reason)) writeBegun(CODE_NOTE, null);
       setError(applyErrorText(reason));
       setCode('');
     }
