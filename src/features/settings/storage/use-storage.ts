@@ -63,7 +63,7 @@ export function useStorage() {
     },
     /** In bytes, what files would go at once that may stay now. */
     async sizeTakenBy(limits: StorageChanges) {
-      return (await sizeOverLimits({ ...settings, ...limits })) - (await sizeOverLimits(settings));
+      return (await sizeOverLimits(withChanges(settings, limits))) - (await sizeOverLimits(settings));
     },
     async change(changes: StorageChanges) {
       setSettings((before) => withChanges(before, changes));
