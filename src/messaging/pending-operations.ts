@@ -10,6 +10,7 @@ import {
   type ChatWishes,
   deletePendingOperation,
   enqueuePendingOperation,
+  forgetOvertakenHide,
   listPendingOperations,
   recordPendingOperationFailure,
 } from '@/storage/pending-operations';
@@ -247,7 +248,10 @@ async function settle({
   operationId,
   payload,
 }: PendingOperation): Promise<Outcome> {
-  if (payload?.hiddenAfter) await runInboxSync('push'); // somebody may have written there meanwhile
+  if (payload?.hiddenAfter) {
+    await runInboxSync('push'); // somebody may have written there meanwhile
+    await forgetOvertakenHide(conversationId);
+  }
   const sendIfWaiting = async () => {
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
     return operation ? send(operation) : 'done';

@@ -5,10 +5,10 @@ import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '.
 let people: TwoPeople;
 const switches = (change: object) => people.server.control('PATCH', '/switches', change);
 /** As Anna's list has it. */
-const listedChat = () =>
+const listedChat = (chatId = people.withBoris.conversationId) =>
   people.anna.client.run(
     ({ list }, id) => list().conversations.find(({ conversationId }) => conversationId === id),
-    people.withBoris.conversationId,
+    chatId,
   );
 async function restart() {
   const { anna, server } = people;
@@ -119,23 +119,52 @@ test('a chat deleted for both does not come back to a device that was away', asy
   expect(await shownTexts(boris.client, withAnna)).toEqual(['начнём сначала']);
 });
 
-test('a chat that was hidden without a line comes back with what is written there', async () => {
+const isWishWaiting = () =>
+  people.anna.client.run(async ({ database }) =>
+    Boolean(await (await database()).getFirst('SELECT 1 FROM pending_operations')),
+  );
+const refusePrefs = (chatId: string) =>
+  switches({ failNext: { count: 1000, status: 503, path: `/conversations/${chatId}/prefs` } });
+
+test.each([
+  ['while the wish waits', false],
+  ['while the wish is on its way', true],
+])('a chat that was hidden without a line comes back with what is written there %s', async (_, isHeld) => {
   const { anna, boris, server, withBoris, withAnna } = people;
-  await switches({
-    failNext: { count: 1000, status: 503, path: `/conversations/${withBoris.conversationId}/prefs` },
-  });
-  await anna.client.run(({ list }, id) => list().hideConversation(id), withBoris.conversationId);
+  const { conversationId } = withBoris;
+  await refusePrefs(conversationId);
+  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
+  await anna.client.run(
+    ({ line, list }, { id, isHeld }) => {
+      if (isHeld) line.hold(/\/prefs$/);
+      return list().hideConversation(id);
+    },
+    { id: conversationId, isHeld },
+  );
   expect(await listedChat()).toBeUndefined();
+  if (!isHeld) await expect.poll(isWishWaiting).toBe(true);
   await boris.client.sendText(withAnna, 'Ты где?');
-  await expect.poll(listedChat).toBeDefined();
+  await expect.poll(() => listedChat()).toBeDefined();
+  await anna.client.run(({ line }) => line.release());
+  await expect.poll(isWishWaiting).toBe(true);
   await switches({ failNext: null });
   await server.control('POST', '/drop-connections', {}); // what waits is told with the next one
-  await anna.client.run(async ({ database, list, waitUntil }) => {
-    const db = await database();
-    await waitUntil(async () => !(await db.getFirst('SELECT 1 FROM pending_operations')));
-    await list().syncFromServer({ full: true });
-  });
+  await expect.poll(isWishWaiting).toBe(false);
+  await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
   expect(await listedChat()).toBeDefined();
+});
+
+test('an empty chat that was hidden without a line comes back with its first message', async () => {
+  const { anna, server } = people;
+  const vera = await server.createAccount();
+  const { conversationId } = await anna.client.chatWith(vera.userId);
+  await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
+  expect(await listedChat(conversationId)).toMatchObject({ lastMessageSequence: null });
+  await refusePrefs(conversationId);
+  await anna.client.run(({ list }, id) => list().hideConversation(id), conversationId);
+  await expect.poll(isWishWaiting).toBe(true);
+  await server.control('POST', '/say', { as: vera.username, to: conversationId, text: 'Привет' });
+  await expect.poll(() => listedChat(conversationId)).toBeDefined();
 });
 
 test('a photo deleted on one device stays so although another one has an edit waiting, which adds one', async () => {

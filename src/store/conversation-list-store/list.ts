@@ -285,7 +285,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async hideConversation(conversationId) {
-      const hiddenAfter = (await getLocalConversation(conversationId))?.lastMessageSequence ?? undefined;
+      const hiddenAfter = (await getLocalConversation(conversationId))?.lastMessageSequence ?? '0';
       await deleteLocalConversation(conversationId);
       forgetUnkept([conversationId]);
       saveConversationPrefs(conversationId, { hidden: true, hiddenAfter }).catch((error) =>
