@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, FlatList, View } from 'react-native';
+import { FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSimilarBots, type SimilarBots } from '@/api/users-api';
 import { pluralWord } from '@/model/plural';
@@ -8,6 +8,7 @@ import type { UserSummary } from '@/model/types/people';
 import { LOADING_FAILED } from '@/ui/answer-status';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ListNotice } from '@/ui/list-notice';
+import { NextPage } from '@/ui/next-page';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
@@ -49,10 +50,11 @@ function useSimilarBots(botId: string) {
     setKnown(null);
     void load(0);
   }, [load]);
+  const hasMore = known !== null && known.users.length < known.total;
   const loadMore = () => {
-    if (known && !isLoading && known.users.length < known.total) void load(known.users.length);
+    if (hasMore && !isLoading) void load(known.users.length);
   };
-  return { known, isLoading, hasFailed, loadMore };
+  return { known, isLoading, hasFailed, hasMore, loadMore };
 }
 
 export function SimilarBotsScreen() {
@@ -60,7 +62,7 @@ export function SimilarBotsScreen() {
   const openProfile = useOpenProfile();
   const { bottom } = useSafeAreaInsets();
   const { botId } = useLocalSearchParams<{ botId: string }>();
-  const { known, isLoading, hasFailed, loadMore } = useSimilarBots(botId);
+  const { known, isLoading, hasFailed, hasMore, loadMore } = useSimilarBots(botId);
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader title="Похожие боты" />
@@ -79,8 +81,7 @@ export function SimilarBotsScreen() {
             Похожих ботов нет
           </ListNotice>
         }
-        // It keeps its room: a change of the height would reach the end anew, and ask without rest when there is no line.
-        ListFooterComponent={known ? <ActivityIndicator animating={isLoading} /> : undefined}
+        ListFooterComponent={hasMore ? <NextPage isLoading={isLoading} /> : undefined}
         renderItem={({ item }) => (
           <UserListItem
             user={{ ...item, displayName: item.displayName || item.username || 'Бот' }}

@@ -1,6 +1,6 @@
 import { router, useFocusEffect } from 'expo-router';
 import { useCallback, useLayoutEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, RefreshControl, Text, View } from 'react-native';
+import { FlatList, RefreshControl, View } from 'react-native';
 import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
 import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
 import { onLineBack } from '@/session/server-events';
@@ -9,7 +9,9 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useShownChats } from '@/store/shown-chats';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
+import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { NextPage } from '@/ui/next-page';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -29,7 +31,7 @@ export function CallsScreen() {
   return (
     <View style={styles.screen}>
       <TabScreenHeader title="Звонки" />
-      <Waiting style={styles.waiting} />
+      <Waiting style={styles.middle} />
     </View>
   );
 }
@@ -120,18 +122,17 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const calls = useShownCalls();
-  const { isRefreshing, isLoadingMore, refresh, loadMore } = useCallsStore();
+  const { isRefreshing, isLoadingMore, nextCursor, refresh, loadMore } = useCallsStore();
   const contactsById = useContactsStore((state) => state.contactsById);
   const entries = groupConsecutive(findCalls(calls, query, contactsById));
   useOlderCalls(query.trim() !== '' && entries.length < FEW);
-  if (entries.length === 0 && isLoadingMore) return <Waiting style={styles.waiting} />;
   if (entries.length === 0) {
     return (
-      <Text style={styles.nothing}>
+      <ListNotice status={isLoadingMore ? 'loading' : 'success'} style={styles.middle}>
         {calls.length > 0
           ? 'Ничего не нашли'
           : 'Здесь появятся ваши звонки. Нажмите кнопку внизу, чтобы позвонить кому-то из контактов.'}
-      </Text>
+      </ListNotice>
     );
   }
   return (
@@ -151,7 +152,7 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
       onEndReachedThreshold={0.4}
       onEndReached={() => void loadMore()}
       ListHeaderComponent={<SectionHeading text="Недавние" />}
-      ListFooterComponent={isLoadingMore ? <ActivityIndicator color={colors.accent} /> : undefined}
+      ListFooterComponent={nextCursor ? <NextPage isLoading={isLoadingMore} /> : undefined}
       renderItem={({ item }) => (
         <CallLogRow
           entry={item}
@@ -184,16 +185,8 @@ const BUTTON_GAP = 16;
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.surface },
-  waiting: { margin: 'auto' },
+  middle: { margin: 'auto' },
   error: { paddingHorizontal: 16, paddingTop: 8 },
-  nothing: {
-    margin: 'auto',
-    paddingHorizontal: 32,
-    color: colors.textSecondary,
-    fontSize: 15,
-    lineHeight: 22,
-    textAlign: 'center',
-  },
   list: { paddingBottom: BUTTON_SIZE + 2 * BUTTON_GAP },
   newCall: {
     position: 'absolute',
