@@ -77,7 +77,7 @@ export function toggleBlock({
 }
 
 export async function clearHistory({ conversationId }: Pick<Chat, 'conversationId'>): Promise<void> {
-  await clearConversationHistory(conversationId); // the next person keeps his copy
+  await clearConversationHistory(conversationId);
   await deleteMessagesForConversation(conversationId);
 }
 
@@ -120,7 +120,7 @@ function deleteDirect({ conversationId, participantIsBot }: DirectChat, boxTicke
 
 /** With it goes what is planned or waits there: it would leave later, and bring the chat back. */
 async function removeChat(conversationId: string, empty: (id: string) => Promise<void>): Promise<void> {
-  await forThisAccount(empty(conversationId)); // the next person keeps his copy
+  await empty(conversationId);
   await useScheduledMessageStore.getState().cancelAll(conversationId);
   await discardAllPending(conversationId);
   await deleteMessagesForConversation(conversationId);
