@@ -1,11 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { getSuggestedBotsPage } from '@/api/users-api';
 import type { UserSummary } from '@/model/types/people';
 import { onLineBack } from '@/session/server-events';
 import { useBotStore } from '@/store/bot-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import type { AnswerStatus } from '@/ui/answer-status';
-import { useLatest } from '@/ui/use-latest';
 import { hasPage } from './search-entries';
 
 const PAGE_SIZE = 30;
@@ -59,8 +58,8 @@ export function useSuggestedBots(tab: BotTab | null) {
     };
   }, [tab]);
   const hasFailed = status === 'error';
-  const askAgain = useLatest(() => hasFailed && void load());
-  useEffect(() => onLineBack(askAgain), [askAgain]);
+  const askAgain = useEffectEvent(() => hasFailed && void load());
+  useEffect(() => onLineBack(askAgain), []);
   const loadMore = async () => {
     // The line that tells of a failure changes the list's height, and its end would be reached anew, without rest.
     if (!hasFailed) await load();
