@@ -127,15 +127,9 @@ test('nothing older brings back the words before an edit that is on its way', as
   const { anna, withBoris } = people;
   await switches({ muteEvents: ['message.edited', 'inbox.changed'] });
   await anna.client.run(
-    async ({ messages, messagesApi, messageSteps, waitUntil }, { context, id }) => {
+    async ({ line, messages, messagesApi, messageSteps, waitUntil }, { context, id }) => {
       await messages().editMessage(context, id, 'раз', []);
-      const { fetch } = globalThis;
-      let release = () => {};
-      const released = new Promise<void>((resolve) => (release = resolve));
-      globalThis.fetch = async (url, init) => {
-        if (init?.method === 'PATCH') await released;
-        return fetch(url, init);
-      };
+      line.hold(/^PATCH /);
       const edit = messages().editMessage(context, id, 'два', []);
       const { conversationId } = context;
       await waitUntil(() => messages().byConversation[conversationId]!.rows[0]!.renderText === 'два');
@@ -147,9 +141,8 @@ test('nothing older brings back the words before an edit that is on its way', as
         ciphertext: ciphertext!,
         editedAt: editedAt!,
       });
-      release();
+      line.release();
       await edit;
-      globalThis.fetch = fetch;
       await messages().openConversation(context);
     },
     { context: withBoris, id: messageId },
