@@ -49,6 +49,9 @@ test('a chat falls silent, and its messages vanish for both, old ones too', asyn
   await expect(inChat(pyotr, /7 дней/)).toBeVisible();
 
   // A chat in the archive is known to the profile as well.
-  await marina.getByRole('button', { name: /Пётр Зимин.*В сети/ }).click();
+  await marina
+    .getByRole('button', { name: /Пётр Зимин/ })
+    .last()
+    .click();
   await expect(marina.getByRole('button', { name: 'Звук', exact: true })).toBeEnabled();
 });

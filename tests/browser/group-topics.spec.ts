@@ -188,6 +188,7 @@ test('a song that plays covers neither topics nor matches', async ({ browser, ba
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Игорь Соколов').tap();
   await page.getByRole('button', { name: 'Слушать: Тишина' }).tap();
+  await expect(page.getByRole('button', { name: 'Пауза' }).first()).toBeVisible();
   const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
   await goBack();
   await chatRow(page, 'Поход').tap();

@@ -120,7 +120,9 @@ test('a refused message waits for another try, as a draft or as it is', async ({
 
   await choose(igor, 'Совсем нет', 'Изменить');
   await expect(composer(igor)).toHaveText('Совсем нет');
-  await log(igor).getByRole('button', { name: 'Повторить' }).click();
+  const left = log(igor).getByRole('button', { name: 'Повторить' });
+  await expect(left).toHaveCount(1);
+  await left.click();
   await expect(message(marina, 'Сначала нет')).toBeVisible();
   await expect(message(marina, 'Совсем нет')).toHaveCount(0);
 });
