@@ -12,13 +12,8 @@ import { createRetry } from './retry';
 
 const log = createDevLogger('read-marks');
 
-const tellSoon = oncePerBurst(() => tellReadMarks());
+export const tellReadMarksSoon = oncePerBurst(() => tellReadMarks());
 const tellLater = createRetry(() => tellReadMarks());
-
-export async function keepReadMark(mark: OwnReadMark): Promise<void> {
-  await raiseOwnReadMarks([mark], { isTold: false });
-  tellSoon();
-}
 
 const accountTelling = perAccount(() => ({ isRunning: false, isWanted: false, failures: 0 }));
 

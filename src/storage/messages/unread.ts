@@ -18,8 +18,8 @@ export interface UnreadState {
   isNoticesChat: boolean;
 }
 
-const MARK = `COALESCE(CAST(?3 AS INTEGER),
-  (SELECT sequence FROM own_read_marks WHERE own_read_marks.conversationId = ?1))`;
+const MARK = `(SELECT MAX(sequence) FROM
+  (SELECT CAST(?3 AS INTEGER) AS sequence UNION ALL SELECT sequence FROM own_read_marks WHERE conversationId = ?1))`;
 const ABOVE_MARK = `FROM local_messages AS message
   WHERE message.conversationId = ?1 AND CAST(message.sequence AS INTEGER) > ${MARK}`;
 
@@ -40,16 +40,16 @@ const LACKS_NEWEST = `CAST(lastMessageSequence AS INTEGER) > COALESCE(
     ORDER BY CAST(sequence AS INTEGER) DESC LIMIT 1), 0)`;
 
 interface Place {
-  sequence: string;
+  sequence: string | null;
 }
 
-/** `from`: above that place in place of the user's mark. */
+/** `known`: a mark that may not have reached the device yet. */
 export async function readUnreadState(
   conversationId: string,
   ownId: string | null,
-  from: string | null = null,
+  known: string | null = null,
 ): Promise<UnreadState> {
-  const aboveMark = (sql: string): SqlStep => [sql, [conversationId, ownId, from]];
+  const aboveMark = (sql: string): SqlStep => [sql, [conversationId, ownId, known]];
   const ofChat = (sql: string): SqlStep => [sql, [conversationId]];
   const db = await getLocalDb();
   const [mark, first, hole, counted, listed, post] = await db.batch<
@@ -62,7 +62,7 @@ export async function readUnreadState(
       { unreadCount: number | null },
     ]
   >([
-    ofChat('SELECT CAST(sequence AS TEXT) AS sequence FROM own_read_marks WHERE conversationId = ?'),
+    aboveMark(`SELECT CAST(${MARK} AS TEXT) AS sequence`),
     aboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${COUNTS} ${FIRST}`),
     aboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${BEHIND_HOLE} ${FIRST}`),
     aboveMark(`SELECT COUNT(*) AS count ${ABOVE_MARK} AND ${COUNTS}`),

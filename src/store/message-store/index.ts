@@ -17,12 +17,8 @@ export { hasFreshPreload } from './opening/open';
 export { overtakeOpening as keepReaderPlace } from './opening/openings';
 export { persistChatOpenSnapshotFromLocal } from './opening/snapshot-refresh';
 export { hideCallNotices, resetPreviewToLatestLocal } from './previews';
-export {
-  isOwnReadEcho,
-  markConversationReadLocalFirst,
-  markConversationReadProgressive,
-  ownReadMark,
-} from './reading/read';
+export { isOwnReadEcho, ownReadMark } from './reading/own-marks';
+export { markConversationReadLocalFirst, markConversationReadProgressive } from './reading/read';
 export { isChatInView } from './reading/visibility';
 export { discardAllPending } from './sending/send';
 export type * from './types';

@@ -2,7 +2,7 @@ import type { MessageMatch } from '@/model/message-match';
 import type { ReadCursor } from '@/model/types/messages';
 import type { ConversationContext, ConversationTimeline, MessageRow } from '@/model/types/timeline';
 
-/** The own account read a chat on another device; a new `tick` tells two notices of one place apart. */
+/** The user has read a chat, but not in its view: mostly on another device. A new `tick` tells two notices of one place apart. */
 export interface ReadElsewhereNotice {
   conversationId: string;
   sequence: string;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
-import { noteOwnRead } from '@/store/message-store/reading/read';
+import { noteOwnRead } from '@/store/message-store/reading/own-marks';
 import { chooseStart } from './start';
 
 /** Newest first: 10 down to 1, of which 9 is the reader's own. */

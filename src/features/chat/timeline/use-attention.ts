@@ -6,7 +6,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isChatInView, unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
+import { isChatInView, ownReadMark, unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useChatState, useChatView } from '../contract';
 import {
@@ -40,20 +40,17 @@ export function useAttention(
   const { chatId } = useChatView();
   const ownId = useAuthStore((state) => state.user?.id ?? null);
   const mentions = useChatState(({ people }) => people.mentions);
-  const readTo = useMessageStore(
-    (state) => state.readCursorsByConversation[chatId]?.[ownId ?? '']?.lastReadSeq,
-  );
   const [found, setFound] = useState(NOTHING);
 
   const inputs = (): AttentionInputs => ({
     mentionsReader: (row) => mentionsUser(row.renderText, mentions, ownId),
     ownId,
-    readTo: readTo ? BigInt(readTo) : readBefore,
+    readTo: ownReadMark(chatId) ?? readBefore,
     unseenReactions: unreadReactionMessageIds().get(chatId) ?? new Set(),
   });
   const look = useEffectEvent(() => setFound(attentionOf(chatId).find(rows, inputs())));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them can change what is found
-  useEffect(() => look(), [rows, mentions, readTo]);
+  useEffect(() => look(), [rows, mentions]);
 
   useEffect(() => {
     if (isDecoyConversationId(chatId)) return;

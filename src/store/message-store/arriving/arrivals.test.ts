@@ -19,6 +19,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { rememberRevealedSpaces, removeRevealedSpaces } from '@/store/revealed-spaces';
 import { useSpacesStore } from '@/store/spaces-store';
 import { awayArrivalKeys, useMessageStore } from '..';
+import { learnOwnRead } from '../reading/own-marks';
 import { handleUnreadCountChanged } from '../reading/unread-counts';
 import { showStoredTail } from '../timeline/stored-tail';
 import { ingestInboxMessages, previewInboxMessages } from './arrivals';
@@ -84,6 +85,12 @@ test('a push counts what is new from others and tells whether something is missi
     hasUnreadMention: true,
     lastPreviewText: 'дальше',
   });
+});
+
+test('a push that comes after its message was read on another device counts nothing', async () => {
+  learnOwnRead('chat', '6');
+  await store().ingestPushedMessages('chat', [await envelope(6, 'раз'), await envelope(7, 'два')]);
+  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 1 });
 });
 
 test('messages of revealed spaces stay out until the server has hidden these again', async () => {

@@ -22,7 +22,8 @@ import { ensureDecodedViews, isChained, openArrivals, readResult, updateKeyState
 import { showLocalNewMessages } from '../history/catch-up';
 import { scheduleListRepaint, touchOf, touchPreview } from '../preview-fields';
 import { resetPreviewToLatestLocal } from '../previews';
-import { learnOwnRead, markFromCount } from '../reading/read';
+import { isOwnReadEcho, learnOwnRead } from '../reading/own-marks';
+import { markFromCount } from '../reading/read';
 import { isChatInView } from '../reading/visibility';
 import { areNeighbours, bySequenceAscending, compareSequences } from '../timeline/chain';
 import type { DecodeResult } from '../types';
@@ -54,7 +55,10 @@ function continuesHistory(
 }
 
 const countsAsUnread = (record: LocalMessageRecord, userId: string | null) =>
-  record.senderId !== userId && !record.deletedAt && record.contentKind !== 'SYSTEM_NOTICE';
+  record.senderId !== userId &&
+  !record.deletedAt &&
+  record.contentKind !== 'SYSTEM_NOTICE' &&
+  !isOwnReadEcho(record.conversationId, record.sequence);
 
 const hasMention = (
   { type }: LocalConversationRecord,

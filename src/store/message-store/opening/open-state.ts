@@ -1,6 +1,7 @@
 import { readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { HISTORY_PAGE_SIZE, UNREAD_SCAN_LIMIT } from '../constants';
-import { learnOwnRead, markFromCount, readUnread } from '../reading/read';
+import { learnOwnRead, readUnread } from '../reading/own-marks';
+import { markFromCount } from '../reading/read';
 import { compareSequences } from '../timeline/chain';
 import { buildRowsFromLocal, buildWindowFromLocal } from '../timeline/window';
 import type { TimelinePaint } from '../types';
@@ -39,7 +40,7 @@ export async function readPlaceToBegin(conversationId: string, userId: string | 
     const newest = await readNewestLinks(conversationId);
     const belowAll = newest.length > 0 ? String(BigInt(newest.at(-1)!.sequence) - 1n) : null;
     const place = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat) ?? belowAll;
-    unread = await readUnreadState(conversationId, userId, place);
+    unread = { ...(await readUnreadState(conversationId, userId, place)), readUpTo: null };
   }
   const paint = unread.first && (await readUnreadWindow(conversationId, unread.first, unread, userId));
   return paint ? { ...paint, isPlaceGuessed } : null;

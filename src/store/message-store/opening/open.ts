@@ -18,7 +18,7 @@ import { updateKeyState } from '../decode';
 import { pauseAfterFailure } from '../history/history-pauses';
 import { advanceSyncState, fetchPage, fillHistoryGap } from '../history/pages';
 import { noteDelivery } from '../reading/acknowledgement';
-import { findFirstUnread, learnOwnRead, loadReadCursors } from '../reading/read';
+import { findFirstUnread, loadReadCursors } from '../reading/read';
 import { messageState } from '../state';
 import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';
 import { FRESH_TIMELINE } from '../timeline/rows';
@@ -164,11 +164,11 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
   };
   try {
     waitForAnswer();
-    const cursors = context.conversationType === 'system' ? null : loadReadCursors(conversationId);
+    const type = context.conversationType;
+    const cursors = type === 'system' ? null : loadReadCursors(conversationId, type === 'direct');
     await updateKeyState(context);
     const page = await fetchNewestPage(context);
-    // In a group he may have been shown what was written before he came.
-    if ((await cursors) && context.conversationType === 'direct') learnOwnRead(conversationId, '0');
+    await cursors;
     if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
     await endWaiting(opening);
     const isStillLatest = isLatest();

@@ -4,22 +4,13 @@ import { openAccountStores } from '@/core/account-store';
 import { upsertLocalConversations } from '@/storage/conversations';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
-import { applyPeerReadCursors, isOwnReadEcho, loadReadCursors, noteOwnRead } from './read';
+import { applyPeerReadCursors, loadReadCursors } from './read';
 
 const readAt = '2026-03-01T10:00:00.000Z';
 const readUpTo = (userId: string, sequence: string, conversationId = 'chat') => ({
   ...{ conversationId, userId, sequence, readAt },
 });
 const cursors = () => useMessageStore.getState().readCursorsByConversation;
-
-test('what one account has read is still to be told for the next one', () => {
-  setActiveAccountScope('anna');
-  noteOwnRead('shared-chat', '20');
-  expect(isOwnReadEcho('shared-chat', '20')).toBe(true);
-  expect(isOwnReadEcho('shared-chat', '21')).toBe(false);
-  setActiveAccountScope('boris');
-  expect(isOwnReadEcho('shared-chat', '20')).toBe(false);
-});
 
 test('what somebody reads while the cursors are asked for stays read', async () => {
   applyPeerReadCursors([readUpTo('boris', '5'), readUpTo('left', '5')]);

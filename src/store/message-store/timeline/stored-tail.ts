@@ -5,7 +5,7 @@ import { countStoredNewer } from '@/storage/messages';
 import { awayArrivalKeys } from '../arriving/arrival-marks';
 import { HISTORY_PAGE_SIZE } from '../constants';
 import { overtakeOpening } from '../opening/openings';
-import { readUnread } from '../reading/read';
+import { readUnread } from '../reading/own-marks';
 import { messageState } from '../state';
 import { compareSequences } from './chain';
 import { newestDelivered } from './rows';

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { raiseOwnReadMarks, readUnreadState } from '@/storage/messages';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '..';
+import { isOwnReadEcho, learnOwnRead, noteOwnRead, ownReadMark, readUnread } from './own-marks';
+import { markConversationReadLocalFirst, markConversationReadProgressive } from './read';
+
+test('what one account has read is still to be told for the next one', () => {
+  setActiveAccountScope('anna');
+  noteOwnRead('shared-chat', '20');
+  expect(isOwnReadEcho('shared-chat', '20')).toBe(true);
+  expect(isOwnReadEcho('shared-chat', '21')).toBe(false);
+  setActiveAccountScope('boris');
+  expect(isOwnReadEcho('shared-chat', '20')).toBe(false);
+});
+
+test('the highest mark counts, whether the device has it already or only another tab has written it', async () => {
+  const ownId = signInSomebodyNew();
+  learnOwnRead('chat', '9');
+  expect((await readUnread('chat', ownId)).readUpTo).toBe('9');
+  await raiseOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold: true });
+  expect((await readUnread('chat', ownId)).readUpTo).toBe('10');
+  expect(ownReadMark('chat')).toBe(10n);
+});
+
+test('what the server tells of all chats after a sign-in is kept, and draws nothing', async () => {
+  const ownId = signInSomebodyNew();
+  let drawings = 0;
+  const stop = useMessageStore.subscribe(() => drawings++);
+  for (let chat = 0; chat < 1000; chat++) learnOwnRead(`chat-${chat}`, '7');
+  const kept = async (chat: number) => (await readUnreadState(`chat-${chat}`, ownId)).readUpTo;
+  await expect.poll(() => kept(999)).toBe('7');
+  expect(await kept(0)).toBe('7');
+  expect(drawings).toBe(0);
+  stop();
+});
+
+test('the view of a chat hears how far it was read elsewhere, and not what it has told itself', async () => {
+  signInSomebodyNew();
+  await useMessageStore.getState().preloadConversation('chat');
+  const heard = () => useMessageStore.getState().readElsewhere?.sequence;
+  markConversationReadProgressive('chat', '5', 4);
+  learnOwnRead('chat', '5');
+  expect(heard()).toBeUndefined();
+  learnOwnRead('chat', '6');
+  expect(heard()).toBe('6');
+  markConversationReadLocalFirst('chat', '9'); // in the list of chats, which may stand beside it
+  expect(heard()).toBe('9');
+});

@@ -1,0 +1,76 @@
+import { perAccount, perWorld } from '@/core/account-store';
+import { oncePerBurst } from '@/core/burst';
+import { tellReadMarksSoon } from '@/messaging/read-marks';
+import { type OwnReadMark, raiseOwnReadMarks, readUnreadState, type UnreadState } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
+import { messageState } from '../state';
+import { parseSequence } from '../timeline/chain';
+import { timelineOf } from '../timeline/timelines';
+
+/**
+ * How far the user has read each chat. Only this module raises these marks: in memory at once, on the device behind. What
+ * is unread follows from them.
+ */
+
+const log = createDevLogger('message-store');
+
+const KEEPING_DELAY_MS = 300;
+
+const ownReadMarks = perAccount(() => new Map<string, bigint>());
+
+/** Null as long as nobody has told it. */
+export const ownReadMark = (conversationId: string): bigint | null =>
+  ownReadMarks().get(conversationId) ?? null;
+
+export function isOwnReadEcho(conversationId: string, sequence: string): boolean {
+  const position = parseSequence(sequence);
+  return position !== null && position <= (ownReadMark(conversationId) ?? -1n);
+}
+
+/** True when that is further than the user was known to have read. */
+export function noteOwnRead(conversationId: string, sequence: string): boolean {
+  const position = parseSequence(sequence);
+  if (position === null || isOwnReadEcho(conversationId, sequence)) return false;
+  ownReadMarks().set(conversationId, position);
+  return true;
+}
+
+/** What the device has above the user's mark. */
+export async function readUnread(conversationId: string, userId: string | null): Promise<UnreadState> {
+  const mark = ownReadMark(conversationId);
+  const unread = await readUnreadState(conversationId, userId, mark === null ? null : String(mark));
+  if (unread.readUpTo !== null) noteOwnRead(conversationId, unread.readUpTo);
+  return unread;
+}
+
+/** The user has read here: the server has to hear of it. */
+export async function keepOwnRead(mark: OwnReadMark): Promise<void> {
+  noteOwnRead(mark.conversationId, mark.sequence);
+  await raiseOwnReadMarks([mark], { isTold: false });
+  tellReadMarksSoon();
+}
+
+/** On their way to the device: after a sign-in the server tells of every chat. */
+const learnedMarks = perWorld((): OwnReadMark[] => []);
+
+const keepLearnedMarks = oncePerBurst(() => {
+  raiseOwnReadMarks(learnedMarks().splice(0), { isTold: true }).catch(
+    (error) => log('read marks not kept', { error }), // after the next start the server tells them again
+  );
+}, KEEPING_DELAY_MS);
+
+/** The server tells how far the user has read, here or on another device. */
+export function learnOwnRead(conversationId: string, sequence: string): void {
+  if (!noteOwnRead(conversationId, sequence)) return;
+  learnedMarks().push({ conversationId, sequence });
+  keepLearnedMarks();
+  showReadElsewhere(conversationId, sequence);
+}
+
+/** Nothing up to there waits any more in the chat's own view, which has not seen it being read. */
+export function showReadElsewhere(conversationId: string, sequence: string): void {
+  if (!timelineOf(conversationId)) return;
+  messageState.setState(({ readElsewhere }) => ({
+    readElsewhere: { conversationId, sequence, tick: (readElsewhere?.tick ?? 0) + 1 },
+  }));
+}
