@@ -1,7 +1,7 @@
 import { listOpenGroups } from '@/api/conversations-api';
 import { getSuggestedBots } from '@/api/users-api';
 import { createAccountStore } from '@/core/account-store';
-import { type OpenGroup, toOpenGroup } from '@/features/groups/joining/open-groups';
+import { type OpenGroup, openGroupsOf, toOpenGroups } from '@/features/groups/joining/open-groups';
 import { readChatCard } from '@/model/readers/chats';
 import { listOr } from '@/model/readers/reader';
 import type { ConversationCard } from '@/model/types/chats';
@@ -54,11 +54,8 @@ function shuffled<Item>(items: readonly Item[]): Item[] {
   return result;
 }
 
-const toOpenGroups = (cards: ConversationCard[], spaceId: string) =>
-  Promise.all(cards.map((card) => toOpenGroup(card, spaceId)));
-
 async function loadGroups(): Promise<DiscoverItem[]> {
-  const groups = await toOpenGroups(await listOpenGroups(LEGACY_SPACE_ID), LEGACY_SPACE_ID);
+  const groups = await openGroupsOf(LEGACY_SPACE_ID);
   return groups.filter(({ isOpen }) => isOpen).map((group) => ({ kind: 'group', id: group.id, group }));
 }
 

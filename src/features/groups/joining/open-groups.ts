@@ -37,12 +37,13 @@ async function openGroupsIn(spaceIds: string[]): Promise<OpenGroup[]> {
   return [...byId.values()];
 }
 
-async function openGroupsOf(spaceId: string): Promise<OpenGroup[]> {
-  const cards = await listOpenGroups(spaceId);
-  return Promise.all(cards.map((card) => toOpenGroup(card, spaceId)));
-}
+export const openGroupsOf = async (spaceId: string): Promise<OpenGroup[]> =>
+  toOpenGroups(await listOpenGroups(spaceId), spaceId);
 
-export async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<OpenGroup> {
+export const toOpenGroups = (cards: ConversationCard[], spaceId: string): Promise<OpenGroup[]> =>
+  Promise.all(cards.map((card) => toOpenGroup(card, spaceId)));
+
+async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<OpenGroup> {
   const { id, titleCiphertext, avatarRef, memberCount, isChannel, isOpen, descriptionCiphertext } = card;
   const title = titleCiphertext ? await decryptGroupTitle(id, titleCiphertext) : null;
   return {

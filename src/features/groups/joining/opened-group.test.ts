@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { changeGroup } from '@/api/conversations-api';
 import { decryptGroupDescription } from '@/crypto/metadata';
-import { toOpenGroup } from './open-groups';
+import { toOpenGroups } from './open-groups';
 
 const group = vi.hoisted(() => ({
   key: null as object | null,
@@ -27,6 +27,6 @@ test('a closed group that is opened has its name and description for people with
   Object.assign(group.record, await changeGroup('club', { title: 'Велоклуб', description: 'По субботам' }));
   const opened = await changeGroup('club', { isOpen: true });
   group.key = null;
-  expect((await toOpenGroup(opened as never, 'space')).title).toBe('Велоклуб');
+  expect(await toOpenGroups([opened as never], 'space')).toMatchObject([{ title: 'Велоклуб' }]);
   expect(await decryptGroupDescription('club', opened.descriptionCiphertext!)).toBe('По субботам');
 });

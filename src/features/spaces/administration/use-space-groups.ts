@@ -1,10 +1,9 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useRef, useState } from 'react';
-import { listOpenGroups } from '@/api/conversations-api';
 import { forThisAccount } from '@/core/this-account';
 import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
 import { useExits } from '@/features/chat-actions/use-exits';
-import { type OpenGroup, toOpenGroup } from '@/features/groups/joining/open-groups';
+import { type OpenGroup, openGroupsOf } from '@/features/groups/joining/open-groups';
 import { onLineBack } from '@/session/server-events';
 import type { LocalConversationRecord } from '@/storage/types';
 import { askBefore } from '@/store/alert-store';
@@ -19,11 +18,9 @@ interface Loaded {
 }
 
 async function loadGroups(spaceId: string): Promise<Loaded> {
-  const loadOpen = async () =>
-    Promise.all((await listOpenGroups(spaceId)).map((card) => toOpenGroup(card, spaceId)));
   const [archived, open] = await Promise.all([
     listArchivedChats().catch(() => []),
-    loadOpen().catch(() => null),
+    openGroupsOf(spaceId).catch(() => null),
   ]);
   return { archived, open };
 }
