@@ -15,12 +15,12 @@ export interface AppAccess {
   messagesApi: typeof import('@/api/messages-api');
   messageStore: typeof import('@/store/message-store');
   /** What the store does by itself when the server tells it something. */
-  messageSteps: Pick<typeof import('@/store/message-store/new-messages'), 'handleIncomingNew'> &
+  messageSteps: Pick<typeof import('@/store/message-store/arriving/new-messages'), 'handleIncomingNew'> &
     Pick<
-      typeof import('@/store/message-store/incoming-changes'),
+      typeof import('@/store/message-store/arriving/incoming-changes'),
       'handleIncomingDeleted' | 'handleIncomingEdited'
     > &
-    Pick<typeof import('@/store/message-store/change-feed'), 'syncMessageChanges'> &
+    Pick<typeof import('@/store/message-store/arriving/change-feed'), 'syncMessageChanges'> &
     Pick<typeof import('@/messaging/inbox-sync'), 'runInboxSync'>;
   reader: { isLooking: boolean };
   /** Requests that match, like "PATCH http://…" or "GET http://… bytes=0-9", stay on the device until they are released. */
@@ -29,7 +29,7 @@ export interface AppAccess {
   transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
   storedFiles: typeof import('@/platform/stored-files.node');
   fileCache: typeof import('@/messaging/attachments/cache');
-  unsentFiles: Pick<typeof import('@/store/message-store/attachments'), 'takeBackFiles'>;
+  unsentFiles: Pick<typeof import('@/store/message-store/sending/attachments'), 'takeBackFiles'>;
   database: typeof import('@/storage/local-db').getLocalDb;
   publish: typeof import('@/store/publish-to-feed');
   spacesApi: typeof import('@/api/spaces-api');

@@ -32,9 +32,9 @@ import {
 } from '@/storage/messages';
 import { upsertLocalSpaces } from '@/storage/spaces';
 import { signInSomebodyNew } from '@/storage/test-records';
-import { compareSequences } from '@/store/message-store/chain';
 import { previewTextOf } from '@/store/message-store/preview-fields';
-import { toRowFromMessage } from '@/store/message-store/rows';
+import { compareSequences } from '@/store/message-store/timeline/chain';
+import { toRowFromMessage } from '@/store/message-store/timeline/rows';
 import { type ApiUser, signIn } from '../helpers/api-user';
 import { startServer, type TestServer } from '../helpers/server';
 
