@@ -95,6 +95,19 @@ test('a chat opens at its first unread message, and only what was seen counts as
   await expect(firstUnread).toContainText('Сообщение 151');
 });
 
+test('a chat that its line in the list marks as read counts nothing in its open view either', async ({
+  browser,
+}) => {
+  const { page, chat } = await readerOf(browser, 60, WIDE);
+  await chat.click();
+  await expect(downButton(page)).toHaveAccessibleName(/новых: \d+/);
+  await chat.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Отметить прочитанным' }).click();
+  await expect(downButton(page)).toHaveAccessibleName('К последнему сообщению');
+  await scroll(page, 300);
+  await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
+});
+
 test('a chat opened before its list knows of new messages opens at the first of them, and reads none unseen', async ({
   browser,
 }) => {

@@ -84,7 +84,8 @@ const listedChat = (conversationId: string) =>
     .getState()
     .conversations.find((conversation) => conversation.conversationId === conversationId);
 
-const unreadCountOf = (conversationId: string) => listedChat(conversationId)?.unreadCount ?? 0;
+/** As the list of chats shows it. */
+export const unreadCountOf = (conversationId: string) => listedChat(conversationId)?.unreadCount ?? 0;
 
 export async function prepareConversationOpenDetail(
   conversationId: string,

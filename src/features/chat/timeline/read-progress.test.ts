@@ -44,6 +44,15 @@ test('a window at the end of the chat tells the whole number only if it begins w
   expect([progress.count, progress.first]).toEqual([41, '81']);
 });
 
+test('what was read elsewhere beyond the loaded messages leaves what the list of chats still counts', () => {
+  const counts: number[] = [];
+  const progress = new ReadProgress(0n, 100, (count) => counts.push(count));
+  progress.load(rows(1, 16), inside);
+  progress.finish('30', 70);
+  progress.finish('100', 0);
+  expect(counts).toEqual([100, 70, 0]);
+});
+
 test('one seen arrival does not count the later ones', () => {
   const progress = new ReadProgress(19n, 0);
   expect(progress.load(rows(10, 22), toEnd)).toBe(true);

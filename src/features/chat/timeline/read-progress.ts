@@ -8,10 +8,7 @@ interface Reach {
 
 /** How far the reader has read and how many messages wait for him. Sequences are compared as integers. */
 export class ReadProgress {
-  /** Messages of others that he has not seen yet. */
-  count: number;
-  private readTo: bigint;
-  /** Those of them that are loaded, newest first. */
+  /** Messages of others that he has not seen yet, as far as they are loaded, newest first. */
   private unread: bigint[] = [];
   /** The lowest message that is loaded. */
   private oldest: bigint | null = null;
@@ -21,10 +18,12 @@ export class ReadProgress {
   /** He has come to where he had stopped reading: from there on he may read as fast as he likes. */
   private isReading = false;
 
-  constructor(readTo: bigint, count: number) {
-    this.readTo = readTo;
-    this.count = count;
-  }
+  constructor(
+    private readTo: bigint,
+    /** All messages of others that he has not seen yet. */
+    public count: number,
+    private readonly showCount: (count: number) => void = () => {},
+  ) {}
 
   /** The oldest message that he has not seen. */
   get first(): string | null {
@@ -59,6 +58,7 @@ export class ReadProgress {
   private countAnew(known: number) {
     const isWhole = this.reachesEnd && this.reachesRead;
     this.count = isWhole ? this.unread.length : Math.max(known, this.unread.length);
+    this.showCount(this.count);
   }
 
   /** The view has moved without him: what he sees counts only when it joins what he has read. */
@@ -73,8 +73,8 @@ export class ReadProgress {
     return this.isReading && this.finish(to);
   }
 
-  /** Nothing up to here waits for him any more. */
-  finish(sequence: string): boolean {
+  /** Nothing up to here waits for him any more, and of what is not loaded no more than `atMost`. */
+  finish(sequence: string, atMost = this.count): boolean {
     const upTo = BigInt(sequence);
     if (upTo <= this.readTo) return false;
     this.readTo = upTo;
@@ -82,7 +82,7 @@ export class ReadProgress {
     const seen = this.unread.length - left.length;
     this.unread = left;
     this.reachesRead ||= this.oldest !== null && this.oldest <= upTo + 1n;
-    this.countAnew(this.count - seen);
+    this.countAnew(Math.min(this.count - seen, atMost));
     return seen > 0;
   }
 }

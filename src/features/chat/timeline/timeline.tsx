@@ -328,10 +328,7 @@ function useSettledStart(start: TimelineStart, hold: () => void, onPositioned?: 
   const view = useChatView();
   const settle = useEffectEvent(() => {
     hold();
-    view.store.setState(({ unreadAnchorKey }) => ({
-      unreadAnchorKey: start.unreadAnchorKey ?? unreadAnchorKey,
-      unreadBelow: start.unreadCount,
-    }));
+    if (start.unreadAnchorKey) view.store.setState({ unreadAnchorKey: start.unreadAnchorKey });
     onPositioned?.();
   });
   useEffect(() => {

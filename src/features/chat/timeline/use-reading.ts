@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { unreadCountOf } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { isChatInView, markConversationReadProgressive, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
@@ -40,15 +41,18 @@ export function useReading(
 ) {
   const view = useChatView();
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
-  const [progress] = useState(() => new ReadProgress(start.readTo, start.unreadCount));
+  const [progress] = useState(
+    () =>
+      new ReadProgress(start.readTo, start.unreadCount, (unreadBelow) =>
+        view.store.setState({ unreadBelow }),
+      ),
+  );
   const heldUntil = useRef(0);
   const seen = useRef<ReturnType<typeof seenIn>>(null);
   const hasSeenEnd = useRef(false);
   /** Messages have come of which the view has not told yet. */
   const hasNews = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-
-  const show = () => view.store.setState({ unreadBelow: progress.count });
 
   /** Before the view tells what it shows of them. */
   useLayoutEffect(() => {
@@ -57,8 +61,7 @@ export function useReading(
       progress.loseTouch();
       hasNews.current = true;
     }
-    view.store.setState({ unreadBelow: progress.count });
-  }, [progress, rows, hasMoreNewer, hasMoreOlder, isNoticesChat, view]);
+  }, [progress, rows, hasMoreNewer, hasMoreOlder, isNoticesChat]);
 
   const apply = useEffectEvent(() => {
     clearTimeout(timer.current);
@@ -75,7 +78,6 @@ export function useReading(
       !hasSeenEnd.current && progress.count === 0 && view.store.getState().atLiveEnd === true;
     hasSeenEnd.current ||= isFirstLook;
     if (!hasSeenNew && !isFirstLook) return;
-    show();
     const arrived = useMessageStore.getState().byConversation[view.chatId]?.pendingNewerCount ?? 0;
     markConversationReadProgressive(view.chatId, to, progress.count + (hasMoreNewer ? arrived : 0));
   });
@@ -112,7 +114,6 @@ export function useReading(
   const countAsSeen = () => {
     const newest = newestSequence(ofTopic(rows));
     if (newest) progress.finish(newest);
-    show();
   };
 
   const readToEnd = () => {
@@ -123,7 +124,6 @@ export function useReading(
     // The end may have come a moment ago, and is not drawn yet.
     progress.load(countedIn(loaded.rows, isNoticesChat), { toStart: !loaded.hasMoreOlder, toEnd: true });
     progress.finish(newest);
-    show();
     markConversationReadProgressive(view.chatId, newest, progress.count);
   };
 
@@ -132,10 +132,8 @@ export function useReading(
     readElsewhere?.conversationId === view.chatId ? readElsewhere : null,
   );
   useEffect(() => {
-    if (!readElsewhere) return;
-    progress.finish(readElsewhere.sequence);
-    view.store.setState({ unreadBelow: progress.count });
-  }, [readElsewhere, progress, view]);
+    if (readElsewhere) progress.finish(readElsewhere.sequence, unreadCountOf(readElsewhere.conversationId));
+  }, [readElsewhere, progress]);
 
   return { hold, noticeView, readAgain: apply, countAsSeen, readToEnd };
 }
