@@ -11,7 +11,7 @@ import { isOwnReadEcho, keepOwnRead, learnOwnRead, showReadElsewhere } from './o
 import { advanceReadCursors } from './read-cursors';
 import { refreshTotals, showUnreadCount } from './unread-counts';
 
-/** How far the user and the others have read. */
+/** What is unread by the user, and how far the others have read. */
 
 const log = createDevLogger('message-store');
 
