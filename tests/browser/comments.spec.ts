@@ -24,10 +24,15 @@ test('comments follow their post, close with it, and give back what was half wri
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').tap();
   const comments = page.getByText('Начало обсуждения');
-  const open = () => page.getByRole('button', { name: 'Комментарии' }).last().tap();
+  // Right after a chat was opened another tap counts as a slip.
+  const open = () =>
+    expect(async () => {
+      const button = page.getByRole('log').getByRole('button', { name: 'Комментарии' });
+      if (await button.isVisible()) await button.tap();
+      await expect(comments).toBeVisible({ timeout: 2000 });
+    }).toPass();
   const closed = page.getByText('Комментарии закрыты');
   await open();
-  await expect(comments).toBeVisible();
   await ask('PATCH', `messages/${postId}`, { ciphertext: messageStub(groupId, 'Встреча в семь') });
   await expect(page.getByText('Встреча в семь').last()).toBeVisible();
 
@@ -41,7 +46,6 @@ test('comments follow their post, close with it, and give back what was half wri
 
   await ask('POST', `messages/${postId}/discussion`);
   await open();
-  await expect(comments).toBeVisible();
   await ask('DELETE', `messages/${postId}`);
   await expect(closed).toBeVisible();
   await expect(comments).toHaveCount(0);

@@ -126,6 +126,13 @@ test('beside a tab of a former version the app opens all the same, and goes on w
   await context.route('**/messages', (route) => route.abort());
   await send(tab, 'Между двумя версиями');
   await expect(shown(tab, 'Между двумя версиями')).toBeVisible();
+  // Until then it may be a page that is just closing.
+  const isWaiting = () =>
+    tab.evaluate(async () => {
+      const { pending = [] } = await navigator.locks.query();
+      return pending.some(({ name }) => name === 'kestrup-database-files');
+    });
+  await expect.poll(isWaiting).toBe(true);
   const reloaded = tab.waitForEvent('load');
   await former.close();
   await reloaded;

@@ -187,8 +187,11 @@ test('a song that plays covers neither topics nor matches', async ({ browser, ba
   const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Игорь Соколов').tap();
-  await page.getByRole('button', { name: 'Слушать: Тишина' }).tap();
-  await expect(page.getByRole('button', { name: 'Пауза' }).first()).toBeVisible();
+  // Right after a chat was opened another tap counts as a slip.
+  await expect(async () => {
+    await page.getByRole('button', { name: 'Слушать: Тишина' }).tap({ timeout: 1000 });
+    await expect(page.getByRole('slider', { name: 'Перемотка' }).last()).toBeVisible({ timeout: 2000 });
+  }).toPass();
   const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
   await goBack();
   await chatRow(page, 'Поход').tap();

@@ -89,6 +89,18 @@ test.each([
   },
 );
 
+test('a text that still finds room stands behind those that found none', async () => {
+  const { ciphertext, cryptoFormat } = await prepareStubEnvelope('chat', 0, 'три');
+  const short = await envelope(4, '', {
+    ciphertext,
+    cryptoFormat: cryptoFormat as MessageEnvelope['cryptoFormat'],
+  });
+  newestPage = [short, await envelope(3, 'два'), await envelope(2, 'раз')];
+  for (const message of newestPage.toReversed()) await handleIncomingNew({ conversationId: 'chat', message });
+  expect((await readStoredMessages([short.id])).size).toBe(1);
+  expect(shown()).toEqual(['три', 'два', 'раз', null]);
+});
+
 test('a pause of the line is made up for also by more than a page', async () => {
   const missed = await Promise.all(
     Array.from({ length: 70 }, (_, index) => envelope(index + 2, String(index + 2))),

@@ -1,6 +1,7 @@
 import { ownUserId } from '@/core/this-account';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { LocalMessageRecord } from '@/storage/types';
+import { aheadOf } from '../timeline/ahead';
 import { compareSequences } from '../timeline/chain';
 import { joinsRows, oldestDelivered, placeRow, toRowFromMessage } from '../timeline/rows';
 import { updateTimeline } from '../timeline/timelines';
@@ -15,6 +16,9 @@ export function showArrived(
   envelopes: MessageEnvelope[],
 ): void {
   const userId = ownUserId();
+  const ahead = aheadOf(conversationId);
+  /** Those before them have found no room on the device. */
+  const isBehindUnstored = [...ahead.values()].some(({ record }) => record);
   updateTimeline(conversationId, ({ rows: shown, hasMoreNewer, hasMoreOlder, pendingNewerCount }) => {
     if (hasMoreNewer) return { pendingNewerCount: pendingNewerCount + fresh.length };
     let rows = shown;
@@ -23,10 +27,13 @@ export function showArrived(
       // Late, and further up than what is shown: it comes with the older ones.
       if (oldest && compareSequences(record.sequence, oldest.sequence) < 0) continue;
       const { messageId, clientMessageId } = record;
+      const reactions = envelopes.find(({ id }) => id === messageId)?.reactions ?? [];
+      const row = toRowFromMessage(record, results.get(messageId), userId, reactions);
       if (joinsRows(rows, record)) {
-        const reactions = envelopes.find(({ id }) => id === messageId)?.reactions ?? [];
         liveArrivalIds.add(messageId).add(clientMessageId);
-        rows = placeRow(rows, toRowFromMessage(record, results.get(messageId), userId, reactions));
+        rows = placeRow(rows, row);
+      } else if (isBehindUnstored) {
+        ahead.set(messageId, { row, record });
       } else if (record.senderId === userId) {
         // It waits at the end until the others are here.
         rows = rows.map((row) =>
