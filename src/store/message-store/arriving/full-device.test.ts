@@ -12,7 +12,9 @@ import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '..';
+import { followWrites } from '../timeline/follow-device';
 import { showStoredTail } from '../timeline/stored-tail';
+import { inTurn } from '../timeline/timelines';
 import { handleIncomingDeleted } from './incoming-changes';
 import { handleIncomingNew } from './new-messages';
 
@@ -76,6 +78,8 @@ test.each([
   async (_, bring) => {
     await bring();
     await showStoredTail('chat');
+    followWrites(['chat']); // as after another tab has written there
+    await inTurn('chat', async () => {});
     expect(shown()).toEqual(['два', 'раз', null]);
     expect(told).toHaveBeenCalledOnce();
     const ids = newestPage.map(({ id }) => id);

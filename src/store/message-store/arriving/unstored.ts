@@ -3,8 +3,9 @@ import type { MessageEnvelope } from '@/model/types/messages';
 import { readStoredMessages } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { isChained, openArrivals } from '../decode';
+import { aheadOf } from '../timeline/ahead';
 import { toRowFromMessage } from '../timeline/rows';
-import { updateAhead } from '../timeline/timelines';
+import { updateTimeline } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
 import { takeInEnvelopes } from './stored-messages';
 
@@ -35,7 +36,8 @@ export async function showUnstored(
   );
   const results = await open(records, conversationType);
   const reactions = new Map(envelopes.map((envelope) => [envelope.id, envelope.reactions ?? []]));
-  updateAhead(conversationId, (ahead) => {
+  const ahead = aheadOf(conversationId);
+  updateTimeline(conversationId, ({ rows }) => {
     for (const record of records) {
       const { messageId } = record;
       const result = results.get(messageId);
@@ -43,5 +45,7 @@ export async function showUnstored(
       const row = toRowFromMessage(record, result, ownUserId(), reactions.get(messageId));
       ahead.set(messageId, { row, record });
     }
+    // They were shown on their way to the device.
+    return { rows: rows.filter(({ key }) => !ahead.get(key)?.record) };
   });
 }
