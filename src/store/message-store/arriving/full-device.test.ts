@@ -105,7 +105,10 @@ test('a text that still finds room stands behind those that found none', async (
   expect(shown()).toEqual(['три', 'два', 'раз', null]);
 });
 
-test('a pause of the line is made up for also by more than a page', async () => {
+test.each([
+  ['more than a page', 20],
+  ['long messages, of which a page has room for few', 5],
+])('a pause of the line is made up for also by %s', async (_, onFirstPage) => {
   const missed = await Promise.all(
     Array.from({ length: 70 }, (_, index) => envelope(index + 2, String(index + 2))),
   );
@@ -113,7 +116,7 @@ test('a pause of the line is made up for also by more than a page', async () => 
     const query = new URL(url).searchParams;
     const before = Number(query.get('beforeSequence') ?? 100);
     const end = query.has('aroundMessageId')
-      ? 20
+      ? onFirstPage
       : missed.filter(({ sequence }) => Number(sequence) < before).length;
     return Response.json({ messages: missed.slice(Math.max(0, end - 40), end).toReversed(), hasMore: true });
   });

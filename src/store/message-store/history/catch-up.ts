@@ -50,11 +50,10 @@ export async function beginAnew(context: ConversationContext): Promise<void> {
   await showTailAlone(context.conversationId);
 }
 
-/** A page that is full of new messages may have more of them above it. */
+/** A page has a limited size: above its newest message there may be more. */
 async function fetchRest(context: ConversationContext, page: MessagePage, newest: string): Promise<void> {
   const sequences = page.messages.map((message) => message.sequence);
-  const newer = sequences.filter((sequence) => compareSequences(sequence, newest) > 0);
-  if (newer.length < HISTORY_PAGE_SIZE / 2 - 1) return;
+  if (!sequences.some((sequence) => compareSequences(sequence, newest) > 0)) return;
   const top = await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
   const lowest = lowestSequence(top.messages.map((message) => message.sequence));
   if (lowest) await fillHistoryGap(context, lowest, highestSequence(sequences)!);
