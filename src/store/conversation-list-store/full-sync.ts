@@ -26,7 +26,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { ConversationContext } from '@/model/types/timeline';
 import {
-  deleteLocalConversationsNotIn,
+  deleteLocalConversation,
   listLocalArchivedConversations,
   listLocalConversationIds,
   listLocalConversations,
@@ -202,13 +202,16 @@ async function writeSecret(secret: ConversationDetail[], newerHere: Watch, guard
   await setLocalSecretConversations(secret.map(({ id }) => id));
 }
 
-/** Takes chats off the device that no list holds any more. */
+/** Takes chats off the device that no list holds any more. Each by its name: others may come at any moment. */
 async function deleteOthers(told: ConversationDetail[], newerHere: Watch, guard: () => void) {
   const elsewhere = [...(await listLocalArchivedConversations()), ...(await listLocalSecretConversations())];
+  const held = new Set([...told.map(({ id }) => id), ...idsOf(elsewhere)]);
+  const here = await listLocalConversationIds();
   const { hasCome } = await newerHere();
-  const come = [...(await listLocalConversationIds())].filter(hasCome);
   guard();
-  await deleteLocalConversationsNotIn([...told.map(({ id }) => id), ...idsOf(elsewhere), ...come]);
+  for (const id of here) {
+    if (!held.has(id) && !hasCome(id)) await deleteLocalConversation(id);
+  }
 }
 
 /** A device that follows the inbox has got them with its deltas, unless the app was ended meanwhile. */
