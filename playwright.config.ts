@@ -11,7 +11,7 @@ export default defineConfig({
   fullyParallel: true,
   timeout: 90_000,
   expect: { timeout: 20_000 },
-  retries: process.env.CI ? 3 : 0, // the report names what needed it
+  retries: process.env.CI ? 1 : 0, // the report names what needed it
   reporter: process.env.CI ? 'list' : 'line',
   use: {
     baseURL: url ?? TEST_URL,
