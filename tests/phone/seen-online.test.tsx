@@ -25,12 +25,13 @@ beforeAll(async () => {
   const ask = async (path: string, options: RequestInit) =>
     (await fetch(process.env.EXPO_PUBLIC_API_URL + path, options)).json();
   await startApp();
-  await signIn('marina_v@example.com', PASSWORD);
-  await screen.findByText('Игорь Соколов');
+  // Nobody else's test has this person online.
+  await signIn('igor_sokolov@example.com', PASSWORD);
+  await screen.findByText('Марина Ветрова');
   const { accessToken } = await ask('/auth/login', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ email: 'igor_sokolov@example.com', password: PASSWORD }),
+    body: JSON.stringify({ email: 'marina_v@example.com', password: PASSWORD }),
   });
   const path = `/users/${useAuthStore.getState().user!.id}/public-profile`;
   const headers = { Authorization: `Bearer ${accessToken}` };
