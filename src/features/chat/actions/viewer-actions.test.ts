@@ -44,8 +44,8 @@ function openChat(rows: MessageRow[], detail: Partial<ConversationDetail> = { ty
     })),
   } as unknown as ChatView;
 }
-const showRows = (rows: MessageRow[]) =>
-  useMessageStore.setState({ byConversation: { chat: { rows } as never } });
+const showRows = (rows: MessageRow[], hasMoreOlder = true) =>
+  useMessageStore.setState({ byConversation: { chat: { rows, hasMoreOlder } as never } });
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -101,6 +101,10 @@ test('what is deleted while a viewer shows it can no longer be acted on there, u
   renewActions(view);
   expect(shown()).toEqual([true, false, true, false]);
   expect(useVideoViewerStore.getState().actions).toBeNull();
+
+  showRows([], false); // the other person has deleted the whole chat
+  renewActions(view);
+  expect(shown()).toEqual([false, false, false, false]);
 });
 
 test('an answer from a viewer leaves alone what the composer answers', async () => {

@@ -24,7 +24,8 @@ export function ChatSounds() {
     const { setOrder, offerPlaylist } = useAudioPlaybackStore.getState();
     setOrder(order);
     offerPlaylist(songs, chatId);
-    dropDeletedSongs(rows.flatMap(({ isDeleted, messageId }) => (isDeleted && messageId) || []));
+    const deleted = new Set(rows.flatMap(({ isDeleted, messageId }) => (isDeleted && messageId) || []));
+    dropDeletedSongs(({ messageId }) => deleted.has(messageId));
   }, [chatId, focused, rows, song]);
 
   useEffect(() => {

@@ -20,9 +20,11 @@ export function useViewerRenewal() {
 export function renewActions(view: ChatView) {
   const rows = loadedRows(view); // the timeline is drawn with them only later
   const loaded = new Set(rows.map(({ messageId }) => messageId));
-  /** Nothing is left to do with a file whose message is loaded without it. */
+  const timeline = useMessageStore.getState().byConversation[view.chatId];
+  const isWhole = timeline && !timeline.isLoadingInitial && !timeline.hasMoreOlder && !timeline.hasMoreNewer;
+  /** Nothing is left to do with a file whose message is loaded without it, or gone from a chat that is loaded whole. */
   const unlessGone = (actions: MediaViewerActions) =>
-    actions.messageId && loaded.has(actions.messageId) ? null : actions;
+    actions.messageId && (isWhole || loaded.has(actions.messageId)) ? null : actions;
 
   const { attachments, actionsByAttachment } = useImageViewerStore.getState();
   if (attachments) {

@@ -3,6 +3,7 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { silentPlayers } from '@/platform/audio-player.node';
 import { tellServerEvent } from '@/session/server-events';
+import { notifyLocalMessagesChanged } from '@/storage/messages';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
@@ -174,10 +175,11 @@ test('a voice message that is heard once more is not cut off', async () => {
   expect(playing()).toBe('one');
 });
 
-test('songs of a deleted message are heard and offered no more, but for the one that plays', async () => {
-  const ref = { conversationId: 'chat', senderId: null, createdAt: '' };
-  for (const [song, messageId] of Object.entries({ a: 'first', b: 'album', c: 'album', d: 'last' })) {
-    rememberSongRef(song, { ...ref, messageId });
+test('songs of a deleted message or chat are heard and offered no more, but for the one that plays', async () => {
+  const ref = { senderId: null, createdAt: '' };
+  const messages = { a: 'first', b: 'album', c: 'album', d: 'last' };
+  for (const [song, messageId] of Object.entries(messages)) {
+    rememberSongRef(song, { ...ref, messageId, conversationId: song === 'a' ? 'other' : 'chat' });
   }
   state().setPlaylist(songs('a', 'b', 'c', 'd'), 'chat');
   start('b');
@@ -190,6 +192,9 @@ test('songs of a deleted message are heard and offered no more, but for the one 
   expect([offered(), playing()]).toEqual([['a', 'b', 'd'], 'b']);
   await end();
   expect([offered(), playing()]).toEqual([['a', 'd'], 'd']);
+  notifyLocalMessagesChanged({ conversationIds: ['chat'], areCleared: true });
+  await end();
+  expect([offered(), playing()]).toEqual([['a'], undefined]);
 });
 
 test('the lock screen names the song and leads to others when there are any', async () => {

@@ -1,20 +1,27 @@
 import { perWorld } from '@/core/account-store';
 import { onServerEvent } from '@/session/server-events';
+import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
-import { songRefOf } from './song-refs';
+import { type SongRef, songRefOf } from './song-refs';
 
-/** Ids of messages. */
+/** Attachment ids. */
 const deleted = perWorld(() => new Set<string>());
 
 /** Songs leave the playlist with their message; the one that plays leaves it when it has ended. */
-export function dropDeletedSongs(messageIds: string[] = []) {
-  for (const messageId of messageIds) deleted().add(messageId);
+export function dropDeletedSongs(isGone: (message: SongRef) => boolean = () => false) {
   const { playlist, playlistSource, session, setPlaylist } = useAudioPlaybackStore.getState();
-  const left = playlist.filter(
-    ({ attachmentId }) =>
-      attachmentId === session?.attachmentId || !deleted().has(songRefOf(attachmentId)?.messageId ?? ''),
-  );
+  const left = playlist.filter(({ attachmentId }) => {
+    const message = songRefOf(attachmentId);
+    if (message && isGone(message)) deleted().add(attachmentId);
+    return attachmentId === session?.attachmentId || !deleted().has(attachmentId);
+  });
   if (left.length < playlist.length) setPlaylist(left, playlistSource);
 }
 
-onServerEvent('message.deleted', ({ messageId }) => dropDeletedSongs([messageId]));
+onServerEvent('message.deleted', (event) =>
+  dropDeletedSongs(({ messageId }) => messageId === event.messageId),
+);
+onLocalMessagesChanged((change) => {
+  if (!change.conversationIds || !change.areCleared) return;
+  dropDeletedSongs(({ conversationId }) => change.conversationIds.includes(conversationId));
+});
