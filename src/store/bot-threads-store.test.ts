@@ -68,3 +68,9 @@ test('a text begun in a thread that another device deletes goes on in the chat',
     'chat/left': 'Лыжи',
   });
 });
+
+test('a new thread takes no text out of others whose list has not come yet', () => {
+  useDraftStore.setState({ draftsByConversation: { 'chat/old': 'Лыжи' } });
+  useBotThreadsStore.getState().add('chat', thread('new'));
+  expect(useDraftStore.getState().draftsByConversation).toEqual({ 'chat/old': 'Лыжи' });
+});

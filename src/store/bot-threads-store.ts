@@ -25,6 +25,7 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
   /** A list that was asked for before the last change says nothing of it. */
   let changes = 0;
 
+  /** All that are left: what was begun in others goes on in the chat. */
   function show(chatId: string, threads: readonly BotThread[]) {
     const ids = threads.map(({ id }) => id);
     useDraftStore.getState().leaveTopics(chatId, ids); // first: the chat begins with the draft as it is when the thread goes
@@ -33,7 +34,7 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
 
   function change(chatId: string, next: (threads: readonly BotThread[]) => readonly BotThread[]) {
     changes += 1;
-    show(chatId, next(get().byChat[chatId] ?? []));
+    set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: next(byChat[chatId] ?? []) } }));
   }
 
   return {
@@ -60,7 +61,11 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
     },
     async remove(botUserId, chatId, threadId) {
       await deleteBotThread(botUserId, chatId, threadId);
-      change(chatId, (threads) => threads.filter(({ id }) => id !== threadId));
+      changes += 1;
+      show(
+        chatId,
+        (get().byChat[chatId] ?? []).filter(({ id }) => id !== threadId),
+      );
     },
   };
 });
