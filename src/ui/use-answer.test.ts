@@ -68,6 +68,15 @@ test('a request that got lost on a dead line does not undo the next one', async 
   expect(shown).toEqual({ status: 'success', value: 'A' });
 });
 
+test('an answer on its way while the line comes back is taken, whatever becomes of the next request', async () => {
+  await ask('a');
+  await bringLineBack();
+  await answer(0, 'A');
+  expect(shown).toEqual({ status: 'success', value: 'A' });
+  await answer(1, null);
+  expect(shown).toEqual({ status: 'success', value: 'A' });
+});
+
 test('the other chats see nothing of an answer', async () => {
   await ask('a');
   await answer(0, 'A');

@@ -41,14 +41,15 @@ export function useAnswer<Value>(
         (value) => ({ status: 'success' as const, value }),
         () => ({ status: 'error' as const, value: null }),
       );
-      if (own !== attempt) return;
+      if (attempt === 0 || isAnswered) return; // nobody waits any more
+      if (answer.status === 'error' && own !== attempt) return;
       isAnswered = answer.status === 'success';
       setGiven({ ...answer, question, isMadeUp });
     };
     const timer = setTimeout(tryToAsk, pauseMs);
     const stop = onLineBack(() => attempt > 0 && !isAnswered && tryToAsk());
     return () => {
-      attempt = 0; // nobody waits any more
+      attempt = 0;
       clearTimeout(timer);
       stop();
     };
