@@ -8,6 +8,7 @@ import { parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getActiveKeyVersion } from '@/storage/group-key-state';
 import { rewriteMessages, updateMessageEdited } from '@/storage/messages';
+import { unlessNoRoom } from '@/store/no-room';
 import { createDevLogger } from '@/tools/dev-logger';
 import { toCryptoConversationType, viewOf } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
@@ -51,11 +52,14 @@ export async function editMessage(
       targetId: messageId,
       payload: { ciphertext, files },
     });
-    await show(edit);
+    await show(edit).catch(async (error) => {
+      await noted.forget(); // it is told as failed, and must not follow later
+      throw error;
+    });
     return await finish(edit, before, noted);
   } catch (error) {
     log('editMessage failed', { conversationId, messageId, error });
-    return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+    return { ok: false, error: unlessNoRoom(error, getMessageErrorMessage(error, 'edit')) };
   }
 }
 

@@ -8,6 +8,7 @@ import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
 import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
 import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
+import { unlessNoRoom } from '@/store/no-room';
 import { toast } from '@/store/toast';
 import { createDevLogger } from '@/tools/dev-logger';
 import { hasUploadResult, startUploads, toMessageAttachment, uploadIdOf } from '../sending/attachments';
@@ -54,7 +55,7 @@ export async function editWithFiles(
     return await follow(planId, edit);
   } catch (error) {
     log('editWithFiles failed', { conversationId, messageId, error });
-    return { ok: false, error: getMessageErrorMessage(error, 'edit') };
+    return { ok: false, error: unlessNoRoom(error, getMessageErrorMessage(error, 'edit')) };
   }
 }
 

@@ -4,6 +4,7 @@ import { contextOfDetail } from '@/messaging/chat-context';
 import { encodeAttachmentMessage } from '@/model/contents/attachments';
 import { tellServerEvent } from '@/session/server-events';
 import { runExclusive } from '@/storage/db-queues';
+import { getLocalDb } from '@/storage/local-db';
 import { getMessageById, getReactionsForMessages, upsertMessages, writeViews } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
 import { message, signInSomebodyNew } from '@/storage/test-records';
@@ -32,6 +33,20 @@ test('an edit that did not reach the server never follows a later one that did',
   await vi.waitFor(() => expect(answers).toHaveLength(2));
   answers[1]!(Response.json({}));
   expect(await Promise.all([first, second])).toEqual([{ ok: true }, { ok: true }]);
+  expect(await listPendingOperations()).toEqual([]);
+});
+
+test('an edit that finds no room on the device does not blame the line, and does not follow later', async () => {
+  signInSomebodyNew();
+  await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
+  const db = await getLocalDb();
+  await db.exec(`CREATE TRIGGER full BEFORE UPDATE ON local_messages
+    BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  const context = contextOfDetail({ id: 'chat', type: 'direct' });
+  expect(await useMessageStore.getState().editMessage(context, 'message-1', 'раз', [])).toEqual({
+    ok: false,
+    error: 'На устройстве закончилось место',
+  });
   expect(await listPendingOperations()).toEqual([]);
 });
 
