@@ -1,5 +1,6 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
+import { onLineBack } from '@/session/server-events';
 import { getContactSyncSettings } from '@/storage/ui-state';
 import { useContactSpacesStore } from '@/store/contact-spaces-store';
 import { useContactsStore } from '@/store/contacts-store';
@@ -34,7 +35,10 @@ export function useContactsLoading() {
   );
   useFocusEffect(
     useCallback(() => {
-      if (spaceIds) void useContactSpacesStore.getState().refresh(spaceIds.split(','));
+      if (!spaceIds) return;
+      const load = () => void useContactSpacesStore.getState().refresh(spaceIds.split(','));
+      load();
+      return onLineBack(load);
     }, [spaceIds]),
   );
   return { putsTalksFirst };

@@ -128,7 +128,10 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
   useOlderCalls(query.trim() !== '' && entries.length < FEW);
   if (entries.length === 0) {
     return (
-      <ListNotice status={isLoadingMore ? 'loading' : 'success'} style={styles.middle}>
+      <ListNotice
+        status={isLoadingMore ? 'loading' : query.trim() && nextCursor ? 'error' : 'success'}
+        style={styles.middle}
+      >
         {calls.length > 0
           ? 'Ничего не нашли'
           : 'Здесь появятся ваши звонки. Нажмите кнопку внизу, чтобы позвонить кому-то из контактов.'}

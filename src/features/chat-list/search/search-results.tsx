@@ -162,7 +162,9 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
       onEndReachedThreshold={0.5}
       onEndReached={showsBots(props.tab) && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={
-        <ListNotice status={props.tab === 'chats' && !sources.query ? peopleStatus : undefined}>
+        <ListNotice
+          status={props.tab !== 'chats' ? undefined : sources.query ? sources.openGroupsStatus : peopleStatus}
+        >
           {sources.query ? 'Ваш поиск не дал результатов' : EMPTY_TEXTS[props.tab]}
         </ListNotice>
       }
