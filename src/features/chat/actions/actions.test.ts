@@ -161,6 +161,15 @@ test('who has decided to delete messages does not wait with them for the server'
   expect(view.store.getState().selectedIds).toBeNull();
 });
 
+test('a deletion that finds no room on the device is told as failed', async () => {
+  const full = new Error('database or disk is full');
+  useMessageStore.setState({ deleteMessagesAction: () => Promise.reject(full) });
+  const view = openChat();
+  confirmDeleteSelection(view, [own]);
+  useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress!();
+  await vi.waitFor(() => expect(view.store.getState().errorLine).toBe('На устройстве закончилось место'));
+});
+
 test('several messages are copied in their order, each with its time and author', async () => {
   const anna = { id: 'anna', username: 'anna_k', displayName: 'Анна' };
   const detail = { type: 'direct', participant: anna } as ConversationDetail;

@@ -2,6 +2,7 @@ import { deletionMessage, deletionTitle, filesDeletionTitle } from '@/model/dele
 import type { MessageRow } from '@/model/types/timeline';
 import { appAlert } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
+import { unlessNoRoom } from '@/store/no-room';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
 
@@ -13,7 +14,7 @@ export function confirmDelete(view: ChatView, row: MessageRow) {
   const { messageId } = row;
   if (!messageId) return;
   if (row.systemNoticeType) return confirmDeleteSelection(view, [row]);
-  ask('Удалить сообщение?', undefined, async () => {
+  ask(view, 'Удалить сообщение?', undefined, async () => {
     tellFailure(view, await useMessageStore.getState().deleteMessageAction(view.chatId, messageId));
   });
 }
@@ -30,7 +31,7 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
       )
     : deletionTitle(rows.length);
   const message = deletionMessage({ own, others, inGroup: detail?.type === 'group' });
-  ask(title, message, async () => {
+  ask(view, title, message, async () => {
     view.store.setState({ selectedIds: null });
     const whole: MessageRow[] = [];
     for (const row of rows) {
@@ -56,13 +57,17 @@ async function deletePictures(view: ChatView, row: MessageRow, ids: readonly str
   return true;
 }
 
-function ask(title: string, message: string | undefined, onConfirm: () => Promise<void>) {
+function ask(view: ChatView, title: string, message: string | undefined, remove: () => Promise<void>) {
+  const failed = (error: unknown) =>
+    tellFailure(view, { ok: false, error: unlessNoRoom(error, NOT_DELETED) });
   appAlert(title, message, [
     { text: 'Отмена', style: 'cancel' },
-    { text: 'Удалить', style: 'destructive', onPress: () => void onConfirm() },
+    { text: 'Удалить', style: 'destructive', onPress: () => void remove().catch(failed) },
   ]);
 }
 
+const NOT_DELETED = 'Не удалось удалить сообщение';
+
 export function tellFailure(view: ChatView, result: { ok: boolean; error?: string }) {
-  if (!result.ok) view.store.setState({ errorLine: result.error ?? 'Не удалось удалить сообщение' });
+  if (!result.ok) view.store.setState({ errorLine: result.error ?? NOT_DELETED });
 }
