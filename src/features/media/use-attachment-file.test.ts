@@ -41,3 +41,20 @@ test.each<[string, TransferStatus, string, boolean, number]>([
   for (const shown of [bubble, null, bubble]) await act(async () => show(shown));
   expect(retryDownload).toHaveBeenCalledTimes(times);
 });
+
+test('a film that failed in the last run of the app is not begun anew before that is known', async () => {
+  const startDownload = vi.fn();
+  let tell = () => {};
+  const reading = new Promise<void>((resolve) => (tell = resolve));
+  useAttachmentTransferStore.setState({ startDownload, hydrate: () => reading, transfers: {} });
+  const film = (attachmentId: string) => {
+    const attachment = { attachmentId, name: 'a', mime: 'video/mp4', keyB64: 'k', size: 9, plainSize: 5 };
+    return createElement(Bubble, { key: attachmentId, attachment, allowed: true });
+  };
+  await act(async () => show(film('failed'), film('new')));
+  await act(async () => {
+    useAttachmentTransferStore.setState({ transfers: { failed: { status: 'failed' } } as never });
+    tell();
+  });
+  expect(startDownload.mock.calls.map(([{ attachment }]) => attachment.attachmentId)).toEqual(['new']);
+});

@@ -111,9 +111,14 @@ export function useDownloadWhenShown(
   allowed: boolean,
 ) {
   const starts = allowed && place === 'absent' && !hasTransfer;
-  const start = useEffectEvent(download);
+  const start = useEffectEvent(async () => {
+    const { getState } = useAttachmentTransferStore;
+    const { hydrate } = getState();
+    await hydrate().catch(() => {}); // the last run of the app may have tried in vain
+    if (!getState().transfers[attachmentId]) download();
+  });
   useEffect(() => {
-    if (starts) start();
+    if (starts) void start();
   }, [starts]);
   const goOn = useEffectEvent(() => {
     if (retried().has(attachmentId)) return;
