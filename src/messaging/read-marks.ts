@@ -15,14 +15,21 @@ const log = createDevLogger('read-marks');
 export const tellReadMarksSoon = oncePerBurst(() => tellReadMarks());
 const tellLater = createRetry(() => tellReadMarks());
 
-const accountTelling = perAccount(() => ({ isRunning: false, isWanted: false, failures: 0 }));
+const accountTelling = perAccount(() => ({
+  running: null as Promise<void> | null,
+  isWanted: false,
+  failures: 0,
+}));
 
-/** Tells the server all that it has not heard. */
-export async function tellReadMarks(): Promise<void> {
+/** Tells the server all that it has not heard. Ends when it has, or cannot now. */
+export function tellReadMarks(): Promise<void> {
   const telling = accountTelling();
   telling.isWanted = true;
-  if (telling.isRunning) return;
-  telling.isRunning = true;
+  telling.running ??= tellAll(telling);
+  return telling.running;
+}
+
+async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void> {
   const checkSignIn = signInGuard();
   let refused: ApiError | null = null;
   try {
@@ -42,7 +49,7 @@ export async function tellReadMarks(): Promise<void> {
     log('read marks not told', { error });
     if (telling === accountTelling()) tellLater(telling.failures++);
   } finally {
-    telling.isRunning = false;
+    telling.running = null;
   }
 }
 

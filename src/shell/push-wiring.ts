@@ -1,5 +1,4 @@
 import { router } from 'expo-router';
-import { markConversationRead } from '@/api/messages-api';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { consumePendingInvite } from '@/features/navigation/pending-invite';
 import {
@@ -25,7 +24,7 @@ import {
   notifyQuickReplyFailed,
 } from '@/session/notifications';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMessageStore } from '@/store/message-store';
+import { markConversationReadFromNotification, useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useUnreadStore } from '@/store/unread-store';
 import { handleQuickReply, pruneNotificationReplyClaims, sendQuickReply } from '@/tasks/quick-reply';
@@ -127,7 +126,7 @@ async function sendQueuedReads() {
   for (const { conversationId, messageId } of consumePendingReads()) {
     if (!messageId) continue;
     try {
-      await markConversationRead(conversationId, { messageId });
+      await markConversationReadFromNotification(conversationId, messageId);
       await useUnreadStore.getState().refresh('mark_read_action');
     } catch {
       // The chat stays unread here too; opening it marks it again.

@@ -1,4 +1,3 @@
-import { markConversationRead } from '@/api/messages-api';
 import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
 import {
   type ReadTaskData,
@@ -11,6 +10,7 @@ import {
 } from '@/session/native-push';
 import { refreshBadgeFromServer } from '@/session/notifications';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
+import { markConversationReadFromNotification } from '@/store/message-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { sendQuickReply } from './quick-reply';
 import { writeSystemLog } from './system-log';
@@ -57,7 +57,7 @@ async function runReadTask(data: TaskData): Promise<void> {
     if (!(await hydrateSessionForHeadless())) {
       log('no session for a read');
     } else if (messageId) {
-      await markConversationRead(conversationId, { messageId }).catch((error) =>
+      await markConversationReadFromNotification(conversationId, messageId).catch((error) =>
         log('marking a chat read failed', { error: String(error) }),
       );
       await refreshBadgeFromServer('mark_read_action');

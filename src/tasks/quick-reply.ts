@@ -1,6 +1,5 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { markConversationRead } from '@/api/messages-api';
 import { signInWatch } from '@/core/account-scope';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { letDraw } from '@/platform/let-draw';
@@ -12,7 +11,7 @@ import {
   notifyQuickReplyFailed,
   refreshBadgeFromServer,
 } from '@/session/notifications';
-import { getLocalConversation, updateConversationUnreadCount } from '@/storage/conversations';
+import { getLocalConversation } from '@/storage/conversations';
 import { getAccountDb } from '@/storage/local-db';
 import {
   getMessageByClientId,
@@ -24,7 +23,7 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { mayWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store';
-import { useMessageStore } from '@/store/message-store';
+import { markConversationReadFromNotification, useMessageStore } from '@/store/message-store';
 import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('quick-reply');
@@ -181,15 +180,9 @@ async function threadOfAnswer(
 
 /** Whoever answers has read. Nothing here may spoil the reply. */
 async function markReadAfterReply(conversationId: string, messageId: string | null): Promise<void> {
-  const logged = (error: unknown) => log('marking a chat read failed', { error: String(error) });
-  const list = useConversationListStore.getState();
-  try {
-    await Promise.all([list.setUnreadCount(conversationId, 0), list.setUnreadMention(conversationId, false)]);
-    await updateConversationUnreadCount(conversationId, 0);
-  } catch (error) {
-    logged(error);
-  }
-  if (messageId) await markConversationRead(conversationId, { messageId }).catch(logged);
+  await markConversationReadFromNotification(conversationId, messageId).catch((error) =>
+    log('marking a chat read failed', { error: String(error) }),
+  );
   await refreshBadgeFromServer('mark_read_action');
 }
 

@@ -173,6 +173,21 @@ test('a chat is read from its notification', async () => {
   expect(callsOf('readFinished')).toEqual([['x1']]);
 });
 
+test('a chat that is read from its notification without a line is read as soon as there is one', async () => {
+  const { envelope } = await writeToBoris('Пора?');
+  await runTask('native-inbox-sync', { syncId: 's6', envelopes: JSON.stringify([envelope]) });
+  await server.control('PATCH', '/switches', { failNext: { count: 1000, status: 'drop' } });
+  await runTask('native-read', { readId: 'x2', conversationId: chatId, messageId: envelope.id });
+  expect((await app.getLocalConversation(chatId))?.unreadCount).toBe(0);
+
+  closeApp();
+  await server.control('PATCH', '/switches', { failNext: null });
+  await app.hydrateSessionForHeadless();
+  app.connectPresenceSocket();
+  const countUnread = () => app.apiClient.get('/me/unread-counts', { auth: true });
+  await expect.poll(countUnread).toMatchObject({ badgeCount: 0 });
+});
+
 test.each(['is open', 'was closed'])(
   'while the app %s behind the decoy PIN, no push tells of a message',
   async (state) => {

@@ -18,7 +18,11 @@ export { overtakeOpening as keepReaderPlace } from './opening/openings';
 export { persistChatOpenSnapshotFromLocal } from './opening/snapshot-refresh';
 export { hideCallNotices, resetPreviewToLatestLocal } from './previews';
 export { isOwnReadEcho, ownReadMark } from './reading/own-marks';
-export { markConversationReadLocalFirst, markConversationReadProgressive } from './reading/read';
+export {
+  markConversationReadFromNotification,
+  markConversationReadLocalFirst,
+  markConversationReadProgressive,
+} from './reading/read';
 export { isChatInView } from './reading/visibility';
 export { discardAllPending } from './sending/send';
 export type * from './types';

@@ -1,9 +1,10 @@
-import { getReadCursors } from '@/api/messages-api';
+import { getReadCursors, markConversationRead } from '@/api/messages-api';
 import { ownUserId } from '@/core/this-account';
+import { tellReadMarks } from '@/messaging/read-marks';
 import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
-import { raisePeerReadMarks } from '@/storage/messages';
+import { getMessageById, raisePeerReadMarks } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
 import type { PeerReadCursor } from '../types';
@@ -69,6 +70,28 @@ export function markConversationReadProgressive(
 export function markConversationReadLocalFirst(conversationId: string, sequence: string): void {
   markConversationReadProgressive(conversationId, sequence, 0);
   showReadElsewhere(conversationId, sequence);
+}
+
+/**
+ * A notification names the message alone, if any. Ends when the server was told, or cannot be now: an app that was started
+ * for the press may end then.
+ */
+export async function markConversationReadFromNotification(
+  conversationId: string,
+  messageId: string | null,
+): Promise<void> {
+  try {
+    const message = messageId && (await getMessageById(messageId));
+    if (message) {
+      showReadElsewhere(conversationId, message.sequence);
+      await keepOwnRead(message);
+      await tellReadMarks();
+    } else if (messageId) {
+      await markConversationRead(conversationId, { messageId });
+    }
+  } finally {
+    await showUnreadCount(conversationId, 0);
+  }
 }
 
 /** The list shows them before their chats are opened again. */
