@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { groupStub } from '../../server/demo/stub-text.ts';
+import { sendSong } from '../helpers/songs.ts';
 import { act, newPerson, say } from './control.ts';
 import { chatRow, composer, newFriends, newGroup, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
@@ -93,6 +94,26 @@ test('a chat opens at its first unread message, and only what was seen counts as
   await chat.click();
   const firstUnread = log(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
   await expect(firstUnread).toContainText('Сообщение 151');
+});
+
+test('the first unread message stands below the player of a song', async ({ page, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await say(baseURL, igor.username, marina.username, numbered(1, 30));
+  await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
+  await signIn(page, marina.email, marina.password);
+  const chat = chatRow(page, 'Игорь Соколов');
+  await chat.click();
+  await goToEnd(page);
+  const player = page.getByRole('slider', { name: 'Перемотка' }).last();
+  await page.getByRole('button', { name: 'Слушать: Тишина' }).click();
+  await expect(player).toBeVisible();
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await say(baseURL, igor.username, marina.username, numbered(31, 60));
+  await expect(chat).toContainText('Сообщение 60');
+  await chat.click();
+  await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
+  const firstUnread = (await atRest(page)).find(({ number }) => number === 31)!;
+  expect(firstUnread.top).toBeGreaterThanOrEqual(60); // so high is the player
 });
 
 test('a chat that its line in the list marks as read counts nothing in its open view either', async ({

@@ -17,10 +17,10 @@ beforeEach(() => {
 
 test.each([
   [
-    'its first unread message',
+    'its first unread message, below the player',
     '8',
     '7',
-    { place: { key: 'm8', top: 44 }, unreadAnchorKey: 'm8', readTo: 7n },
+    { place: { key: 'm8', top: 60 + 44 }, unreadAnchorKey: 'm8', readTo: 7n },
   ],
   ['where it was left', null, '10', { place: { key: 'm4', top: -20 }, unreadAnchorKey: null, readTo: 10n }],
   ['where it was left, though nobody told how far it was read', null, null, { readTo: 0n }],
@@ -28,5 +28,5 @@ test.each([
 ])('a chat opens at %s', (_, unreadAnchorSequence, readUpTo, start) => {
   if (readUpTo) noteOwnRead('chat', readUpTo);
   const timeline = { unreadAnchorSequence, unreadCount: 2 } as ConversationTimeline;
-  expect(chooseStart('chat', timeline, rows, left)).toMatchObject({ unreadCount: 2, ...start });
+  expect(chooseStart('chat', timeline, rows, left, 60)).toMatchObject({ unreadCount: 2, ...start });
 });

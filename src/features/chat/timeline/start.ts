@@ -23,13 +23,14 @@ export function chooseStart(
   { unreadAnchorSequence, isPlaceGuessed, unreadCount }: ConversationTimeline,
   rows: MessageRow[],
   left: ChatPosition | null,
+  coveredTop: number,
 ): TimelineStart {
   const anchor = unreadAnchorSequence ? rows.find((row) => row.sequence === unreadAnchorSequence) : undefined;
   const nothingUnread = unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n;
   const readTo = ownReadMark(chatId) ?? nothingUnread;
   if (anchor?.sequence) {
     return {
-      place: { key: stableKey(anchor), top: UNREAD_GAP },
+      place: { key: stableKey(anchor), top: coveredTop + UNREAD_GAP },
       unreadAnchorKey: anchor.key,
       unreadCount,
       readTo: isPlaceGuessed ? readTo : BigInt(anchor.sequence) - 1n,

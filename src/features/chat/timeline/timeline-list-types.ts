@@ -49,6 +49,8 @@ export interface TimelineListProps {
   followsEnd: boolean;
   /** The messages of others stand under their names. */
   hasSenders: boolean;
+  /** What the player and the bar with a bot's threads cover of the list. */
+  coveredTop: number;
   /** What the composer covers of the list; the newest message stands above it. */
   endRoom: number;
   /** Below the newest message. New ones come in above it. */

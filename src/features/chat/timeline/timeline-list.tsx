@@ -12,6 +12,7 @@ export function TimelineList({
   renderEntry,
   start,
   followsEnd,
+  coveredTop,
   endRoom,
   footer,
   onReport,
@@ -21,14 +22,14 @@ export function TimelineList({
   const list = useRef<LegendListRef>(null);
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
 
-  /** In the middle of what the composer leaves free, unless all of it is there to be seen. */
+  /** In the middle of what nothing covers, unless all of it is there to be seen. */
   const middle = (index: number) => {
     const state = list.current?.getState();
-    const height = (state?.scrollLength ?? 0) - endRoom;
+    const height = (state?.scrollLength ?? 0) - coveredTop - endRoom;
     const size = state?.sizeAtIndex(index) ?? 0;
     const top = (state?.positionAtIndex(index) ?? 0) - (state?.scroll ?? 0);
-    if (top >= 0 && top + size <= height) return top;
-    return Math.max(TALL_ENTRY_TOP, (height - size) / 2);
+    if (top >= coveredTop && top + size <= coveredTop + height) return top;
+    return coveredTop + Math.max(TALL_ENTRY_TOP, (height - size) / 2);
   };
   const place = async (wanted: EntryPlace) => {
     const index = entries.findIndex((entry) => entry.key === wanted.key);

@@ -38,6 +38,7 @@ export function TimelineList({
   start,
   followsEnd,
   hasSenders,
+  coveredTop,
   endRoom,
   footer,
   onReport,
@@ -116,10 +117,11 @@ export function TimelineList({
       list.scrollToOffset(Math.max(0, item.start - place.top));
       return true;
     }
-    const height = element.clientHeight - endRoom;
-    if (item.start >= element.scrollTop && item.end <= element.scrollTop + height) return true;
-    const top = Math.max(TALL_ENTRY_TOP, (height - item.size) / 2);
-    list.scrollToOffset(Math.max(0, item.start - top));
+    const height = element.clientHeight - coveredTop - endRoom;
+    const top = item.start - element.scrollTop;
+    if (top >= coveredTop && top + item.size <= coveredTop + height) return true;
+    const middle = coveredTop + Math.max(TALL_ENTRY_TOP, (height - item.size) / 2);
+    list.scrollToOffset(Math.max(0, item.start - middle));
     return true;
   };
 

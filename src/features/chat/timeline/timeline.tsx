@@ -17,6 +17,7 @@ import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../threads/new-thread-card';
 import { type ReaderMove, useReaderMoves } from '../threads/reader-moves';
+import { useCoveredTop } from '../threads/thread-place';
 import { topicMarks } from '../threads/topic-marks';
 import { rowsOfTopic, type ShownThreads } from '../threads/topic-view';
 import { usePageByPage } from '../threads/use-page-by-page';
@@ -27,7 +28,7 @@ import { buildTimelineEntries } from './entries';
 import { JumpButtons, RoomForAttention } from './jump-buttons';
 import { loadMoreHistory, mayHaveOlder } from './load-more-history';
 import { type ChatPosition, savePosition } from './positions';
-import { chooseStart, type TimelineStart } from './start';
+import { chooseStart, type TimelineStart, UNREAD_GAP } from './start';
 import { renderTimelineEntry } from './timeline-entry';
 import { TimelineList } from './timeline-list';
 import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
@@ -162,8 +163,9 @@ function MessageTimeline(props: MessageTimelineProps) {
   const { chatId } = view;
   const isDetached = timeline.hasMoreNewer;
   const list = useRef<TimelineListHandle>(null);
+  const coveredTop = useCoveredTop();
   const endRoom = useEndRoom();
-  const [start] = useState(() => chooseStart(chatId, timeline, rows, left));
+  const [start] = useState(() => chooseStart(chatId, timeline, rows, left, coveredTop));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
@@ -178,7 +180,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     (all) => rowsInTopic(all, topics),
     timeline,
     start,
-    (place) => list.current?.place(place),
+    (key) => list.current?.place({ key, top: coveredTop + UNREAD_GAP }),
   );
   const jump = useJumps(list, reading.hold, topics.view);
   const lastReport = useRef<ViewReport | null>(null);
@@ -290,6 +292,7 @@ function MessageTimeline(props: MessageTimelineProps) {
         start={start.place}
         followsEnd={!isDetached}
         hasSenders={hasSenders}
+        coveredTop={coveredTop}
         endRoom={endRoom}
         footer={
           <>
@@ -300,7 +303,7 @@ function MessageTimeline(props: MessageTimelineProps) {
         onReport={report}
         onReaderMove={noticeMove}
       />
-      {timeline.isLoadingOlder && edge === 'start' ? <PageSpinner place={{ top: 8 }} /> : null}
+      {timeline.isLoadingOlder && edge === 'start' ? <PageSpinner place={{ top: coveredTop + 8 }} /> : null}
       {timeline.isLoadingNewer && edge === 'end' ? <PageSpinner place={{ bottom: endRoom + 8 }} /> : null}
       <DatePill pill={datePill} />
       <JumpButtons

@@ -5,8 +5,8 @@ import { isChatInView, markConversationReadProgressive, useMessageStore } from '
 import { useChatState, useChatView } from '../contract';
 import { ReadProgress } from './read-progress';
 import { stableKey } from './stable-key';
-import { type TimelineStart, UNREAD_GAP } from './start';
-import { AT_END_PX, type EntryPlace, type ViewReport } from './timeline-list-types';
+import type { TimelineStart } from './start';
+import { AT_END_PX, type ViewReport } from './timeline-list-types';
 import { newestSequence } from './visible-rows';
 
 /** Places the view scrolls to by itself count as read only after they stayed in view this long. */
@@ -37,7 +37,7 @@ export function useReading(
   ofTopic: (rows: MessageRow[]) => MessageRow[],
   { hasMoreNewer, hasMoreOlder }: ConversationTimeline,
   start: TimelineStart,
-  place: (place: EntryPlace) => void,
+  goToUnread: (key: string) => void,
 ) {
   const view = useChatView();
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
@@ -100,7 +100,7 @@ export function useReading(
     view.store.setState(({ unreadAnchorKey }) => ({ unreadAnchorKey: unreadAnchorKey ?? first.key }));
     if (!isPast || toEnd > AT_END_PX) return;
     hold();
-    place({ key: stableKey(first), top: UNREAD_GAP });
+    goToUnread(stableKey(first));
   };
 
   const noticeView = (report: ViewReport) => {
