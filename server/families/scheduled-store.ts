@@ -83,7 +83,7 @@ export function findScheduled(core: Core, conversationId: string, senderId: stri
   return scheduled;
 }
 
-export function changeScheduled(core: Core, { id }: Scheduled, changes: Partial<Scheduled>) {
+export function changeScheduled(core: Core, { id }: Pick<Scheduled, 'id'>, changes: Partial<Scheduled>) {
   const names = Object.keys(changes) as (keyof Scheduled)[];
   return core.db.one<Scheduled>(
     `UPDATE scheduled_messages SET ${names.map((name) => `${name} = ?`).join(', ')} WHERE id = ? RETURNING *`,
@@ -158,35 +158,37 @@ export function postScheduled(core: Core, scheduled: Scheduled): { seat: Seat; m
 
 /** Those whose time has come, also while the server was down, and those whose reader is there. */
 export function postDue(core: Core) {
-  const now = core.clock.iso();
-  const due = core.db.all<Scheduled>(
-    `SELECT * FROM scheduled_messages WHERE trigger = 'AT_TIME' AND scheduledAt <= ? AND endedAt IS NULL
+  // Their texts may be long, and this is asked every second.
+  const due = core.db.all<Pick<Scheduled, 'id'>>(
+    `SELECT id FROM scheduled_messages WHERE trigger = 'AT_TIME' AND scheduledAt <= ? AND endedAt IS NULL
         AND failureReason IS NULL ORDER BY scheduledAt, createdAt`,
-    now,
+    core.clock.iso(),
   );
-  const waiting = core.db.all<Scheduled & Pick<Chat, 'createdBy' | 'partnerId'>>(
-    `SELECT scheduled_messages.*, createdBy, partnerId FROM scheduled_messages
-       JOIN conversations ON conversations.id = conversationId
+  const waiting = core.db.all<
+    Pick<Scheduled, 'id' | 'senderId' | 'createdAt'> & Pick<Chat, 'createdBy' | 'partnerId'>
+  >(
+    `SELECT scheduled_messages.id, senderId, scheduled_messages.createdAt, createdBy, partnerId
+       FROM scheduled_messages JOIN conversations ON conversations.id = conversationId
       WHERE trigger = 'WHEN_ONLINE' AND endedAt IS NULL AND failureReason IS NULL ORDER BY scheduled_messages.createdAt`,
   );
   const online = onlineUserIds(core);
-  for (const { createdBy, partnerId, ...scheduled } of waiting) {
-    if (online.has(partnerOf({ createdBy, partnerId }, scheduled.senderId) ?? '')) due.push(scheduled);
-    else if (scheduled.createdAt <= core.clock.iso(-WEEK_MS)) giveUp(core, scheduled, 'when_online_expired');
+  for (const { id, senderId, createdAt, ...chat } of waiting) {
+    if (online.has(partnerOf(chat, senderId) ?? '')) due.push({ id });
+    else if (createdAt <= core.clock.iso(-WEEK_MS)) giveUp(core, id, 'when_online_expired');
   }
-  for (const scheduled of due) {
+  for (const { id } of due) {
     try {
-      postScheduled(core, scheduled);
+      postScheduled(core, core.db.one<Scheduled>('SELECT * FROM scheduled_messages WHERE id = ?', id)!);
     } catch (error) {
       // Whatever is wrong with one of them, the others have their time.
       if (!(error instanceof Refusal)) console.error(error);
-      giveUp(core, scheduled, error instanceof Refusal ? error.message : 'not posted');
+      giveUp(core, id, error instanceof Refusal ? error.message : 'not posted');
     }
   }
 }
 
-function giveUp(core: Core, scheduled: Scheduled, failureReason: string) {
-  tellScheduled(core, 'failed', changeScheduled(core, scheduled, { failureReason }));
+function giveUp(core: Core, id: string, failureReason: string) {
+  tellScheduled(core, 'failed', changeScheduled(core, { id }, { failureReason }));
 }
 
 /** Of somebody who left the chat, or of everybody when it is no more. */

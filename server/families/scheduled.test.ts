@@ -198,6 +198,18 @@ test('in a group a message stands in its topic, opens its comments, and goes wit
   expect((await anna.call('GET', '/scheduled-messages/summary')).body).toEqual({ countsByConversation: {} });
 });
 
+test('what one person lets wait has a limit of size, however it is written', async () => {
+  const long = { ciphertext: 'x'.repeat(5_000_000), cryptoFormat: 'STUB_V1', scheduledAt: ahead(HOUR_MS) };
+  const small = await schedule({ scheduledAt: ahead(HOUR_MS) });
+  for (let count = 0; count < 3; count += 1) await schedule(long);
+  const refused = { status: 400, body: { message: 'scheduled_limit_reached' } };
+  expect(await post(long)).toMatchObject(refused);
+  await schedule({ ...long, ciphertext: 'x'.repeat(4_000_000) });
+  const path = `/conversations/${chatId}/scheduled-messages/${small.id}`;
+  expect(await anna.call('PATCH', path, long)).toMatchObject(refused);
+  expect((await anna.call('PATCH', path, { ...long, ciphertext: 'иначе' })).status).toBe(200);
+});
+
 test('nobody hears of a message whose posting fails half-way', async () => {
   await boris.connect();
   await schedule({ scheduledAt: ahead(HOUR_MS) });

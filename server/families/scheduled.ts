@@ -27,6 +27,8 @@ import { enterChat } from './seats.ts';
 const MINUTE_MS = 60_000;
 const YEAR_MS = 366 * 24 * 60 * MINUTE_MS;
 const MAX_IN_CHAT = 100;
+/** Of one person in all chats: what waits is answered whole. */
+const MAX_BYTES = 20_000_000;
 const MAX_REPEAT = 1000;
 
 export const scheduledRoutes = defineRoutes((api) => {
@@ -65,7 +67,7 @@ export const scheduledRoutes = defineRoutes((api) => {
     checkMayWrite(core, seat, draft.threadId);
     checkMessageKey(core, chat.id, draft);
     const time = readTime(core, chat, account.id, body);
-    if (listOwn(core, chat.id, account.id).length >= MAX_IN_CHAT) throw fail(400, 'scheduled_limit_reached');
+    checkRoom(core, { conversationId: chat.id, ...draft });
     const values = {
       id: randomUUID(),
       conversationId: chat.id,
@@ -95,7 +97,10 @@ export const scheduledRoutes = defineRoutes((api) => {
       ...(body.ciphertext === undefined ? {} : readSealed(body)),
       ...(body.enableDiscussion === undefined ? {} : { enableDiscussion: readDiscussion(chat, body) }),
     };
-    if (changes.ciphertext) checkMessageKey(core, chat.id, { ...scheduled, ...changes });
+    if (changes.ciphertext) {
+      checkMessageKey(core, chat.id, { ...scheduled, ...changes });
+      checkRoom(core, { ...scheduled, ...changes });
+    }
     if (Object.keys(changes).length === 0) return { scheduled: describeScheduled(scheduled) };
     const changed = changeScheduled(core, scheduled, changes);
     tellScheduled(core, 'updated', changed);
@@ -122,6 +127,23 @@ function listOwn(core: Core, conversationId: string, senderId: string) {
     conversationId,
     senderId,
   );
+}
+
+type Draft = Pick<Scheduled, 'conversationId' | 'senderId' | 'ciphertext'> & Partial<Scheduled>;
+
+/** For a new one, or for one that gets another text. */
+function checkRoom(core: Core, draft: Draft) {
+  const others = core.db.one<{ inChat: number; bytes: number }>(
+    `SELECT count(*) FILTER (WHERE conversationId = ?) AS inChat,
+            coalesce(sum(octet_length(ciphertext) + coalesce(octet_length(messageHeader), 0)), 0) AS bytes
+       FROM scheduled_messages WHERE senderId = ? AND endedAt IS NULL AND id IS NOT ?`,
+    draft.conversationId,
+    draft.senderId,
+    draft.id,
+  )!;
+  if (others.inChat >= MAX_IN_CHAT || others.bytes + draft.ciphertext.length > MAX_BYTES) {
+    throw fail(400, 'scheduled_limit_reached');
+  }
 }
 
 /** The refusals are codes that clients have texts for. */
