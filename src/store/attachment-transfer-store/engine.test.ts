@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { StreamHttpError } from '@/messaging/attachments/storage-requests';
+import { ApiError } from '@/session/api-client';
 import { signInSomebodyNew } from '@/storage/test-records';
-import { onStreamError, type Run, scheduleTransferRetry } from './engine';
+import { isDeferrableTransferError, onStreamError, type Run, scheduleTransferRetry } from './engine';
 
 test.each([
   ['busy', new StreamHttpError('GET', 503)],
@@ -16,4 +17,13 @@ test.each([
     vi.advanceTimersByTime(30_000);
   }
   expect(() => onStreamError(run, error)).not.toThrow();
+});
+
+test.each([
+  ['the token could not be renewed just then', new ApiError(401), true],
+  ['the server refuses it', new ApiError(403), false],
+  ['the storage is busy', new Error('part PUT failed: 503'), true],
+  ['the storage refuses it', new Error('part PUT failed: 403'), false],
+])('a transfer where %s', (_what, error, waits) => {
+  expect(isDeferrableTransferError(error)).toBe(waits);
 });

@@ -2,7 +2,7 @@ import { perAccount } from '@/core/account-store';
 import { makeRoomInMemory } from '@/messaging/attachments/eviction';
 import { StreamHttpError } from '@/messaging/attachments/storage-requests';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
-import { ApiError, TimeoutError } from '@/session/api-client';
+import { ApiError, isRetriableRequestFailure, TimeoutError } from '@/session/api-client';
 import { isDeviceFull } from '@/storage/db-errors';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useConnectionStore } from '../connection-store';
@@ -65,7 +65,7 @@ const accountEngine = perAccount(
 /** Whether the same request may succeed later. */
 export function isDeferrableTransferError(error: unknown): boolean {
   if (!useConnectionStore.getState().isOnline || error instanceof TimeoutError) return true;
-  if (error instanceof ApiError) return isPassing(error.status);
+  if (error instanceof ApiError) return isRetriableRequestFailure(error);
   if (hadNoAnswer(error)) return true;
   const [, status] = /failed: (\d{3})/.exec(messageOf(error)) ?? [];
   return status !== undefined && isPassing(Number(status));
