@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, createElement } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { authService } from '@/api/auth-service';
 import { writeNote } from '@/core/notes';
 import { ApiError } from '@/session/api-client';
 import { openPage } from '../../../tests/helpers/page';
@@ -24,16 +25,23 @@ const step = () =>
   });
 const address = () => document.querySelector('input')!;
 const hasCodeField = () => document.body.textContent?.includes('Код из письма');
+const typeAddress = (text: string) => {
+  const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
+  act(() => {
+    set.call(address(), text);
+    address().dispatchEvent(new Event('input', { bubbles: true }));
+  });
+};
+const press = (label: string) => {
+  const buttons = [...document.querySelectorAll<HTMLElement>('[role="button"]')];
+  return act(async () => buttons.find(({ textContent }) => textContent === label)!.click());
+};
 
 beforeEach(() => sessionStorage.clear());
 
 test('a code that was sent a moment ago can still be typed', async () => {
   show(step());
-  const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
-  act(() => {
-    set.call(address(), 'anna@example.com');
-    address().dispatchEvent(new Event('input', { bubbles: true }));
-  });
+  typeAddress('anna@example.com');
   expect(hasCodeField()).toBe(false);
   await act(async () => document.querySelector<HTMLElement>('[aria-label="Отправить код"]')!.click());
   expect(document.body.textContent).toContain('Письмо уже отправлено');
@@ -51,15 +59,31 @@ test.each([
   expect([address().value, hasCodeField()]).toEqual([shown, waits]);
 });
 
-test('a change of address that was cancelled does not come back', () => {
+test('a change of address that was cancelled does not come back', async () => {
   writeNote('email-change-code', { by: null, value: 'new@example.com' });
   const section = (key: string) => createElement(EmailSection, { key, email: 'anna@example.com' });
   show(section('first page'));
   expect(address().value).toBe('new@example.com');
-  const buttons = [...document.querySelectorAll<HTMLElement>('[role="button"]')];
-  act(() => buttons.find(({ textContent }) => textContent === 'Отмена')!.click());
+  await press('Отмена');
   show(section('next page'));
   expect(address().value).toBe('anna@example.com');
+});
+
+test.each([
+  ['new@example.com', true],
+  ['other@example.com', false],
+])('a page opened anew takes the code mailed to new@example.com for %s: %s', async (to, isTaken) => {
+  const section = createElement(EmailSection, { email: 'anna@example.com' });
+  const ask = vi.spyOn(authService, 'requestEmailChange').mockResolvedValueOnce();
+  show(section);
+  typeAddress('new@example.com');
+  await press('Изменить');
+  show();
+  show(section);
+  typeAddress(to);
+  ask.mockRejectedValueOnce(new ApiError(429, body as never));
+  await press('Изменить');
+  expect(document.querySelectorAll('input')).toHaveLength(isTaken ? 2 : 1);
 });
 
 test('a wait that is cleared leaves no second behind, however slow the clock is read', () => {

@@ -12,10 +12,12 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
 import { AccountSection, FieldHint } from './account-field';
-import { useAskedAddress } from './use-begun';
+import { readBegun, useAskedAddress, writeBegun } from './use-begun';
 import { useCountdown } from './use-countdown';
 
 const COOLDOWN_S = 60;
+/** Where it went to outlives the page. */
+const LAST_MAIL = 'email-change-mail';
 
 /** Changes the address by a code that is mailed to the new one. */
 export function EmailSection({ email }: { email: string }) {
@@ -140,11 +142,13 @@ function useEmailChange(email: string) {
       startCountdown(COOLDOWN_S);
       setAskedFor(typed);
       note(typed);
+      writeBegun(LAST_MAIL, typed);
       if (latestTyped.current !== typed) return; // the code went to an address that is no longer shown
       toast('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
     } catch (failure) {
       const wait = getEmailCooldownSeconds(failure);
       if (wait) startCountdown(wait);
+      if (wait && readBegun(LAST_MAIL) === typed) setAskedFor(typed); // the code in that mail still counts
       setError(
         wait === null
           ? getAuthErrorMessage(failure, 'emailChange')
