@@ -3,7 +3,9 @@ import { createRoot, type Root } from 'test-renderer';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { notifyInboxApplied } from '@/messaging/inbox-sync';
+import { tellChannelEvent } from '@/session/server-events';
 import { useVanishedPlaces } from '@/shell/use-vanished-places';
+import { getLocalDb } from '@/storage/local-db';
 import {
   clearMessageDiscussion,
   updateMessageDeleted,
@@ -64,8 +66,16 @@ test('comments show their post as it is now', async () => {
   await vi.waitFor(() => expect(shownPost()).toBe('Встреча в семь'));
 });
 
+/** No event has told of it, and the chat of the post is not open. */
+async function deleteUnheard() {
+  const db = await getLocalDb();
+  await db.run('UPDATE local_messages SET deletedAt = ? WHERE messageId = ?', ['2026', post.messageId]);
+  tellChannelEvent('connected', undefined);
+}
+
 test.each([
   ['its post is deleted', () => updateMessageDeleted(post.messageId, '2026'), 'chat'],
+  ['its post was deleted while the line was away', deleteUnheard, 'chat'],
   ['they are closed', () => clearMessageDiscussion(post.messageId), 'chat'],
   ['others take their place', () => updateMessageDiscussion(post.messageId, 'others', 0), 'chat'],
   ['the chat of the post is gone', async () => notifyInboxApplied([], [post.conversationId]), null],

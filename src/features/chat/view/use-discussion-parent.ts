@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
+import { onLineBack } from '@/session/server-events';
 import { getMessageByDiscussionConversationId, onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
@@ -29,18 +30,21 @@ export function useDiscussionParent(): boolean {
   };
 
   const load = useEffectEvent(async () => {
-    const { detail } = view.store.getState();
-    if (!detail?.isDiscussionThread) return;
-    // Without it on the device the server's ids lead to the post.
+    if (!view.store.getState().detail?.isDiscussionThread) return;
     const stored = await getMessageByDiscussionConversationId(view.chatId).catch(() => null);
-    const chatId = stored?.conversationId ?? detail.discussionParentConversationId;
-    const messageId = stored?.messageId ?? detail.discussionParentMessageId;
+    // Without it on the device the server's ids lead to the post.
+    const place = parentPlace(view.store.getState());
+    const chatId = stored?.conversationId ?? place?.chatId;
+    const messageId = stored?.messageId ?? place?.messageId;
     if (!chatId || !messageId) return;
     const ownId = useAuthStore.getState().user?.id ?? null;
     void show(chatId, loadStandaloneMessageRow(chatId, messageId, ownId));
   });
   useEffect(() => {
-    if (isKnown) void load();
+    if (!isKnown) return;
+    void load();
+    // Only a chat that is open asks by itself what was changed while the line was away.
+    return onLineBack(() => load());
   }, [isKnown]);
 
   const follow = useEffectEvent(({ messageIds, conversationIds }: LocalMessagesChange) => {
