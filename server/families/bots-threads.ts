@@ -7,8 +7,7 @@ import { type Fields, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { enterBotChat, findBot, programOf } from './bots-reach.ts';
 import type { Chat } from './chats.ts';
-import type { StoredMessage } from './messages-envelopes.ts';
-import { deleteMessages } from './messages-store.ts';
+import { DELETABLE, type Deletable, deleteMessages } from './messages-store.ts';
 
 export const BOT_TABLES = `
 CREATE TABLE IF NOT EXISTS bot_threads (
@@ -60,8 +59,9 @@ export const botThreadRoutes = defineRoutes((api) => {
     const { core, params, body } = context;
     const chat = enterBotChat(context, body, params.botUserId);
     findThread(core, chat, params.threadId);
-    const messages = core.db.all<StoredMessage>(
-      'SELECT * FROM messages WHERE conversationId = ? AND threadId = ? AND deletedAt IS NULL ORDER BY sequence',
+    const messages = core.db.all<Deletable>(
+      `SELECT ${DELETABLE} FROM messages
+        WHERE conversationId = ? AND threadId = ? AND deletedAt IS NULL ORDER BY sequence`,
       chat.id,
       params.threadId,
     );

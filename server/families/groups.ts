@@ -35,7 +35,8 @@ import { isAllowed, summarizePeople } from './people-summaries.ts';
 import { checkLeads, enterChat, type Seat } from './seats.ts';
 
 const CHANNEL_NAME_FORM = /^[A-Za-z0-9_-]{4,32}$/;
-export const MAX_PICTURE = 1_000_000;
+/** Lists of chats hold them all. */
+export const MAX_PICTURE = 150_000;
 export const MAX_FULL_PICTURE = 15_000_000;
 const MAX_SEALED_TEXT = 50_000;
 

@@ -46,6 +46,7 @@ export const PAGE_BYTES = 2_000_000;
 
 /** Measured without reading the texts. */
 const BYTES = `1000 + coalesce(octet_length(ciphertext), 0) + coalesce(octet_length(messageHeader), 0)
+  + coalesce(octet_length(systemNoticePayload), 0)
   + (SELECT count(*) * 200 FROM message_reactions WHERE messageId = messages.id)`;
 
 /** The sequences of the messages for which the condition holds, in its order. */

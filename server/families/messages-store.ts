@@ -252,6 +252,7 @@ export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciph
 
 /** What has to be known of a message to delete it: never its text, which may be long. */
 export type Deletable = Post & Pick<StoredMessage, 'id' | 'contentKind'>;
+export const DELETABLE = 'id, contentKind, conversationId, sequence, senderId, feedToContacts, feedSpaceIds';
 
 /** What remains says only that there was a message. `isSilent`: the devices drop it by themselves. */
 export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { isSilent = false } = {}) {

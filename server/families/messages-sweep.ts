@@ -1,13 +1,12 @@
 /** What time does to chats: messages expire, mutes end, history that nobody sees any more is removed. */
 import type { Core } from '../core/core.ts';
 import { type Chat, findChat, raiseInbox } from './chats.ts';
-import { type Deletable, deleteMessages, reserveChanges } from './messages-store.ts';
+import { DELETABLE, type Deletable, deleteMessages, reserveChanges } from './messages-store.ts';
 
 /** So many rows at a time keep every request quick; after a pause for those the next follow. */
 const LOT = 500;
 const LOT_OF_TIMES = 2000;
 const PAUSE_MS = 200;
-const DELETABLE = 'id, contentKind, conversationId, sequence, senderId, feedToContacts, feedSpaceIds';
 /** Messages that vanish before people's eyes; each takes an event to everybody. */
 const SHOWN = 40;
 
