@@ -7,8 +7,8 @@ import { getProfileLinkUsername, splitTextTokens } from './text-tokens';
 /** An address that holds an access token must reach nobody else. */
 const HAS_TOKEN = new RegExp(`/(?:${settings.accessTokenPrefixes.join('|')})[A-Za-z0-9_-]{20,}(?:/|$)`);
 
-/** What is longer is no address that somebody would know by its card. */
-const LONGEST_PAGE = 2000;
+/** What is longer names nobody, and no page that somebody would know by its card. */
+const LONGEST_LINK = 2000;
 
 /** The link for which a message shows a card: the first to a profile, else the first to a web page. */
 export function cardLinkOf(markup: string): { username: string } | { page: string } | null {
@@ -19,9 +19,10 @@ export function cardLinkOf(markup: string): { username: string } | { page: strin
       ? [url]
       : splitTextTokens(text).flatMap((token) => (token.kind === 'link' ? token.url : []));
     for (const link of links) {
+      if (link.length > LONGEST_LINK) continue;
       const username = getProfileLinkUsername(link);
       if (username) return { username };
-      if (link.length <= LONGEST_PAGE && !HAS_TOKEN.test(link) && /^https?:/i.test(link)) page ??= link;
+      if (!HAS_TOKEN.test(link) && /^https?:/i.test(link)) page ??= link;
     }
   }
   return page ? { page } : null;
