@@ -3,6 +3,7 @@ import { FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { resolveContactName } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
+import { onLineBack } from '@/session/server-events';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
@@ -22,13 +23,16 @@ export function BlockedUsersScreen() {
   const { users, loadedFor } = useBlockedUsersStore();
   const [hasFailed, setFailed] = useState(false);
   useEffect(() => {
-    useBlockedUsersStore
-      .getState()
-      .load()
-      .then(
-        () => setFailed(false),
-        () => setFailed(true),
-      );
+    const load = () =>
+      useBlockedUsersStore
+        .getState()
+        .load()
+        .then(
+          () => setFailed(false),
+          () => setFailed(true),
+        );
+    void load();
+    return onLineBack(load);
   }, []);
   return (
     <View style={styles.screen}>
