@@ -20,7 +20,8 @@ test('without a line nobody is said not to be there, and who was looked for come
     await signIn(page, person.email, person.password);
     await page.context().setOffline(true);
     const field = page.getByPlaceholder('Поиск чатов');
-    for (const text of [stranger.displayName, `@${stranger.username}`]) {
+    // Two letters are looked for among open groups only.
+    for (const text of ['щщ', stranger.displayName, `@${stranger.username}`]) {
       await field.fill(text);
       await expect(page.getByText(FAILED)).toBeVisible();
       await expect(page.getByText('Ваш поиск не дал результатов')).toHaveCount(0);
