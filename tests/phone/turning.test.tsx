@@ -1,6 +1,10 @@
 import { expect, test } from '@jest/globals';
-import { act, render, screen } from '@testing-library/react-native/pure';
+import { act, fireEvent, render, screen } from '@testing-library/react-native/pure';
 import { Dimensions, Text } from 'react-native';
+import { EmailSection } from '@/features/auth/email-section';
+import { PhoneSection } from '@/features/auth/phone-section';
+import { PasswordSection } from '@/features/privacy/password-section';
+import type { SessionUser } from '@/model/types/session';
 import { useBackPress } from '@/ui/back-press';
 import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
 import { useWideLayout } from '@/ui/steady-layout';
@@ -33,3 +37,28 @@ test('below a film the screens stay as they are, until the phone stands upright 
   await turn(844, 390);
   expect(screen.getByText('list and chat')).toBeTruthy();
 });
+
+test.each([
+  ['Email', <EmailSection key="email" email="anna@example.com" />],
+  ['Не указан', <PhoneSection key="phone" user={{} as SessionUser} />],
+  ['Новый пароль', <PasswordSection key="password" />],
+])(
+  'what is typed into «%s» outlives a turn, and holds the phone no longer than it stands there',
+  async (field, form) => {
+    await turn(390, 844);
+    await render(
+      <>
+        <Phone film={false} />
+        {form}
+      </>,
+    );
+    const type = (text: string) => fireEvent.changeText(screen.getByPlaceholderText(field), text);
+    const before = screen.getByPlaceholderText(field).props.value;
+    await type('+7 900 000-00-01');
+    await turn(844, 390);
+    expect(screen.getByText('chat')).toBeTruthy();
+    await type(before);
+    await act(async () => {});
+    expect(screen.getByText('list and chat')).toBeTruthy();
+  },
+);

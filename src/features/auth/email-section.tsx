@@ -8,6 +8,7 @@ import { toast } from '@/store/toast';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
+import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
@@ -129,6 +130,8 @@ function useEmailChange(email: string) {
   }
 
   const typed = address.trim();
+  const isChanged = typed !== '' && typed.toLowerCase() !== email.toLowerCase();
+  useSteadyLayout(isChanged);
   // Only for this address: with the code of another one the account would get that.
   const asked = askedFor === typed;
   const latestTyped = useRef(typed);
@@ -184,7 +187,7 @@ function useEmailChange(email: string) {
 
   return {
     address,
-    isChanged: typed !== '' && typed.toLowerCase() !== email.toLowerCase(),
+    isChanged,
     asked,
     code,
     error,

@@ -6,6 +6,7 @@ import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/pr
 import type { SessionUser } from '@/model/types/session';
 import { Card, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
+import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AccountSection, FieldHint } from './account-field';
 import { confirmSignOut } from './confirm-sign-out';
@@ -30,7 +31,9 @@ export function PhoneSection({ user }: { user: SessionUser }) {
   }
 
   const unverified = phoneNeedsVerification(user);
-  const confirmed = !unverified && savedPhone !== '' && phoneDigits(phone) === phoneDigits(savedPhone);
+  const isChanged = phoneDigits(phone) !== phoneDigits(savedPhone);
+  useSteadyLayout(isChanged);
+  const confirmed = !unverified && savedPhone !== '' && !isChanged;
   const needed = unverified || missingRequiredProfileFields(user).includes('phone');
   return (
     <AccountSection label="Номер телефона" required={needed}>
