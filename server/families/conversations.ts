@@ -9,13 +9,15 @@ import { type Chat, findMember, GLOBAL_SPACE_ID, openSoleChat, partnerOf, raiseI
 import { describeChat, hasUnseenReaction, listChats } from './chats-details.ts';
 import { checkSpaceMember, lookIntoChat, spaceRole } from './membership.ts';
 import { checkBotAccess, checkMayAct, checkMayWrite } from './messages-rights.ts';
-import { pinsChanged, postNotice, purgeHistory, seenMessage } from './messages-store.ts';
+import { listPins, pinsChanged, postNotice, purgeHistory, seenMessage } from './messages-store.ts';
 import { setHistoryExpiry } from './messages-sweep.ts';
 import { checkMayBegin } from './parental-rules.ts';
 import { type Preferences, readMute, readSchedule } from './preferences.ts';
 import { checkLeads, enterChat } from './seats.ts';
 
 const YEAR_SECONDS = 366 * 86_400;
+/** Every list of chats tells all of them. */
+const MAX_PINS = 200;
 const FLAGS = ['archived', 'pinned', 'hidden', 'secret'];
 
 export const conversationRoutes = defineRoutes((api) => {
@@ -122,14 +124,17 @@ export const conversationRoutes = defineRoutes((api) => {
     const seat = enterToPin(core, params.id, account.id);
     const { chat } = seat;
     const message = seenMessage(core, seat, text(body, 'messageId'), { isAlive: true });
-    const { changes } = core.db.run(
-      'INSERT OR IGNORE INTO pinned_messages (conversationId, messageId, pinnedBy, pinnedAt) VALUES (?, ?, ?, ?)',
+    const pins = listPins(core, chat.id, 0);
+    if (pins.some(({ messageId }) => messageId === message.id)) return;
+    if (pins.length >= MAX_PINS) throw fail(403, 'too many pinned messages');
+    core.db.run(
+      'INSERT INTO pinned_messages (conversationId, messageId, pinnedBy, pinnedAt) VALUES (?, ?, ?, ?)',
       chat.id,
       message.id,
       account.id,
       core.clock.iso(),
     );
-    if (changes > 0) pinsChanged(core, chat);
+    pinsChanged(core, chat);
   });
 
   api.post('/conversations/:id/unpin', ({ core, account, params, body }) => {

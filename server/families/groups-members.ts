@@ -22,6 +22,8 @@ import { isAllowed } from './people-summaries.ts';
 import { enterChat, leads, type Seat } from './seats.ts';
 
 const MAX_TAG = 16;
+/** The list of chats asks for all topics of a group. */
+const MAX_TOPICS = 200;
 
 interface Topic {
   id: string;
@@ -120,6 +122,11 @@ export const memberRoutes = defineRoutes((api) => {
     const seat = enterChat(core, params.id, account.id);
     if (seat.chat.kind !== 'group' || !seat.chat.topicsEnabled) throw fail(400, 'this chat has no topics');
     checkMayAct(core, seat);
+    const present = core.db.one<{ count: number }>(
+      'SELECT count(*) AS count FROM topics WHERE conversationId = ?',
+      seat.chat.id,
+    )!;
+    if (present.count >= MAX_TOPICS) throw fail(403, 'too many topics');
     const id = randomUUID();
     core.db.run(
       `INSERT INTO topics (id, conversationId, titleCiphertext, iconEmoji, createdBy, createdAt)

@@ -256,6 +256,24 @@ test('topics: a closed one takes messages only from its creator and who leads th
   expect(await write(eva)).toBe(200);
 });
 
+test('nobody fills a group with topics, nor a chat with pinned messages', async () => {
+  const id = await makeGroup();
+  await anna.call('PATCH', `/conversations/${id}/metadata`, { topicsEnabled: true });
+  const statuses = [];
+  for (let count = 0; count <= 200; count += 1) {
+    const { message } = (await post(anna, id, 'x')).body;
+    statuses.push(
+      ...(await statusesOf(anna, [
+        ['POST', `/conversations/${id}/topics`, { titleCiphertext: 'x' }],
+        ['POST', `/conversations/${id}/pin`, { messageId: message.id }],
+      ])),
+    );
+  }
+  expect(statuses).toEqual([...Array(200).fill([200, 204]).flat(), 403, 403]);
+  const [{ messageId }] = (await chatOf(boris, id)).pinnedMessages;
+  expect((await anna.call('POST', `/conversations/${id}/pin`, { messageId })).status).toBe(204);
+});
+
 test('the author or who leads the group puts a message into the feed, and takes it out', async () => {
   const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
   const { message } = (await post(boris, chatId, 'всем полезно')).body;
