@@ -11,6 +11,7 @@ import {
 } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { takePage } from './arriving/pages-under-way';
 import { storeEnvelopes } from './arriving/stored-messages';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { updateKeyState } from './decode';
@@ -74,9 +75,11 @@ export async function refreshConversationPreview(context: ConversationContext): 
   try {
     await updateKeyState(context);
     if (conversationType !== 'system') void loadReadCursors(conversationId);
-    const { messages } = await getMessages(conversationId, { limit: HISTORY_PAGE_SIZE, screenSized: true });
-    if (messages.length === 0) return;
-    const { records, results } = await storeEnvelopes(messages, conversationType);
+    const { records, results } = await takePage(conversationId, async () => {
+      const page = await getMessages(conversationId, { limit: HISTORY_PAGE_SIZE, screenSized: true });
+      return storeEnvelopes(page.messages, conversationType);
+    });
+    if (records.length === 0) return;
     const shown = records.filter((record) => !record.deletedAt).sort(bySequenceDescending);
     const last = (await getLocalConversation(conversationId))?.lastMessageSequence;
     const lastIsGone = records.some((record) => record.deletedAt && record.sequence === last);

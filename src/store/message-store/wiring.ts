@@ -28,6 +28,7 @@ import {
 } from './arriving/incoming-changes';
 import { handleIncomingNew } from './arriving/new-messages';
 import { followOtherTabs, goOnForClosedTabs, showOpenChat } from './arriving/other-tabs';
+import { alsoAfterPages } from './arriving/pages-under-way';
 import { resumeFileEdits } from './changing/file-edits';
 import { renewEdit } from './changing/late-edits';
 import { applyDiscussionChanged } from './discussions';
@@ -70,10 +71,10 @@ export function wireMessageStore(): void {
   });
   setMessageEventHandlers({
     onNew: logged(handleIncomingNew),
-    onEdited: logged(handleIncomingEdited),
-    onDeleted: logged(handleIncomingDeleted),
+    onEdited: logged(alsoAfterPages(handleIncomingEdited)),
+    onDeleted: logged(alsoAfterPages(handleIncomingDeleted)),
     onAck: handleIncomingAck,
-    onReactionChanged: logged(handleReactionChanged),
+    onReactionChanged: logged(alsoAfterPages(handleReactionChanged)),
     onDiscussionChanged: logged(applyDiscussionChanged),
     onUnreadCountChanged: logged(handleUnreadCountChanged),
     onConversationReadUpdated: handleConversationReadUpdated,

@@ -15,6 +15,7 @@ import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../cons
 import { catchUp } from '../history/catch-up';
 import { compareSequences, lowestSequence } from '../timeline/chain';
 import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes';
+import { takePage } from './pages-under-way';
 import { mergeMessages, persistReactions, takeInEnvelopes } from './stored-messages';
 
 /** Edits, deletions and reactions that no event told of. */
@@ -70,32 +71,36 @@ export async function syncMessageChanges(conversationId: string): Promise<void> 
   if (!changesSupported || running.has(conversationId)) return;
   running.add(conversationId);
   try {
-    const baseline = await getChangeRevision(conversationId);
-    if (baseline === null) {
-      const { revision } = await getMessageChanges(conversationId, {});
-      await renewOlderMessages(conversationId);
-      await setChangeRevision(conversationId, revision);
-      return;
-    }
-    // Also of what came live: changes the server leaves out now are not told again.
-    const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
-    let since = baseline;
-    for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
-      const changes: MessageChangesPage = await getMessageChanges(conversationId, {
-        since,
-        upToSequence,
-        limit: CHANGES_PAGE_SIZE,
-      });
-      if (!changes.reset) await applyMessageChanges(conversationId, changes.messages);
-      await setChangeRevision(conversationId, changes.revision);
-      since = changes.revision;
-      if (changes.reset || !changes.hasMore) return;
-    }
+    await takePage(conversationId, () => takeChanges(conversationId));
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) changesSupported = false;
     log('syncMessageChanges failed (non-fatal)', { conversationId, error });
   } finally {
     running.delete(conversationId);
+  }
+}
+
+async function takeChanges(conversationId: string): Promise<void> {
+  const baseline = await getChangeRevision(conversationId);
+  if (baseline === null) {
+    const { revision } = await getMessageChanges(conversationId, {});
+    await renewOlderMessages(conversationId);
+    await setChangeRevision(conversationId, revision);
+    return;
+  }
+  // Also of what came live: changes the server leaves out now are not told again.
+  const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
+  let since = baseline;
+  for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
+    const changes: MessageChangesPage = await getMessageChanges(conversationId, {
+      since,
+      upToSequence,
+      limit: CHANGES_PAGE_SIZE,
+    });
+    if (!changes.reset) await applyMessageChanges(conversationId, changes.messages);
+    await setChangeRevision(conversationId, changes.revision);
+    since = changes.revision;
+    if (changes.reset || !changes.hasMore) return;
   }
 }
 

@@ -4,8 +4,9 @@ import type { ViewReport } from '@/features/chat/timeline/timeline-list-types';
 import { contextOfDetail } from '@/messaging/chat-context';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { setOnlineForTest } from '@/platform/network.node';
+import { tellServerEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
-import { readChainLinks, upsertMessages } from '@/storage/messages';
+import { getMessageById, getReactionsForMessages, readChainLinks, upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
 
@@ -46,6 +47,26 @@ test('an older page that was asked for before a jump does not follow the message
   expect(shown()).toEqual(there);
   await store().loadOlderHistory(context);
   expect(shown()).toEqual(down(115, 51));
+});
+
+test('what happens to messages while their page is on its way holds after it', async () => {
+  const answerBefore = answer;
+  const loading = store().loadOlderHistory(context);
+  await vi.waitFor(() => expect(answer).not.toBe(answerBefore));
+  const reaction = { userId: 'boris', emoji: '👍' };
+  tellServerEvent('message.reaction_changed', {
+    ...reaction,
+    conversationId: 'chat',
+    messageId: 'message-55',
+  });
+  const deletedAt = '2026-03-02T10:00:00.000Z';
+  tellServerEvent('message.deleted', { conversationId: 'chat', messageId: 'message-56', deletedAt });
+  const stored = async () => (await getReactionsForMessages(['message-55'])).get('message-55');
+  await expect.poll(stored).toEqual([reaction]);
+  answer();
+  await loading;
+  await expect.poll(stored).toEqual([reaction]);
+  await expect.poll(() => getMessageById('message-56')).toMatchObject({ deletedAt });
 });
 
 test('newer messages that were asked for before a return to the end do not come below it', async () => {

@@ -6,6 +6,7 @@ import { isDeviceFull } from '@/storage/db-errors';
 import { deleteMessagesBelow, getSyncState, readChainDesc, upsertSyncState } from '@/storage/messages';
 import type { ConversationSyncState } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
+import { takePage } from '../arriving/pages-under-way';
 import { storeEnvelopes } from '../arriving/stored-messages';
 import { showUnstored } from '../arriving/unstored';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../constants';
@@ -22,24 +23,25 @@ export const clampPage = (limit: number) =>
  * Fetches a page and stores it whole before anybody shows it. A full device only shows it: that is a failure for whoever
  * notes how far the history is stored.
  */
-export async function fetchPage(
+export const fetchPage = (
   { conversationId, conversationType }: ConversationContext,
   query: MessagesQuery,
   { mayBeUnstored = false } = {},
-): Promise<MessagePage> {
-  const isFromEnd = !query.beforeSequence && !query.aroundMessageId;
-  const [newest] = isFromEnd ? await readChainDesc(conversationId, null, 1) : [];
-  const page = await getMessages(conversationId, query);
-  try {
-    await storeEnvelopes(page.messages, conversationType);
-    if (page.hasMore === false) await dropGone(conversationId, page, newest?.sequence);
-  } catch (error) {
-    if (!isDeviceFull(error)) throw error;
-    await showUnstored(conversationId, page.messages, conversationType);
-    if (!mayBeUnstored) throw error;
-  }
-  return page;
-}
+): Promise<MessagePage> =>
+  takePage(conversationId, async () => {
+    const isFromEnd = !query.beforeSequence && !query.aroundMessageId;
+    const [newest] = isFromEnd ? await readChainDesc(conversationId, null, 1) : [];
+    const page = await getMessages(conversationId, query);
+    try {
+      await storeEnvelopes(page.messages, conversationType);
+      if (page.hasMore === false) await dropGone(conversationId, page, newest?.sequence);
+    } catch (error) {
+      if (!isDeviceFull(error)) throw error;
+      await showUnstored(conversationId, page.messages, conversationType);
+      if (!mayBeUnstored) throw error;
+    }
+    return page;
+  });
 
 /**
  * The server has nothing older than this page: the history was cleared, on another device or by the other person, and
