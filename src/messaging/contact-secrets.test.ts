@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { decryptContactAlias } from '@/crypto/metadata';
 import type { Contact } from '@/model/types/people';
 import { getContactAliasCache } from '@/storage/contacts';
+import { getLocalDb } from '@/storage/local-db';
 import { signInSomebodyNew } from '@/storage/test-records';
 import { openContacts } from './contact-secrets';
 
@@ -21,4 +22,13 @@ test('a name that is opened after its owner has signed out does not reach the ne
   });
   await openContacts([contact]);
   expect(await getContactAliasCache('boris')).toBeNull();
+});
+
+test('a photo that only the device has is shown until the user takes it away', async () => {
+  signInSomebodyNew();
+  const db = await getLocalDb();
+  await db.run("INSERT INTO local_contact_custom_photos VALUES ('boris', 'data:old')");
+  const open = (photoVersion: number) => openContacts([{ id: 'boris', photoVersion } as Contact]);
+  expect(await open(0)).toMatchObject([{ customPhotoUri: 'data:old' }]);
+  expect(await open(1)).toMatchObject([{ customPhotoUri: null }]);
 });

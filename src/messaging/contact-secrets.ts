@@ -48,7 +48,7 @@ interface ContactSecret {
   /** Of all contacts, by their ids. */
   readCache(): Promise<Map<string, Opened>>;
   writeCache(contactId: string, opened: Opened): Promise<unknown>;
-  /** What counts when the server has no value: earlier versions kept photos on the device only. */
+  /** What counts when the server never had a value: earlier versions kept photos on the device only. */
   readUnsealed?(): Promise<Map<string, string | null>>;
 }
 
@@ -135,8 +135,8 @@ async function createOpener(secret: ContactSecret): Promise<(contact: Contact) =
   async function open({ id }: Contact, { ciphertext, version }: Sealed): Promise<string | null> {
     const cached = cache.get(id);
     if (!ciphertext) {
-      if (unsealed) return unsealed.get(id) ?? null;
-      // Removed on another device: the old value must not come back when the next one cannot be opened.
+      if (unsealed && version === 0) return unsealed.get(id) ?? null;
+      // Removed, maybe on another device: the old value must not come back when the next one cannot be opened.
       if (cached?.value && isSameSignIn()) await secret.writeCache(id, { value: null, version });
       return null;
     }

@@ -198,9 +198,9 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       const contacts = get().contacts.filter(({ id }) => id !== userId);
       set({ contacts, contactsById: byId(contacts) });
       try {
+        await deleteLocalContact(userId);
         await useDeviceContactPhotoStore.getState().remove(userId);
         await deleteOpenedSecrets(userId);
-        await deleteLocalContact(userId);
       } catch (error) {
         // The next refresh drops the row, too.
         log('removed contact still stored locally', { userId, error });

@@ -70,12 +70,14 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
   // Who is a contact already, and under which name, has to be known before anybody gets one.
   await useContactsStore.getState().refresh();
   guard();
-  const leftOut = await findLeftOut();
-  guard();
-  const matches = found.filter(({ profile }) => !leftOut.has(profile.id));
+  const listWanted = async () => {
+    const leftOut = await findLeftOut();
+    guard();
+    return found.filter(({ profile }) => !leftOut.has(profile.id));
+  };
 
   const photos = { withPhoto: 0, photosSaved: 0 };
-  for (const { phoneNormalized, profile } of matches) {
+  for (const { phoneNormalized, profile } of await listWanted()) {
     const person = people.get(phoneNormalized);
     if (!person) continue;
     const photo = person.photoUri && (await readContactPhotoAsDataUri(person.photoUri));
@@ -86,6 +88,8 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
     guard();
     try {
       const isNew = !useContactsStore.getState().isContact(profile.id);
+      if (isNew && (await findLeftOut()).has(profile.id)) continue; // removed since the import began
+      guard();
       if (isNew) await useContactsStore.getState().add(profile.id, true);
       guard();
       await nameIfNameless(profile.id, person.name, isNew);
@@ -98,7 +102,7 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
     }
     guard();
   }
-  await forgetPhotosExcept(new Set(matches.map(({ profile }) => profile.id)));
+  await forgetPhotosExcept(new Set((await listWanted()).map(({ profile }) => profile.id)));
   guard();
   // Photos of the device stand beside the contacts: a fresh list lets everybody look again.
   useContactsStore.setState(({ contacts, contactsById }) => ({

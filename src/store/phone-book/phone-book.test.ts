@@ -51,6 +51,7 @@ async function startApp(people: Partial<AddressBookPerson>[]) {
     ...(await import('./import-contacts')),
     ...(await import('./people-to-invite')),
     contacts: () => useContactsStore.getState(),
+    setContacts: useContactsStore.setState,
     contactsStatus: () => contactsStatus(useContactsStore.getState()),
     photos: () => useDeviceContactPhotoStore.getState().byUserId,
     lock: () => useAppLockStore.getState(),
@@ -145,6 +146,25 @@ test('the next import leaves out whom the user removed, and adds no name or phot
   expect(await app.importDeviceContacts()).toMatchObject({ matched: 1, alreadyContacts: 2 });
   await app.undoImports();
   expect(await importAgain()).toBe(2);
+});
+
+test('who is removed while the book is being brought in stays removed', async () => {
+  const app = await startApp([
+    { name: 'Боря', phones: [PHONES.boris] },
+    { name: 'Глеб', phones: [PHONES.gleb], photoUri: 'content://1' },
+  ]);
+  await app.writeBytes('content://1', new Uint8Array([1, 2, 3]));
+  await app.contacts().add(ids.gleb!);
+  const { add, remove } = app.contacts();
+  app.setContacts({
+    async add(userId, isImported) {
+      await remove(ids.gleb!);
+      await add(userId, isImported);
+    },
+  });
+  expect(await app.importChangedContacts()).toBe(1);
+  expect(app.contacts().contacts.map(({ id }) => id)).toEqual([ids.boris]);
+  expect(app.photos()).toEqual({});
 });
 
 test('an import before the contacts were loaded leaves the user his own names', async () => {
