@@ -106,6 +106,18 @@ test('an answer from before the phrase was set does not take it away', async () 
   expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
 });
 
+test('who asks for the phrase is not given an answer that was on its way before', async () => {
+  const { apiClient } = await import('@/session/api-client');
+  await signInWithPhrase();
+  const old = Promise.withResolvers<unknown>();
+  vi.spyOn(apiClient, 'get').mockReturnValueOnce(old.promise as never);
+  const before = hidden().load();
+  await hidden().load();
+  old.resolve({ verifier: null });
+  await before;
+  expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
+});
+
 test.each([
   ['the app comes to the front', () => setAppStateForTest('active')],
   [

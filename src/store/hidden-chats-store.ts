@@ -39,19 +39,20 @@ export function noteHiddenChatsActivity() {
 }
 
 const initialize: StateCreator<HiddenChatsState> = (set, get) => {
-  /** Raised by every change of the phrase, so that an answer from before it is dropped. */
-  let verifierVersion = 0;
-  let loading: Promise<boolean> | null = null;
+  let lastAsked = 0;
+  /** Of an answer or a change: what was asked for before it is out of date. */
+  let lastTaken = 0;
 
-  async function read(): Promise<boolean> {
+  async function load(): Promise<boolean> {
     const cache = cacheFile();
-    const version = verifierVersion;
+    const asked = ++lastAsked;
     try {
       const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(
         '/users/me/hidden-chats',
         AUTH,
       );
-      if (version !== verifierVersion) return true;
+      if (asked < lastTaken) return true;
+      lastTaken = asked;
       const verifier = answer.verifier ?? null;
       set({ verifier });
       await writeCache(cache, verifier).catch(() => {}); // the next load writes it
@@ -62,8 +63,8 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
   }
 
   async function isInForce(phrase: string | null): Promise<boolean> {
-    verifierVersion += 1;
-    if (!(await read())) return false;
+    lastTaken = ++lastAsked;
+    if (!(await load())) return false;
     return phrase === null ? get().verifier === null : get().verifyPhrase(phrase);
   }
 
@@ -72,12 +73,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
     revealed: false,
     wantsPhrase: false,
 
-    load: () => {
-      loading ??= read().finally(() => {
-        loading = null;
-      });
-      return loading;
-    },
+    load,
 
     verifyPhrase: async (phrase) => {
       const { verifier } = get();
@@ -113,7 +109,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
         if (phrase === null) get().hide();
         return;
       }
-      verifierVersion += 1;
+      lastTaken = ++lastAsked;
       set(verifier ? { verifier } : { verifier, revealed: false });
       await writeCache(cache, verifier).catch(() => {}); // the next load writes it
     },
