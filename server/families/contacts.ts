@@ -97,6 +97,7 @@ export const contactRoutes = defineRoutes((api) => {
     const person = otherPerson(core, account.id, params.userId);
     const isSeen = seesOnline(core, person.id, account.id);
     core.db.run('INSERT OR IGNORE INTO blocks (userId, blockedId) VALUES (?, ?)', account.id, person.id);
+    tellOwner(core, account.id);
     // He sees the person go, as everybody does who closes the app.
     if (isSeen) {
       core.events.sendToAccount(person.id, 'presence.offline', {
@@ -113,6 +114,7 @@ export const contactRoutes = defineRoutes((api) => {
       account.id,
       params.userId,
     );
+    tellOwner(core, account.id);
     if (changes > 0 && seesOnline(core, params.userId, account.id)) {
       core.events.sendToAccount(params.userId, 'presence.online', { userId: account.id });
     }
@@ -155,7 +157,7 @@ export function addContact(core: Core, ownerId: string, userId: string, isImport
   return true;
 }
 
-/** His devices ask for the list again. */
+/** His devices ask for the lists again. */
 const tellOwner = (core: Core, ownerId: string) => core.events.sendToAccount(ownerId, 'contacts.changed', {});
 
 function seesOnline(core: Core, viewerId: string, userId: string) {

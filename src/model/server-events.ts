@@ -153,7 +153,7 @@ export interface ServerEvents {
   'conversation.cleared': ChatEvent;
   'conversation.pin_changed': PinChangedEvent;
   'attachment.transcribed': { attachmentId: string };
-  /** Somebody was added, removed or named, perhaps on another device. */
+  /** Somebody was added, removed, named, blocked or unblocked, perhaps on another device. */
   'contacts.changed': object;
   'space.added': object;
   /** Its name or picture, or the user's own settings of it. */

@@ -1,9 +1,11 @@
 import { useEffect } from 'react';
 import { blockUser, getBlockedUsers, unblockUser } from '@/api/blocks-api';
 import { createAccountStore } from '@/core/account-store';
+import { oncePerBurst } from '@/core/burst';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { UserSummary } from '@/model/types/people';
 import { onAppStateChange } from '@/platform/app-state';
+import { whenChanged } from '@/session/server-events';
 
 interface BlockedUsersState {
   /** The newest block first. */
@@ -19,10 +21,11 @@ interface BlockedUsersState {
   unblock(userId: string): Promise<void>;
 }
 
+/** Blocks and unblocks so far: a list that was asked for before one of them is out of date. */
+let changes = 0;
+
 export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, get) => {
   let running: Promise<void> | null = null;
-  /** Blocks and unblocks so far: a list that was asked for before one of them is out of date. */
-  let changes = 0;
 
   async function fetchList() {
     let users: UserSummary[];
@@ -82,10 +85,13 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 });
 
 /** Another device may have blocked somebody. */
-onAppStateChange((state) => {
+function readAgain() {
   const { loadedFor, load } = useBlockedUsersStore.getState();
-  if (state === 'active' && loadedFor) load().catch(() => {}); // the next time asks again
-});
+  changes += 1;
+  if (loadedFor) load().catch(() => {}); // the next time asks again
+}
+whenChanged('contacts.changed', oncePerBurst(readAgain));
+onAppStateChange((state) => void (state === 'active' && readAgain()));
 
 export function useIsBlocked(userId: string | null | undefined): boolean {
   useEffect(() => useBlockedUsersStore.getState().ensureLoaded(), []);

@@ -13,6 +13,9 @@ beforeAll(async () => {
   phone = client;
   laptop = await TestClient.start(people.server.url);
   await laptop.signIn(email, password);
+  await laptop.run(async ({ load }) =>
+    (await load('@/store/blocked-users-store')).useBlockedUsersStore.getState().load(),
+  );
   await phone.sendText(people.withBoris, 'Привет');
   await laptop.waitForText(people.withBoris, 'Привет');
   const space = await phone.run(async ({ spaces }) => (await spaces().createSpace('Работа')).id);
@@ -76,6 +79,14 @@ test.each<[string, Step, Step, unknown]>([
     ({ contacts }, { boris }) => contacts().remove(boris),
     ({ contacts }) => contacts().contacts.length,
     0,
+  ],
+  [
+    'somebody blocked',
+    async ({ load }, { boris }) =>
+      (await load('@/store/blocked-users-store')).useBlockedUsersStore.getState().block({ id: boris }),
+    async ({ load }, { boris }) =>
+      (await load('@/store/blocked-users-store')).useBlockedUsersStore.getState().ids.has(boris),
+    true,
   ],
 ])('set on the phone, known on the open laptop: %s', async (_, set, read, known) => {
   await phone.run(set, ids);
