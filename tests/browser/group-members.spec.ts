@@ -61,6 +61,7 @@ test('an archived group has its members and its mute, and what is new stands in 
 
   await page.goto(`/group/details?chatId=${groupId}`);
   await expect(page.getByRole('button', { name: /Игорь Соколов/ })).toBeVisible();
+  await expect(page.getByRole('tab', { name: 'Медиа' })).toBeVisible();
   await page.getByRole('button', { name: 'Звук', exact: true }).tap();
   await page.getByRole('menuitem', { name: 'Выключить уведомления' }).tap();
   await page.getByRole('button', { name: 'Звук', exact: true }).tap();

@@ -9,7 +9,7 @@ import { MemberDialogs, type MemberTarget } from '@/features/communities/members
 import { type MemberActions, useMemberActions } from '@/features/communities/members/use-member-actions';
 import { handleLabel, ShareQr } from '@/features/people/qr/share-qr';
 import { SharedMediaScroll } from '@/features/shared-media/shared-media-scroll';
-import { contextOfRecord } from '@/messaging/chat-context';
+import { contextOfDetail } from '@/messaging/chat-context';
 import { formatContactLabel } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { useContactsStore } from '@/store/contacts-store';
@@ -161,7 +161,8 @@ function Page({
     conversations.find(({ conversationId }) => conversationId === detail.id),
   );
   const silence = listed ?? detail; // the archive is not in the list
-  const media = detail.isMember && listed ? contextOfRecord(listed) : null;
+  const isReachable = listed !== undefined || (detail.archived && !detail.secret);
+  const media = detail.isMember && isReachable ? contextOfDetail(detail) : null;
   const contacts = useContactsStore((state) => state.contactsById);
   const { members } = group;
   const nameOf = (userId: string | null) => {
