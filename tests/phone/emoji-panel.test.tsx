@@ -1,5 +1,5 @@
 import { expect, jest, test } from '@jest/globals';
-import { fireEvent, render, screen, userEvent, waitFor } from '@testing-library/react-native/pure';
+import { act, fireEvent, render, screen, userEvent, waitFor } from '@testing-library/react-native/pure';
 import * as gifs from '@/api/gifs-api';
 import { EmojiPicker } from '@/features/emoji/panel/emoji-picker';
 import { GifPicker } from '@/features/emoji/panel/gif-picker';
@@ -26,7 +26,7 @@ test('the panel has a list under each tab, and an emoji is chosen', async () => 
   await waitFor(() => expect(screen.queryByPlaceholderText('Поиск GIF')).toBeNull());
 });
 
-test('GIFs that leave room in a wide window are followed by the next ones, though nobody scrolls', async () => {
+test('GIFs that leave room in a wide window are followed by the next ones, until nothing new comes', async () => {
   const page = (title: string, next: string | null) => ({
     results: [
       { id: title, title, url: 'https://gifs/1', previewUrl: 'https://gifs/1', width: 100, height: 100 },
@@ -34,10 +34,14 @@ test('GIFs that leave room in a wide window are followed by the next ones, thoug
     next,
   });
   const fetchGifs = jest.spyOn(gifs, 'fetchGifs');
-  fetchGifs.mockResolvedValueOnce(page('Привет', '2')).mockResolvedValueOnce(page('Пока', null));
+  fetchGifs.mockImplementation(async (_query, pos) =>
+    page(pos ? 'Пока' : 'Привет', fetchGifs.mock.calls.length < 9 ? 'more' : null),
+  );
   const panel = { onSelect() {}, onScrollY() {}, onScrollTouch() {}, onScrollRelease() {} };
   await render(<GifPicker {...panel} onSearchFocusChange={() => {}} />);
   await layOut(1200);
   await screen.findByLabelText('Привет');
   await screen.findByLabelText('Пока');
+  await act(async () => {});
+  expect(fetchGifs).toHaveBeenCalledTimes(3);
 });

@@ -56,7 +56,9 @@ export function createGifResults() {
   };
 }
 
+/** The same list where nothing is new: a short one asks on whenever it changes. */
 function withNew(gifs: GifResult[], more: GifResult[]): GifResult[] {
   const known = new Set(gifs.map(({ id }) => id));
-  return [...gifs, ...more.filter(({ id }) => !known.has(id))];
+  const added = more.filter(({ id }) => !known.has(id));
+  return added.length > 0 ? [...gifs, ...added] : gifs;
 }
