@@ -43,6 +43,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   setDecoyMode(false);
   setOwnUserId(null);
 });
@@ -75,14 +76,20 @@ test.each([
 test('parallel refusals cause one refresh, and each request is repeated once with the new token', async () => {
   await setAccessToken(makeToken('old', LONG));
   const fresh = makeToken('fresh', LONG);
-  const refresh = vi.fn(async () => {
-    await vi.waitFor(() => expect(seen).toHaveLength(3));
-    await setAccessToken(fresh);
-    return true;
-  });
+  const renewal = Promise.withResolvers<boolean>();
+  const refresh = vi.fn(() => renewal.promise);
   setUnauthorizedHandler(refresh);
-  answer = ({ headers }) => (headers.authorization === `Bearer ${fresh}` ? { status: 204 } : { status: 401 });
-  await Promise.all(['/a', '/b', '/c'].map((path) => apiClient.get(path, { auth: true })));
+  answer = ({ headers }) =>
+    headers.authorization === `Bearer ${fresh}` ? { status: 204 } : { status: 401, body: '{}' };
+  const read = vi.spyOn(Response.prototype, 'json');
+  const requests = ['/a', '/b', '/c'].map((path) => apiClient.get(path, { auth: true }));
+  // One that is refused later than this starts a refresh of its own.
+  await vi.waitFor(() =>
+    expect(read.mock.settledResults.map(({ type }) => type)).toEqual(Array(3).fill('fulfilled')),
+  );
+  await setAccessToken(fresh);
+  renewal.resolve(true);
+  await Promise.all(requests);
   expect(refresh).toHaveBeenCalledTimes(1);
   expect(seen).toHaveLength(6);
 });
