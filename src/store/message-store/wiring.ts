@@ -75,7 +75,7 @@ export function wireMessageStore(): void {
     onDeleted: logged(alsoAfterPages(handleIncomingDeleted)),
     onAck: handleIncomingAck,
     onReactionChanged: logged(alsoAfterPages(handleReactionChanged)),
-    onDiscussionChanged: logged(applyDiscussionChanged),
+    onDiscussionChanged: logged(alsoAfterPages(applyDiscussionChanged)),
     onUnreadCountChanged: logged(handleUnreadCountChanged),
     onConversationReadUpdated: handleConversationReadUpdated,
     onReconnect: goOnAfterPause,
