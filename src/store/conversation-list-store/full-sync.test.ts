@@ -8,14 +8,16 @@ import { startServer, type TestServer } from '../../../tests/helpers/server';
 
 let server: TestServer;
 let folder: string;
+let signOut = async () => {};
 
 beforeAll(async () => {
   server = await startServer();
   folder = mkdtempSync(path.join(tmpdir(), 'kestrup-lists-'));
 });
-afterEach(() => {
+afterEach(async () => {
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
+  await signOut(); // the app would go on during the next tests
 });
 afterAll(async () => {
   await server.close();
@@ -34,11 +36,12 @@ async function startApp() {
   const { useConversationListStore } = await import('@/store/conversation-list-store');
   await import('@/store/message-store');
   const list = () => useConversationListStore.getState();
+  signOut = () => useAuthStore.getState().logout();
   return {
     list,
     lock: () => useAppLockStore.getState(),
     signIn: ({ email, password }: Person) => useAuthStore.getState().login(email, password ?? ''),
-    signOut: () => useAuthStore.getState().logout(),
+    signOut,
     find: (id: string) => list().conversations.find(({ conversationId }) => conversationId === id),
   };
 }
@@ -159,7 +162,6 @@ test('a page of the inbox that never comes holds back neither the chats nor the 
     );
   }
   await server.control('PATCH', '/switches', { muteEvents: [] });
-  await app.signOut(); // it would go on trying during the next tests
 });
 
 test('a new device shows its chats in their order at once', async () => {
