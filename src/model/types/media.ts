@@ -46,6 +46,7 @@ export interface AvatarSet {
 /** What a viewer offers beside the picture or video of a message. What is absent is not offered. */
 export interface MediaViewerActions {
   messageId?: string | null;
+  chatId?: string;
   canDelete: boolean;
   senderName?: string | null;
   createdAt?: string | null;

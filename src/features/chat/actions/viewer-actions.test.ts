@@ -45,7 +45,9 @@ function openChat(rows: MessageRow[], detail: Partial<ConversationDetail> = { ty
   } as unknown as ChatView;
 }
 const showRows = (rows: MessageRow[], hasMoreOlder = true) =>
-  useMessageStore.setState({ byConversation: { chat: { rows, hasMoreOlder } as never } });
+  useMessageStore.setState({
+    byConversation: { chat: { rows, hasMoreOlder } as never, comments: { rows: [] } as never },
+  });
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -103,6 +105,8 @@ test('what is deleted while a viewer shows it can no longer be acted on there, u
   expect(useVideoViewerStore.getState().actions).toBeNull();
 
   showRows([], false); // the other person has deleted the whole chat
+  renewActions({ ...view, chatId: 'comments' });
+  expect(shown()).toEqual([true, false, true, false]);
   renewActions(view);
   expect(shown()).toEqual([false, false, false, false]);
 });

@@ -28,6 +28,7 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
   const isAlone = row.attachments.length === 1;
   return {
     messageId: row.messageId,
+    chatId: view.chatId,
     canDelete,
     senderName: authorLabel(row, detail, people),
     createdAt: row.createdAt,

@@ -23,8 +23,10 @@ export function renewActions(view: ChatView) {
   const timeline = useMessageStore.getState().byConversation[view.chatId];
   const isWhole = timeline && !timeline.isLoadingInitial && !timeline.hasMoreOlder && !timeline.hasMoreNewer;
   /** Nothing is left to do with a file whose message is loaded without it, or gone from a chat that is loaded whole. */
-  const unlessGone = (actions: MediaViewerActions) =>
-    actions.messageId && (isWhole || loaded.has(actions.messageId)) ? null : actions;
+  const unlessGone = (actions: MediaViewerActions) => {
+    const { messageId, chatId } = actions;
+    return messageId && chatId === view.chatId && (isWhole || loaded.has(messageId)) ? null : actions;
+  };
 
   const { attachments, actionsByAttachment } = useImageViewerStore.getState();
   if (attachments) {
