@@ -118,6 +118,29 @@ test('what happens while the lists are under way is newer than they are', async 
   expect(app.list().secretIds).toEqual(new Set([secret!.id]));
 });
 
+test('of the chats that no list holds those stay that come while they are compared', async () => {
+  const app = await startApp();
+  await app.signIn(await server.createAccount());
+  await app.list().syncFromServer();
+  const storage = await import('@/storage/conversations');
+  const { chat } = await import('@/storage/test-records');
+  const { listLocalConversationIds, upsertLocalConversation } = storage;
+  await upsertLocalConversation(chat({ conversationId: 'gone' }));
+  const come: string[] = [];
+  // Another tab stores one right after each look at the device.
+  vi.spyOn(storage, 'listLocalConversationIds').mockImplementation(async () => {
+    const ids = await listLocalConversationIds();
+    const conversationId = `come ${come.length}`;
+    come.push(conversationId);
+    await upsertLocalConversation(chat({ conversationId }));
+    return ids;
+  });
+  await app.list().syncFromServer({ full: true });
+  const here = await listLocalConversationIds();
+  expect(come.length).toBeGreaterThan(0);
+  expect([...come, 'gone'].filter((id) => !here.has(id))).toEqual(['gone']);
+});
+
 test('a new device whose first request fails says nothing of its chats, and asks again', async () => {
   const anna = await server.createAccount();
   const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
