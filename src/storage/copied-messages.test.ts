@@ -25,9 +25,10 @@ let scope: string;
 async function writeOne() {
   scope = signInSomebodyNew();
   await getLocalDb();
-  void runWebDbOperation(() => new Promise<void>((resolve) => (letDeviceGoOn = resolve)));
+  const busy = Promise.withResolvers<void>();
+  letDeviceGoOn = busy.resolve;
+  void runWebDbOperation(() => busy.promise);
   const written = upsertPendingOutgoing(unsent('1', { draftText: 'Успеть до темноты', attachments: [] }));
-  await new Promise((resolve) => setTimeout(resolve, 10));
   return { written };
 }
 

@@ -21,12 +21,12 @@ test('the totals are those of the latest request, and of nobody after the sign-o
 
   setActiveAccountScope('anna');
   useAuthStore.setState({ status: 'authenticated' });
-  const later = refresh();
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
-  answers[1]!(3);
+  const [first, later] = [refresh(), refresh()];
+  await vi.waitFor(() => expect(answers).toHaveLength(3)); // the sign-in has asked, too
+  answers[2]!(3);
   await later;
-  answers[0]!(5);
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  answers[1]!(5);
+  await first;
   expect(shown()).toBe(3);
 
   useAuthStore.setState({ status: 'unauthenticated' });

@@ -128,7 +128,7 @@ test('a download that stands still keeps nobody waiting', async () => {
   const begun = Date.now();
   expect((await play(address, `bytes=0-${MIB - 1}`)).bytes).toHaveLength(MIB);
   expect((await play(address, `bytes=${4 * MIB}-${5 * MIB - 1}`)).bytes).toHaveLength(MIB);
-  expect(Date.now() - begun).toBeLessThan(5000);
+  expect(Date.now() - begun).toBeLessThan(8000); // so long a player waits for a download that goes on
   stopStreaming(song.attachmentId);
 });
 

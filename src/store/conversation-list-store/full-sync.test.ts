@@ -179,9 +179,8 @@ test('a page of the inbox that never comes holds back neither the chats nor the 
   for (const missed of [2, 3]) {
     const { sequence } = (await write()).body.message;
     if (missed === 2) for (let tries = 0; tries < 3; tries++) await app.list().syncFromServer();
-    await vi.waitFor(
-      () => expect(app.find(id)).toMatchObject({ unreadCount: missed, lastMessageSequence: sequence }),
-      8000,
+    await vi.waitFor(() =>
+      expect(app.find(id)).toMatchObject({ unreadCount: missed, lastMessageSequence: sequence }),
     );
   }
   await server.control('PATCH', '/switches', { muteEvents: [] });

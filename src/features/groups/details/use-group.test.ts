@@ -101,12 +101,15 @@ test('a page in view is read again when people or roles have changed, once for a
     await upsertLocalConversation(chat({ groupStateVersion }));
     notifyInboxApplied(['chat']);
   };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   await change(1);
   api.getConversationMembers.mockResolvedValue(group('vera', 'anna').members);
   for (const version of [2, 3, 4]) await act(() => change(version));
-  await vi.waitFor(() => expect(document.body.textContent).toBe('vera,anna'));
-  await act(() => new Promise((resolve) => setTimeout(resolve, 1200))); // the burst is over after a second of quiet
+  expect(document.body.textContent).toBe('vera,anna');
+  expect(api.getConversation).toHaveBeenCalledTimes(2);
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
   expect(api.getConversation).toHaveBeenCalledTimes(3);
+  vi.useRealTimers();
 });
 
 test('a device that answers after the server changes nothing', async () => {

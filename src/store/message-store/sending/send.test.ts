@@ -45,7 +45,7 @@ test('a text is shown at once, and says that it is kept only when it is', async 
     ['раз', 'writing'],
     [null, 'delivered'],
   ]);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await vi.waitFor(() => expect(writes).toHaveLength(2));
   expect(isAnswered).toBe(false);
   writes[0]!.letGo();
   await sending;
