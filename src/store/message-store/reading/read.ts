@@ -5,6 +5,7 @@ import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/serv
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
 import { getMessageById, raisePeerReadMarks } from '@/storage/messages';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
 import type { PeerReadCursor } from '../types';
@@ -90,6 +91,8 @@ export async function markConversationReadFromNotification(
       await markConversationRead(conversationId, { messageId });
     }
   } finally {
+    // Without screens nobody has read the list, and the whole of it would be fetched for a chat that is missing there.
+    await useConversationListStore.getState().refreshFromLocal([]);
     await showUnreadCount(conversationId, 0);
   }
 }
