@@ -9,7 +9,6 @@ export default defineConfig({
   },
   define: { __DEV__: 'false' },
   test: {
-    retry: process.env.CI ? 1 : 0, // the report names what needed it
     include: ['src/**/*.test.ts', 'server/**/*.test.ts', 'tests/integration/**/*.test.ts'],
     // Generous: a busy machine is no fault of the code.
     testTimeout: 60_000,
