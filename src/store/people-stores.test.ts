@@ -11,6 +11,7 @@ let server: TestServer;
 let folder: string;
 let boris: ApiUser;
 let eva: ApiUser;
+let signOut = async () => {};
 
 beforeAll(async () => {
   server = await startServer();
@@ -18,9 +19,10 @@ beforeAll(async () => {
   boris = await signIn(server, await server.createAccount({ displayName: 'Борис' }));
   eva = await signIn(server, await server.createAccount({ displayName: 'Ева' }));
 });
-afterEach(() => {
+afterEach(async () => {
   vi.unstubAllGlobals();
-  return server.control('PATCH', '/switches', { failNext: null, delayMs: 0 });
+  await server.control('PATCH', '/switches', { failNext: null, delayMs: 0 });
+  await signOut(); // the app would go on during the next tests
 });
 afterAll(async () => {
   await server.close();
@@ -38,6 +40,7 @@ async function startApp(person: Person) {
   const { useBlockedUsersStore } = await import('./blocked-users-store');
   const { useAppLockStore } = await import('./app-lock-store');
   const { setAppStateForTest } = await import('@/platform/app-state.node');
+  signOut = () => useAuthStore.getState().logout();
   await useAuthStore.getState().login(person.email, person.password ?? '');
   return {
     session: () => useAuthStore.getState(),
