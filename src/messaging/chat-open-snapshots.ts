@@ -18,6 +18,7 @@ export interface SnapshotPaint {
   hasMoreNewer: boolean;
   unreadAnchorSequence: string | null;
   unreadAnchorPending: boolean;
+  isPlaceGuessed?: boolean;
   unreadCount: number;
 }
 

@@ -42,6 +42,7 @@ export interface TimelinePaint {
   hasMoreNewer: boolean;
   unreadAnchorSequence: string | null;
   unreadAnchorPending: boolean;
+  isPlaceGuessed?: boolean;
   unreadCount: number;
 }
 

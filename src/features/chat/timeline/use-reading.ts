@@ -132,7 +132,9 @@ export function useReading(
     readElsewhere?.conversationId === view.chatId ? readElsewhere : null,
   );
   useEffect(() => {
-    if (readElsewhere) progress.finish(readElsewhere.sequence, unreadCountOf(readElsewhere.conversationId));
+    if (!readElsewhere) return;
+    progress.finish(readElsewhere.sequence, unreadCountOf(readElsewhere.conversationId));
+    apply(); // what he sees may join it
   }, [readElsewhere, progress]);
 
   return { hold, noticeView, readAgain: apply, countAsSeen, readToEnd };

@@ -8,13 +8,22 @@ import type { TimelinePaint } from '../types';
 
 /** What the device can show by itself of a chat that opens. */
 
-/** How far the user has read decides. Where nobody has told that, it follows from what the chat list counts. */
-export async function findUnread(conversationId: string, userId: string | null): Promise<UnreadState> {
+/**
+ * How far the user has read decides. Where nobody has told that, it follows from what the chat list counts. That number lags
+ * behind messages that are coming in: it makes no mark before the server was asked for the true one.
+ */
+export async function findUnread(
+  conversationId: string,
+  userId: string | null,
+  { isAsked = false } = {},
+): Promise<UnreadState> {
   const unread = await readUnread(conversationId, userId);
   if (unread.readUpTo !== null || unread.lacksNewest) return unread;
   const newest = await readNewestLinks(conversationId);
   const sequence = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat);
   if (sequence === null) return unread;
+  if (!isAsked && unread.toldCount > 0)
+    return { ...(await readUnreadState(conversationId, userId, sequence)), readUpTo: null };
   learnOwnRead(conversationId, sequence);
   return readUnread(conversationId, userId);
 }
@@ -74,6 +83,7 @@ async function readUnreadWindow(
       hasMoreNewer: window.hasMoreNewer,
       unreadAnchorSequence: anchor,
       unreadAnchorPending: false,
+      isPlaceGuessed: unread.readUpTo === null,
       unreadCount: countOf(unread),
     }
   );

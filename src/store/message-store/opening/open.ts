@@ -137,7 +137,7 @@ function paintLocal({ conversationId }: Opening, paint: TimelinePaint): void {
   applyPaint(conversationId, paint);
 }
 
-function applyPaint(conversationId: string, paint: TimelinePaint & { isPlaceGuessed?: boolean }): void {
+function applyPaint(conversationId: string, paint: TimelinePaint): void {
   updateTimeline(
     conversationId,
     () => ({ isPlaceGuessed: false, ...paint, pendingNewerCount: 0, isLoadingInitial: false }),
@@ -170,7 +170,7 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     const page = await fetchNewestPage(context);
     await cursors;
     if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
-    await endWaiting(opening);
+    await endAsking(opening);
     const isStillLatest = isLatest();
     if (isStillLatest && isActive(conversationId)) await showStoredTail(conversationId);
     if (isStillLatest) {
@@ -182,7 +182,7 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     if (isActive(conversationId)) void syncMessageChanges(conversationId);
   } catch (error) {
     log('openConversation: background sync failed (local history still shown)', { conversationId, error });
-    await endWaiting(opening);
+    await endAsking(opening);
     const askAgain = () => {
       if (isLatest() && isActive(conversationId)) void showFromServer(opening, context);
     };
@@ -190,6 +190,12 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
   } finally {
     clearTimeout(waiting);
   }
+}
+
+/** The server has told how far the user has read, or nobody will. Also at the chat's end reading begins from there. */
+async function endAsking(opening: Opening): Promise<void> {
+  await findUnread(opening.conversationId, ownUserId(), { isAsked: true });
+  await endWaiting(opening);
 }
 
 /** Shows the first unread message as far as the device knows it, else the chat's end. */
@@ -233,7 +239,7 @@ async function fetchUnread(
   const { conversationId } = context;
   let page = newestPage;
   for (let pages = 0; pages < UNREAD_PAGES_MAX && isActive(conversationId); pages++) {
-    const unread = await findUnread(conversationId, ownUserId());
+    const unread = await findUnread(conversationId, ownUserId(), { isAsked: true });
     const query = await queryForUnread(conversationId, unread, page);
     if (!query) return;
     page = await fetchPage(context, query);

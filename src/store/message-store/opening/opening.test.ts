@@ -39,15 +39,18 @@ test('a chat that was opened without a line is empty as soon as the server says 
   expect(mayHaveMore()).toBe(false);
 });
 
-test('on a slow line a chat begins somewhere that counts for nothing, and at its first unread message once that is known', async () => {
+test.each([
+  ['older unread messages are missing', 42, 81],
+  ['the list has not counted the newest ones yet', 1, 40],
+])('on a slow line a chat begins somewhere that counts for nothing while %s', async (_, oldest, counted) => {
   setOwnUserId(signInSomebodyNew());
   const stored = (from: number, to: number) =>
     Array.from({ length: to - from + 1 }, (_, index) =>
       message(from + index, { prevSequence: String(from + index - 1) }),
     );
   await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
-  await updateConversationUnreadCount('chat', 81);
-  await upsertMessages(stored(42, 81));
+  await updateConversationUnreadCount('chat', counted);
+  await upsertMessages(stored(oldest, 81));
   const { promise: answersCome, resolve: letThemCome } = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string) => {
     await answersCome;
@@ -64,11 +67,11 @@ test('on a slow line a chat begins somewhere that counts for nothing, and at its
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   useMessageStore.getState().setActiveConversation('chat', context);
   const opening = useMessageStore.getState().openConversation(context);
-  await vi.waitFor(() => expect(timeline()?.unreadAnchorPending).toBe(true));
+  await vi.waitFor(() => expect(timeline()?.isLoadingInitial).toBe(false));
   await vi.advanceTimersByTimeAsync(3000);
   vi.useRealTimers();
   await expect.poll(() => timeline()?.unreadAnchorSequence).toBe('42');
-  expect(timeline()).toMatchObject({ isPlaceGuessed: true, unreadCount: 81 });
+  expect(timeline()).toMatchObject({ isPlaceGuessed: true, unreadCount: counted });
   expect(ownReadMark('chat')).toBeNull();
   expect((await readUnreadState('chat', ownUserId())).readUpTo).toBeNull();
 
