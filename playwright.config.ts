@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { BROWSER, TEST_URL } from './tests/browser/address.ts';
+import { BROWSER, BROWSER_ARGS, TEST_URL } from './tests/browser/address.ts';
 
 /** KESTRUP_URL: try the tests on a page that is already served, with its demo people. */
 const url = process.env.KESTRUP_URL;
@@ -19,7 +19,7 @@ export default defineConfig({
     locale: 'ru-RU',
     screenshot: 'only-on-failure',
     serviceWorkers: 'block', // it stores the whole app for each new window: only tests that need it allow it
-    launchOptions: { executablePath: BROWSER, args: ['--no-sandbox'] },
+    launchOptions: { executablePath: BROWSER, args: BROWSER_ARGS },
   },
   webServer: url
     ? undefined

@@ -15,3 +15,12 @@ export const BROWSER = '/usr/bin/chromium-headless-shell';
 
 /** For files and several tabs at once, whose faults the small one does not show. */
 export const WHOLE_BROWSER = '/usr/bin/chromium';
+
+export const BROWSER_ARGS = [
+  '--no-sandbox',
+  // Most windows are closed before a faster form of the database's engine pays for being made.
+  '--js-flags=--liftoff-only',
+  '--use-fake-device-for-media-stream=device-count=2',
+  '--use-fake-ui-for-media-stream',
+  '--allow-loopback-in-peer-connection', // two windows of a machine without a network
+];

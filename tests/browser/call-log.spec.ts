@@ -1,15 +1,7 @@
 import { expect, type Page } from '@playwright/test';
-import { BROWSER } from './address.ts';
 import { newPerson, say } from './control.ts';
 import { signIn } from './people.ts';
 import { test } from './test.ts';
-
-test.use({
-  launchOptions: {
-    executablePath: BROWSER,
-    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  },
-});
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

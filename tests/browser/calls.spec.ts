@@ -1,22 +1,9 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { Cable } from '../helpers/cable.ts';
-import { BROWSER } from './address.ts';
 import { dropChannel, newPerson, say } from './control.ts';
 import { chatRow, composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
-
-test.use({
-  launchOptions: {
-    executablePath: BROWSER,
-    args: [
-      '--no-sandbox',
-      '--use-fake-device-for-media-stream=device-count=2',
-      '--use-fake-ui-for-media-stream',
-      '--allow-loopback-in-peer-connection', // two windows of a machine without a network
-    ],
-  },
-});
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

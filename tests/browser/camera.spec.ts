@@ -1,19 +1,7 @@
 import { expect, type Page } from '@playwright/test';
-import { BROWSER } from './address.ts';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
-
-test.use({
-  launchOptions: {
-    executablePath: BROWSER,
-    args: [
-      '--no-sandbox',
-      '--use-fake-device-for-media-stream=device-count=2',
-      '--use-fake-ui-for-media-stream',
-    ],
-  },
-});
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

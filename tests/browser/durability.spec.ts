@@ -5,13 +5,13 @@ import {
   expect,
   type Page,
 } from '@playwright/test';
-import { WHOLE_BROWSER } from './address.ts';
+import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
 import { newPerson, say } from './control.ts';
 import { killableBrowser } from './killed.ts';
 import { chatRow, composer, openFriends, pickFiles, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
-test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args: ['--no-sandbox'] } });
+test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args: BROWSER_ARGS } });
 
 /** A window of a new person who has a chat with another new one. */
 async function openChatOfTwo(

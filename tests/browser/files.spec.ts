@@ -1,16 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { type Download, expect, type Page } from '@playwright/test';
-import { WHOLE_BROWSER } from './address.ts';
+import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
 import { beginToReload, chatRow, composer, openFriends, pickFiles } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
-test.use({
-  launchOptions: {
-    executablePath: WHOLE_BROWSER,
-    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  },
-});
+test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args: BROWSER_ARGS } });
 
 const inChat = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 const send = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();

@@ -1,23 +1,11 @@
 import { expect, type Locator, type Page } from '@playwright/test';
-import { BROWSER, DEMO_PASSWORD } from './address.ts';
+import { DEMO_PASSWORD } from './address.ts';
 import { newPerson, say } from './control.ts';
 import { chatRow, composer, newFriends, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
-test.use({
-  ...WIDE,
-  actionTimeout: 5000,
-  launchOptions: {
-    executablePath: BROWSER,
-    args: [
-      '--no-sandbox',
-      '--use-fake-device-for-media-stream',
-      '--use-fake-ui-for-media-stream',
-      '--allow-loopback-in-peer-connection', // two windows of a machine without a network
-    ],
-  },
-});
+test.use({ ...WIDE, actionTimeout: 5000 });
 
 /** Goes there by one key, from where the focus is. Who has lost his place would need more presses. */
 async function reach(place: Locator, key = 'Tab', most = 12) {

@@ -1,16 +1,7 @@
 import { expect, type Page } from '@playwright/test';
-import { BROWSER } from './address.ts';
 import { newPerson } from './control.ts';
 import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
-
-// Only who could have a camera is refused it.
-test.use({
-  launchOptions: {
-    executablePath: BROWSER,
-    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  },
-});
 
 /** The page of a bot that somebody new has opened by its link. */
 async function openApp(page: Page, baseURL: string | undefined, bot: string) {

@@ -23,7 +23,7 @@ test('without a line nobody is said not to be there, and who was looked for come
     // Two letters are looked for among open groups only.
     for (const text of ['щщ', stranger.displayName, `@${stranger.username}`]) {
       await field.fill(text);
-      await expect(page.getByText(FAILED)).toBeVisible();
+      await expect(page.getByText(FAILED).first()).toBeInViewport(); // the next tab, out of view, says so as well
       await expect(page.getByText('Ваш поиск не дал результатов')).toHaveCount(0);
     }
     await page.context().setOffline(false);

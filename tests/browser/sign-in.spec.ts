@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { chromium, expect, type Page } from '@playwright/test';
+import { BROWSER_ARGS } from './address.ts';
 import { act, mailedCode, newPerson } from './control.ts';
 import { chatRow, loseAnswer, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
@@ -129,12 +130,7 @@ test('a code on the screen signs a second device in, until the first one ends th
   await writeFile(film, await page.screenshot({ type: 'jpeg', quality: 95 }));
   const other = await chromium.launch({
     ...testInfo.project.use.launchOptions,
-    args: [
-      '--no-sandbox',
-      '--use-fake-ui-for-media-stream',
-      '--use-fake-device-for-media-stream',
-      `--use-file-for-fake-video-capture=${film}`,
-    ],
+    args: [...BROWSER_ARGS, `--use-file-for-fake-video-capture=${film}`],
   });
   const phone = await other.newPage({ baseURL, permissions: ['camera'] });
   await signIn(phone, anna.email, anna.password);

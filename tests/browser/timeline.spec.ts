@@ -105,8 +105,11 @@ test('the first unread message stands below the player of a song', async ({ page
   await chat.click();
   await goToEnd(page);
   const player = page.getByRole('slider', { name: 'Перемотка' }).last();
-  await page.getByRole('button', { name: 'Слушать: Тишина' }).click();
-  await expect(player).toBeVisible();
+  // Right after a chat was opened another press counts as a slip.
+  await expect(async () => {
+    await page.getByRole('button', { name: 'Слушать: Тишина' }).click({ timeout: 1000 });
+    await expect(player).toBeVisible({ timeout: 2000 });
+  }).toPass();
   await page.getByRole('button', { name: 'Назад' }).click();
   await say(baseURL, igor.username, marina.username, numbered(31, 60));
   await expect(chat).toContainText('Сообщение 60');

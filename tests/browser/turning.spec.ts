@@ -1,18 +1,10 @@
 import { expect, type Page } from '@playwright/test';
 import { topicStub } from '../../server/demo/stub-text.ts';
-import { BROWSER } from './address.ts';
 import { act, say } from './control.ts';
 import { chatRow, composer, newFriends, newGroup, openFriends, send, signIn } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
-
-test.use({
-  launchOptions: {
-    executablePath: BROWSER,
-    args: ['--no-sandbox', '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  },
-});
 
 const UPRIGHT = { width: 390, height: 844 };
 const ACROSS = { width: 844, height: 390 };
