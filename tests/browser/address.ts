@@ -18,8 +18,8 @@ export const WHOLE_BROWSER = '/usr/bin/chromium';
 
 export const BROWSER_ARGS = [
   '--no-sandbox',
-  // Most windows are closed before a faster form of the database's engine pays for being made.
-  '--js-flags=--liftoff-only',
+  // Most windows are closed before faster forms of their code would pay for being made.
+  '--js-flags=--liftoff-only --no-maglev --no-turbofan',
   '--use-fake-device-for-media-stream=device-count=2',
   '--use-fake-ui-for-media-stream',
   '--allow-loopback-in-peer-connection', // two windows of a machine without a network

@@ -211,7 +211,7 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
     await other.keyboard.press('Shift');
   }
   await setVisible(page, 'visible');
-  await page.waitForTimeout(500);
+  await page.waitForTimeout(500); // a lock would come at once
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
 
   await leaveBoth();
@@ -230,7 +230,7 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
     await expect(tab.getByText(/Борис|4711/)).toHaveCount(0);
   }
   await say(baseURL, boris.username, anna.username, ['Ты где?']);
-  await page.waitForTimeout(1000);
+  await page.waitForTimeout(1000); // it is on the device long before
   for (const tab of tabs) expect(await told(tab)).toEqual({ badge: 0, notifications: 0 });
 
   const later = await context.newPage();

@@ -9,8 +9,10 @@ const shown = (page: Page, text: string) => log(page).getByText(text, { exact: t
 
 /** Somebody looks at another tab, and comes back. */
 async function look(page: Page, isLooking: boolean) {
+  // The channel closes some seconds after the page was left, and opens anew in the background.
+  const left = isLooking ? undefined : page.waitForEvent('websocket');
   await setVisible(page, isLooking ? 'visible' : 'hidden');
-  if (!isLooking) await page.waitForTimeout(4000); // the channel closes after three seconds
+  await left;
 }
 
 async function choose(page: Page, text: string, item: string) {

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { act, newPerson, say } from './control.ts';
-import { signIn } from './people.ts';
+import { atRest, signIn } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -33,8 +33,7 @@ test('new posts are counted and move nothing, and a finger leads through the fee
     await touch.swipe({ x: 200, y: 650 }, { x: 200, y: 250 });
     await expect(card(8)).toBeInViewport({ timeout: 300 });
   }).toPass();
-  await page.waitForTimeout(500); // the list runs out
-  const before = await card(8).boundingBox();
+  const before = await atRest(() => card(8).boundingBox());
 
   await post(15, 17);
   const up = page.getByRole('button', { name: 'Наверх, к новым записям' });

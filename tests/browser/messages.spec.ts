@@ -48,7 +48,7 @@ test('a reaction found among all bursts once for the other, too', async ({ brows
   await expect(stars).toHaveCount(0);
   await message(igor, 'Привет!').hover();
   await igor.mouse.wheel(0, -200);
-  await igor.waitForTimeout(1000);
+  await igor.waitForTimeout(1000); // a burst would be under way
   await expect(stars).toHaveCount(0);
   await expect(log(igor).getByRole('button', { name: 'Реакция 🎉, 1' }).getByRole('img')).toBeVisible();
 });

@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { DEMO_PASSWORD } from './address.ts';
 import { act, newPerson, say } from './control.ts';
@@ -138,6 +140,17 @@ export async function beginToReload(page: Page) {
   const question = await asking;
   expect(question.type()).toBe('beforeunload');
   await question.dismiss();
+}
+
+/** What one sees there once nothing moves any more. */
+export async function atRest<Look>(look: () => Promise<Look>): Promise<Look> {
+  let before = await look();
+  for (;;) {
+    await sleep(200);
+    const now = await look();
+    if (isDeepStrictEqual(now, before)) return now;
+    before = now;
+  }
 }
 
 /** Its tab comes to the front of the browser, or leaves it for another one. */

@@ -1,9 +1,8 @@
-import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { groupStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
 import { act, newPerson, say } from './control.ts';
-import { chatRow, composer, newFriends, newGroup, send, signIn, WIDE } from './people.ts';
+import { atRest, chatRow, composer, newFriends, newGroup, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const numbered = (from: number, to: number) =>
@@ -44,28 +43,19 @@ const inView = (page: Page) =>
       }));
   });
 
-/** The messages in view once nothing moves any more. */
-async function atRest(page: Page) {
-  let before = await inView(page);
-  for (;;) {
-    await page.waitForTimeout(200);
-    const now = await inView(page);
-    if (isDeepStrictEqual(now, before)) return now;
-    before = now;
-  }
-}
+const inViewAtRest = (page: Page) => atRest(() => inView(page));
 
 async function scroll(page: Page, distance: number) {
-  await atRest(page);
+  await inViewAtRest(page);
   await log(page).hover();
   await page.mouse.wheel(0, distance);
-  return atRest(page);
+  return inViewAtRest(page);
 }
 
 async function goToEnd(page: Page) {
   await downButton(page).click();
   await expect(downButton(page)).toHaveCount(0);
-  await atRest(page);
+  await inViewAtRest(page);
 }
 
 test('a chat opens at its first unread message, and only what was seen counts as read', async ({
@@ -115,7 +105,7 @@ test('the first unread message stands below the player of a song', async ({ page
   await expect(chat).toContainText('Сообщение 60');
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
-  const firstUnread = (await atRest(page)).find(({ number }) => number === 31)!;
+  const firstUnread = (await inViewAtRest(page)).find(({ number }) => number === 31)!;
   expect(firstUnread.top).toBeGreaterThanOrEqual(60); // so high is the player
 });
 
@@ -150,7 +140,7 @@ test('a chat opened before its list knows of new messages opens at the first of 
   await page.waitForTimeout(800); // sooner a press counts as the second half of a double one
   await chat.click();
   await expect(log(page)).toBeVisible();
-  expect((await atRest(page)).at(-1)!.number).toBe(30);
+  expect((await inViewAtRest(page)).at(-1)!.number).toBe(30);
   await page.getByRole('button', { name: 'Назад' }).click();
 
   isDeaf = true;
@@ -165,8 +155,7 @@ test('a chat opened before its list knows of new messages opens at the first of 
   const firstUnread = log(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
   await expect(firstUnread).toContainText('Сообщение 31');
   await expect(firstUnread).toBeInViewport();
-  await atRest(page);
-  await page.waitForTimeout(1000);
+  await inViewAtRest(page);
   await expect(log(page).getByText('Сообщение 90', { exact: true })).not.toBeInViewport();
   isDeaf = false;
   await page.goto('/chats');
@@ -210,8 +199,7 @@ test('older messages of the same day come in above without moving what is read',
   const text = `Сообщение ${top!.number}`;
   const before = await bodyOf(text);
   await expect(log(page).getByText(`Сообщение ${top!.number - 1}`, { exact: true })).toBeAttached();
-  await page.waitForTimeout(300);
-  expect(await bodyOf(text)).toEqual(before);
+  expect(await atRest(() => bodyOf(text))).toEqual(before);
 });
 
 test('messages that arrive do not move who reads above, and an own one leads to the end', async ({
@@ -311,7 +299,7 @@ for (const [screen, options] of [
       await page.getByRole('button', { name: 'Отправить', exact: true }).click();
     }
     await expect(log(page).getByLabel('Отправляется')).toHaveCount(6);
-    await atRest(page);
+    await inViewAtRest(page);
     const moved = log(page).evaluate(async (element) => {
       const places = () =>
         new Map(

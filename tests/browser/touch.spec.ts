@@ -1,6 +1,6 @@
 import { type Browser, expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { chatRow, newGroup, signIn } from './people.ts';
+import { atRest, chatRow, newGroup, signIn } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -75,7 +75,7 @@ test('a thumb that scrolls the storage page over its bars sets no limit; a tap a
   };
   const before = await at(0.05);
   await touch.swipe(before, { x: before.x, y: before.y - 200 });
-  await page.waitForTimeout(500);
+  await atRest(() => at(0.05));
   await touch.swipe(await at(0.05), { x: before.x, y: before.y + 100 });
   await expect(bar).toHaveAttribute('aria-valuetext', 'Никогда');
 

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
-import { chatRow, composer, newFriends, newGroup, openFriends, send, signIn } from './people.ts';
+import { atRest, chatRow, composer, newFriends, newGroup, openFriends, send, signIn } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -138,12 +138,13 @@ test('the reader of new messages stays where he is on a phone that is turned', a
   await expect(marina.getByText('Непрочитанные сообщения')).toBeInViewport();
   await (await finger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
-  await marina.waitForTimeout(1000);
-  const first = await log(marina)
-    .getByText(/^Новость \d+$/)
-    .evaluateAll((texts) => texts.find((text) => text.getBoundingClientRect().top > 80)?.textContent);
+  const firstInView = () =>
+    log(marina)
+      .getByText(/^Новость \d+$/)
+      .evaluateAll((texts) => texts.find((text) => text.getBoundingClientRect().top > 80)?.textContent);
+  const first = await atRest(firstInView);
   await turn(marina, ACROSS);
-  await marina.waitForTimeout(1000);
+  await atRest(firstInView);
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
   await expect(log(marina).getByText(first!, { exact: true })).toBeInViewport();
 });

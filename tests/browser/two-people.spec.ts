@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { newPerson } from './control.ts';
-import { chatRow, composer, openFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, openFriends, send, setVisible, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 test('two people see each other typing, writing and reading', async ({ browser }) => {
@@ -35,7 +35,7 @@ test('a chat that is pressed but not opened reads nothing', async ({ browser }) 
     await marina.mouse.up();
   };
   await pressAndLeave();
-  await marina.waitForTimeout(1500);
+  await marina.waitForTimeout(1500); // what is read is told at once
   await expect(newest.getByLabel('Отправлено')).toBeVisible();
   await expect(marina).toHaveURL(/chats$/);
 
@@ -90,10 +90,10 @@ test('a hidden page tells of new messages', async ({ browser }) => {
       close() {}
     };
     Object.assign(window, { Notification: Told, told });
-    Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
-    document.dispatchEvent(new Event('visibilitychange'));
   });
-  await marina.waitForTimeout(4000); // the page counts as left after three seconds
+  const isLeft = marina.waitForEvent('websocket'); // some seconds later it is there in the background only
+  await setVisible(marina, 'hidden');
+  await isLeft;
   await send(igor, 'Ты где?');
   await expect
     .poll(() => marina.evaluate(() => (window as unknown as { told: string[] }).told))
