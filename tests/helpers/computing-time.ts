@@ -1,4 +1,4 @@
-/** Milliseconds of computing, which other programs on a busy machine do not lengthen as they do waiting. */
+/** Milliseconds of computing, which other tests and programs do not lengthen as they do waiting. */
 export function computingTime(run: () => void): number {
   const spent = computingClock();
   run();
@@ -7,9 +7,9 @@ export function computingTime(run: () => void): number {
 
 /** The same for work that waits in between: what has been spent since. */
 export function computingClock(): () => number {
-  const start = process.cpuUsage();
+  const start = process.threadCpuUsage();
   return () => {
-    const { user, system } = process.cpuUsage(start);
+    const { user, system } = process.threadCpuUsage(start);
     return (user + system) / 1000;
   };
 }

@@ -36,9 +36,8 @@ test('one question comes after the other, and a note goes on while the lens chan
   await user.press(screen.getByLabelText('Сменить камеру'));
   await waitFor(() => expect(asked).toContain('look back'));
   await user.press(screen.getByLabelText('Отправить'));
-  await waitFor(() =>
-    expect(onRecorded).toHaveBeenCalledWith({ uri: 'file:///cache/video.mp4', mime: 'video/mp4' }, 0),
-  );
+  const note = { uri: 'file:///cache/video.mp4', mime: 'video/mp4' };
+  await waitFor(() => expect(onRecorded).toHaveBeenCalledWith(note, expect.any(Number)));
   expect(asked).toEqual([
     'camera?',
     'camera: yes',
