@@ -1,11 +1,12 @@
 import { useEffect } from 'react';
 import { blockUser, getBlockedUsers, unblockUser } from '@/api/blocks-api';
-import { createAccountStore } from '@/core/account-store';
+import { createAccountStore, perWorld } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { UserSummary } from '@/model/types/people';
 import { onAppStateChange } from '@/platform/app-state';
 import { whenChanged } from '@/session/server-events';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 
 interface BlockedUsersState {
   /** The newest block first. */
@@ -21,21 +22,10 @@ interface BlockedUsersState {
   unblock(userId: string): Promise<void>;
 }
 
-/** Blocks and unblocks so far: a list that was asked for before one of them is out of date. */
-let changes = 0;
+const lists = perWorld(createFreshAnswers);
 
 export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, get) => {
   let running: Promise<void> | null = null;
-
-  async function fetchList() {
-    let users: UserSummary[];
-    let changesBefore: number;
-    do {
-      changesBefore = changes;
-      users = isDecoyMode() ? [] : await getBlockedUsers();
-    } while (changesBefore !== changes);
-    set({ users, ids: new Set(users.map(({ id }) => id)), loadedFor: ownUserId() });
-  }
 
   return {
     users: [],
@@ -44,9 +34,14 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 
     load() {
       if (!ownUserId()) return Promise.resolve();
-      running ??= fetchList().finally(() => {
-        running = null;
-      });
+      running ??= lists()
+        .ask(
+          async () => (isDecoyMode() ? [] : getBlockedUsers()),
+          (users) => set({ users, ids: new Set(users.map(({ id }) => id)), loadedFor: ownUserId() }),
+        )
+        .finally(() => {
+          running = null;
+        });
       return running;
     },
 
@@ -60,7 +55,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 
     async block(user) {
       await blockUser(user.id);
-      changes += 1;
+      lists().outdate();
       const isFullRecord = 'username' in user;
       set((state) => ({
         ids: new Set([...state.ids, user.id]),
@@ -75,7 +70,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 
     async unblock(userId) {
       await unblockUser(userId);
-      changes += 1;
+      lists().outdate();
       set((state) => ({
         ids: new Set([...state.ids].filter((id) => id !== userId)),
         users: state.users.filter(({ id }) => id !== userId),
@@ -87,7 +82,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 /** Another device may have blocked somebody. */
 function readAgain() {
   const { loadedFor, load } = useBlockedUsersStore.getState();
-  changes += 1;
+  lists().outdate();
   if (loadedFor) load().catch(() => {}); // the next time asks again
 }
 whenChanged('contacts.changed', oncePerBurst(readAgain));

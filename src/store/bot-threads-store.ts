@@ -2,6 +2,7 @@ import { createBotThread, deleteBotThread, listBotThreads, renameBotThread } fro
 import { createAccountStore } from '@/core/account-store';
 import { accountWatch } from '@/core/this-account';
 import type { BotThread } from '@/model/types/bots';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useConnectionStore } from './connection-store';
 import { useDraftStore } from './draft-store';
 
@@ -22,8 +23,7 @@ interface BotThreadsState {
 
 /** The threads into which chats with bots are divided. */
 export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get) => {
-  /** A list that was asked for before the last change says nothing of it. */
-  let changes = 0;
+  const lists = createFreshAnswers();
 
   /** All that are left: what was begun in others goes on in the chat. */
   function show(chatId: string, threads: readonly BotThread[]) {
@@ -33,19 +33,20 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
   }
 
   function change(chatId: string, next: (threads: readonly BotThread[]) => readonly BotThread[]) {
-    changes += 1;
+    lists.outdate(chatId);
     set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: next(byChat[chatId] ?? []) } }));
   }
 
   return {
     byChat: {},
-    async load(botUserId, chatId) {
-      const before = changes;
-      const threads = await listBotThreads(botUserId, chatId).catch(() => null);
-      if (!threads) return;
-      if (changes !== before) return get().load(botUserId, chatId);
-      show(chatId, threads);
-    },
+    load: (botUserId, chatId) =>
+      lists
+        .ask(
+          () => listBotThreads(botUserId, chatId),
+          (threads) => show(chatId, threads),
+          chatId,
+        )
+        .catch(() => {}),
     add: (chatId, thread) =>
       // The list may have come with it already.
       change(chatId, (threads) => [...threads.filter(({ id }) => id !== thread.id), thread]),
@@ -61,7 +62,7 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
     },
     async remove(botUserId, chatId, threadId) {
       await deleteBotThread(botUserId, chatId, threadId);
-      changes += 1;
+      lists.outdate(chatId);
       show(
         chatId,
         (get().byChat[chatId] ?? []).filter(({ id }) => id !== threadId),

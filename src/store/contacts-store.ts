@@ -25,6 +25,7 @@ import {
   upsertLocalContacts,
 } from '@/storage/contacts';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useAuthStore } from './auth-store';
 import { useDeviceContactPhotoStore } from './device-contact-photo-store';
 import { toast } from './toast';
@@ -49,6 +50,11 @@ interface ContactsState {
   setAlias(userId: string, alias: string | null): Promise<void>;
   setNote(userId: string, note: string | null): Promise<void>;
   setCustomPhoto(userId: string, photoUri: string | null): Promise<void>;
+}
+
+async function fetchContacts() {
+  const fetched = await getContacts();
+  return { fetched, opened: await forThisAccount(openContacts(fetched)) };
 }
 
 const initialize: StateCreator<ContactsState> = (set, get) => {
@@ -77,39 +83,26 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     if (stored.length > 0) show(await forThisAccount(openContacts(stored)));
   }
 
-  /** What was added, changed and removed so far: a list that was asked for before is out of date. */
-  let changes = 0;
+  const lists = createFreshAnswers();
 
-  async function fetchContacts(): Promise<{ fetched: Contact[]; opened: Contact[] }> {
-    for (;;) {
-      const changesBefore = changes;
-      const fetched = await getContacts();
-      const opened = await forThisAccount(openContacts(fetched));
-      if (changes === changesBefore) return { fetched, opened };
+  async function take({ fetched, opened }: Awaited<ReturnType<typeof fetchContacts>>) {
+    show(opened);
+    set({ hasFailed: false });
+    for (const contact of get().contacts) {
+      void uploadLegacyPhoto(contact);
+      prefetchNotificationAvatar(contact.avatarUrl ?? null);
+      // Notifications only look nicer with the photo.
+      if (contact.customPhotoUri) cacheContactPhoto(contact.id, contact.customPhotoUri).catch(() => {});
     }
+    void upgradeSecrets();
+    await upsertLocalContacts(fetched);
+    await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
   }
-
-  let lastAsked = 0;
-  let lastShown = 0;
 
   async function refresh() {
     if (useAuthStore.getState().status !== 'authenticated') return;
-    const asked = ++lastAsked;
     try {
-      const { fetched, opened } = await fetchContacts();
-      if (asked < lastShown) return; // a later request was answered first
-      lastShown = asked;
-      show(opened);
-      set({ hasFailed: false });
-      for (const contact of get().contacts) {
-        void uploadLegacyPhoto(contact);
-        prefetchNotificationAvatar(contact.avatarUrl ?? null);
-        // Notifications only look nicer with the photo.
-        if (contact.customPhotoUri) cacheContactPhoto(contact.id, contact.customPhotoUri).catch(() => {});
-      }
-      void upgradeSecrets();
-      await upsertLocalContacts(fetched);
-      await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
+      await lists.ask(fetchContacts, take);
     } catch (error) {
       log('refresh failed', { error });
       set({ hasFailed: true });
@@ -119,7 +112,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
   async function changeSecret(secret: ContactSecret, userId: string, value: string | null) {
     const sealed = await forThisAccount(storeSecret(secret, userId, get().contactsById[userId], value));
-    changes += 1;
+    lists.outdate();
     change(userId, secret.fields(sealed, value));
     try {
       await secret.writeCache(userId, { value, version: sealed.version });
@@ -185,7 +178,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
     async add(userId, imported = false) {
       const needsApproval = await addContact(userId, imported);
-      changes += 1;
+      lists.outdate();
       if (needsApproval && !imported) {
         toast('Ограничение родительского контроля — запрос отправлен родителю');
       }
@@ -194,7 +187,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
     async remove(userId) {
       await removeContact(userId);
-      changes += 1;
+      lists.outdate();
       const contacts = get().contacts.filter(({ id }) => id !== userId);
       set({ contacts, contactsById: byId(contacts) });
       try {
@@ -209,7 +202,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
     async removeImported() {
       const removed = await removeImportedContacts();
-      changes += 1;
+      lists.outdate();
       await refresh();
       return removed;
     },

@@ -5,6 +5,7 @@ import { onChatKeysChanged } from '@/crypto/chat-keys';
 import type { MemberRole } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import { onServerEvent } from '@/session/server-events';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useDraftStore } from './draft-store';
 
 /** A topic, the general thread (null), the messages of all, or the list of topics in their place. */
@@ -31,16 +32,8 @@ interface GroupTopicsState {
 }
 
 export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, get) => {
-  const loads = new Map<string, { promise: Promise<void>; isOutdated: boolean }>();
-
-  async function fetchTopics(chatId: string, run: { isOutdated: boolean }) {
-    do {
-      run.isOutdated = false;
-      const topics = await listGroupTopics(chatId).catch(() => null); // the list before stays
-      if (topics && !run.isOutdated) get().setTopics(chatId, topics);
-    } while (run.isOutdated);
-    loads.delete(chatId);
-  }
+  const lists = createFreshAnswers();
+  const loads = new Map<string, Promise<void>>();
 
   return {
     byChat: {},
@@ -48,16 +41,20 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
     unified: {},
 
     load(chatId, hasChanged = false) {
+      if (hasChanged) lists.outdate(chatId);
       const running = loads.get(chatId);
-      if (running) {
-        running.isOutdated ||= hasChanged;
-        return running.promise;
-      }
+      if (running) return running;
       if (hasChanged && !get().byChat[chatId]) return Promise.resolve();
-      const run = { promise: Promise.resolve(), isOutdated: false };
-      loads.set(chatId, run);
-      run.promise = fetchTopics(chatId, run);
-      return run.promise;
+      const load = lists
+        .ask(
+          () => listGroupTopics(chatId),
+          (topics) => get().setTopics(chatId, topics),
+          chatId,
+        )
+        .catch(() => {}) // the list before stays
+        .finally(() => loads.delete(chatId));
+      loads.set(chatId, load);
+      return load;
     },
     setTopics(chatId, topics) {
       // First: the chat begins with the draft as it is when the topic goes.

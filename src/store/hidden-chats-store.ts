@@ -5,6 +5,7 @@ import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
 import { type ApiError, AUTH, apiClient, isRetriableRequestFailure } from '@/session/api-client';
 import { accountFile, type SmallFile } from '@/storage/small-files';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useConversationListStore } from './conversation-list-store';
 
 /** The fewest characters of a phrase, as typed. */
@@ -39,23 +40,15 @@ export function noteHiddenChatsActivity() {
 }
 
 const initialize: StateCreator<HiddenChatsState> = (set, get) => {
-  let lastAsked = 0;
-  /** Of an answer or a change: what was asked for before it is out of date. */
-  let lastTaken = 0;
+  const answers = createFreshAnswers();
 
   async function load(): Promise<boolean> {
     const cache = cacheFile();
-    const asked = ++lastAsked;
     try {
-      const answer = await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(
-        '/users/me/hidden-chats',
-        AUTH,
-      );
-      if (asked < lastTaken) return true;
-      lastTaken = asked;
-      const verifier = answer.verifier ?? null;
-      set({ verifier });
-      await writeCache(cache, verifier).catch(() => {}); // the next load writes it
+      await answers.ask(fetchVerifier, async (verifier) => {
+        set({ verifier });
+        await writeCache(cache, verifier).catch(() => {}); // the next load writes it
+      });
       return true;
     } catch (error) {
       return !isRetriableRequestFailure(error); // the verifier of the last answer serves
@@ -63,7 +56,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
   }
 
   async function isInForce(phrase: string | null): Promise<boolean> {
-    lastTaken = ++lastAsked;
+    answers.outdate();
     if (!(await load())) return false;
     return phrase === null ? get().verifier === null : get().verifyPhrase(phrase);
   }
@@ -109,7 +102,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
         if (phrase === null) get().hide();
         return;
       }
-      lastTaken = ++lastAsked;
+      answers.outdate();
       set(verifier ? { verifier } : { verifier, revealed: false });
       await writeCache(cache, verifier).catch(() => {}); // the next load writes it
     },
@@ -135,6 +128,11 @@ async function makeVerifier(phrase: string): Promise<HiddenChatsVerifier> {
 
 async function hashPhrase(phrase: string, kdf: PasswordKdf): Promise<string> {
   return (await derivePasswordKeys(phrase, kdf)).loginKey;
+}
+
+async function fetchVerifier(): Promise<HiddenChatsVerifier | null> {
+  const path = '/users/me/hidden-chats';
+  return (await apiClient.get<{ verifier?: HiddenChatsVerifier | null }>(path, AUTH)).verifier ?? null;
 }
 
 const cacheFile = () => accountFile('hidden-chats-verifier');

@@ -9,6 +9,7 @@ import { onLineBack } from '@/session/server-events';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
 import { getSavedActiveSpaceId, saveActiveSpaceId } from '@/storage/ui-state';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useAuthStore } from './auth-store';
 import { isWithheldSpace, removeRevealedSpaces } from './revealed-spaces';
 
@@ -57,6 +58,14 @@ export async function resolveSpaceDescription(
   return (await decryptSpaceName(space.id, space.descriptionCiphertext))?.trim() || null;
 }
 
+async function fetchSpaces() {
+  const spaces = (await getSpaces()).filter(({ id }) => !isWithheldSpace(id));
+  const names = await forThisAccount(
+    Promise.all(spaces.map(async (space) => [space.id, await resolveSpaceDisplayName(space)])),
+  );
+  return { spaces, spaceNames: Object.fromEntries(names) as Record<string, string> };
+}
+
 /** What the order does not name, like the global space, stands first. */
 const inOrder = (spaces: Space[], ids: readonly string[]): Space[] =>
   [...spaces].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id));
@@ -76,8 +85,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
     });
   }
 
-  let lastAsked = 0;
-  let lastShown = 0;
+  const lists = createFreshAnswers();
 
   async function restoreActiveSpace() {
     const before = get();
@@ -110,18 +118,11 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
       if (useAuthStore.getState().status !== 'authenticated') return false;
       try {
         await restoreActiveSpace();
-        const asked = ++lastAsked;
-        const answer = await getSpaces();
-        const spaces = answer.filter(({ id }) => !isWithheldSpace(id));
-        const names = await forThisAccount(
-          Promise.all(spaces.map(async (space) => [space.id, await resolveSpaceDisplayName(space)])),
-        );
-        if (asked < lastShown) return true; // a later request was answered first
-        lastShown = asked;
-        const spaceNames: Record<string, string> = Object.fromEntries(names);
-        show(spaces, spaceNames);
-        await upsertLocalSpaces(spaces, spaceNames);
-        await deleteLocalSpacesNotIn(spaces.map(({ id }) => id));
+        await lists.ask(fetchSpaces, async ({ spaces, spaceNames }) => {
+          show(spaces, spaceNames);
+          await upsertLocalSpaces(spaces, spaceNames);
+          await deleteLocalSpacesNotIn(spaces.map(({ id }) => id));
+        });
         return true;
       } catch (error) {
         log('refresh failed', { error });

@@ -17,6 +17,7 @@ import type { Sticker, StickerPack } from '@/model/types/stickers';
 import { prefetchPictures } from '@/platform/picture-cache';
 import { ApiError } from '@/session/api-client';
 import { accountFile } from '@/storage/small-files';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const PACKS_CACHE_TTL_MS = 21_600_000;
@@ -54,8 +55,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   /** On their way to the server, and shown already. */
   const underWay = new Set<Change>();
   const inTurn = createKeyedQueue();
-  /** Whatever the server was asked before one of them is out of date. */
-  let confirmedChanges = 0;
+  const lists = createFreshAnswers();
 
   const changed = () => [...underWay].reduce((list, change) => change(list), confirmed);
 
@@ -70,6 +70,15 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     save(packs);
   }
 
+  function take(packs: StickerPack[]) {
+    confirmed = packs;
+    savedAt = Date.now();
+    set({ unavailable: false });
+    show();
+    const pictures = packs.flatMap(({ stickers }) => stickers.map(({ id }) => stickerFileUrl(id)));
+    if (pictures.length > 0) prefetchPictures(pictures).catch(() => {}); // fetched when they are shown
+  }
+
   async function readCache() {
     const cache = asObject(JSON.parse((await file.read()) ?? 'null'));
     if (!cache || get().loaded) return;
@@ -80,7 +89,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
 
   async function askAndRefresh<Answer>(request: () => Promise<Answer>): Promise<Answer> {
     const answer = await request();
-    confirmedChanges += 1;
+    lists.outdate();
     await get().refresh(true);
     return answer;
   }
@@ -90,7 +99,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     show();
     try {
       await inTurn('packs', request);
-      confirmedChanges += 1;
+      lists.outdate();
       confirmed = change(confirmed);
     } finally {
       underWay.delete(change);
@@ -108,26 +117,14 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
       await cacheReading;
       if (!force && Date.now() - savedAt < PACKS_CACHE_TTL_MS) return;
       try {
-        let packs: StickerPack[];
-        let changesBefore: number;
-        do {
-          changesBefore = confirmedChanges;
-          packs = await fetchMyPacks();
-        } while (changesBefore !== confirmedChanges);
-        confirmed = packs;
+        await lists.ask(fetchMyPacks, take);
       } catch (error) {
         if (force && savedAt) {
           savedAt = 0;
           save(changed());
         }
         set({ loaded: true, unavailable: error instanceof ApiError && error.status === 404 });
-        return;
       }
-      savedAt = Date.now();
-      set({ unavailable: false });
-      show();
-      const pictures = confirmed.flatMap(({ stickers }) => stickers.map(({ id }) => stickerFileUrl(id)));
-      if (pictures.length > 0) prefetchPictures(pictures).catch(() => {}); // fetched when they are shown
     },
 
     install: (pack) => askAndRefresh(() => installPack(pack.id)),

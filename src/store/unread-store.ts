@@ -5,6 +5,7 @@ import { onAppStateChange } from '@/platform/app-state';
 import { AUTH, apiClient } from '@/session/api-client';
 import { type BadgeReason, syncBadgeCount } from '@/session/notifications';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useAuthStore } from './auth-store';
 
 const log = createDevLogger('unread-store');
@@ -28,6 +29,9 @@ const readSummary: ReadRecord<UnreadSummary> = recordReader(
   },
 );
 
+const fetchSummary = async () =>
+  readOne(await forThisAccount(apiClient.get('/me/unread-counts', AUTH)), readSummary);
+
 interface UnreadState {
   summary: UnreadSummary;
   refresh(reason?: BadgeReason): Promise<void>;
@@ -42,22 +46,18 @@ const NOTHING_UNREAD: UnreadSummary = {
 
 /** What is unread in the whole account, as the server counts it. */
 export const useUnreadStore = createAccountStore<UnreadState>((set) => {
-  let lastRequest = 0;
-  let lastShown = 0;
+  const counts = createFreshAnswers();
 
   return {
     summary: NOTHING_UNREAD,
 
     refresh: async (reason = 'inbox_loaded') => {
       if (useAuthStore.getState().status !== 'authenticated') return;
-      const request = ++lastRequest;
       try {
-        const answer = await forThisAccount(apiClient.get('/me/unread-counts', AUTH));
-        const summary = readOne(answer, readSummary);
-        if (request < lastShown) return; // a later request was answered first
-        lastShown = request;
-        set({ summary });
-        await syncBadgeCount(summary.badgeCount, reason);
+        await counts.ask(fetchSummary, async (summary) => {
+          set({ summary });
+          await syncBadgeCount(summary.badgeCount, reason);
+        });
       } catch (error) {
         log('refresh failed (badge left stale)', { error: String(error) });
       }
