@@ -98,9 +98,11 @@ export function noteChange(change: Change): NotedChange {
     (change.kind === 'message_delete' || partOf(other) === partOf(change));
 
   async function forgetOlder() {
-    for (const older of (await listPendingOperations()).filter(isReplaced)) {
-      await deletePendingOperation(older.operationId);
-    }
+    const waiting = await listPendingOperations();
+    const place = waiting.findIndex((other) => other.operationId === operationId);
+    // Behind it stands what another tab has noted since, and may have replaced it with.
+    const older = (await noted) ? waiting.slice(0, Math.max(place, 0)) : waiting;
+    for (const other of older.filter(isReplaced)) await deletePendingOperation(other.operationId);
   }
   function letGo() {
     tries.delete(operationId);

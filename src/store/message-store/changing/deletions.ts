@@ -1,7 +1,7 @@
 import { deleteStoredAttachment } from '@/api/attachments-api';
 import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
 import { LateAnswerError } from '@/core/this-account';
-import { type NotedChange, noteChange } from '@/messaging/pending-operations';
+import type { NotedChange } from '@/messaging/pending-operations';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { ApiError } from '@/session/api-client';
 import { hideMessagesLocally, rewriteMessages } from '@/storage/messages';
@@ -11,18 +11,13 @@ import { emptied } from '../decode';
 import { refreshPreviewAfterDeletion, resetPreviewToLatestLocal } from '../previews';
 import { aheadOf } from '../timeline/ahead';
 import type { ChangeResult } from '../types';
-import { type Before, remember, restore, sendInOrder } from './own-changes';
+import { type Before, noteAndShow, remember, restore, sendInOrder } from './own-changes';
 
 const log = createDevLogger('message-store');
 
 /** Deletes for everyone. */
-export async function deleteMessageAction(conversationId: string, messageId: string): Promise<ChangeResult> {
-  const noted = noteDeletion(conversationId, messageId);
-  const before = await remember([messageId]);
-  await tombstone(conversationId, [messageId]);
-  await refreshPreviewAfterDeletion(conversationId, messageId);
-  return finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted);
-}
+export const deleteMessageAction = (conversationId: string, messageId: string): Promise<ChangeResult> =>
+  deleteOwn(conversationId, [messageId], () => refreshPreviewAfterDeletion(conversationId, messageId));
 
 /** Own messages go for everyone, the others only from this device. */
 export async function deleteMessagesAction(
@@ -35,24 +30,29 @@ export async function deleteMessagesAction(
     await hideMessagesLocally(others);
   }
   const own = messages.filter((message) => message.isOwn).map((message) => message.messageId);
-  const noted = own.map((messageId) => noteDeletion(conversationId, messageId));
-  const before = await remember(own);
-  await tombstone(conversationId, own);
-  await resetPreviewToLatestLocal(conversationId);
+  return deleteOwn(conversationId, own, () => resetPreviewToLatestLocal(conversationId));
+}
+
+async function deleteOwn(
+  conversationId: string,
+  messageIds: string[],
+  refreshPreview: () => Promise<void>,
+): Promise<ChangeResult> {
+  const deletionOf = (targetId: string) =>
+    ({ kind: 'message_delete', conversationId, targetId, payload: null }) as const;
+  const { noted, shown: before } = await noteAndShow(messageIds.map(deletionOf), async () => {
+    const present = await remember(messageIds);
+    const deletedAt = new Date().toISOString();
+    await rewriteMessages(messageIds.map((messageId) => emptied({ messageId, conversationId }, deletedAt)));
+    await refreshPreview();
+    return present;
+  });
   const results = await Promise.all(
-    own.map((messageId, index) =>
+    messageIds.map((messageId, index) =>
       finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted[index]!),
     ),
   );
   return results.find((result) => !result.ok) ?? { ok: true };
-}
-
-const noteDeletion = (conversationId: string, messageId: string) =>
-  noteChange({ kind: 'message_delete', conversationId, targetId: messageId, payload: null });
-
-function tombstone(conversationId: string, messageIds: string[]): Promise<void> {
-  const deletedAt = new Date().toISOString();
-  return rewriteMessages(messageIds.map((messageId) => emptied({ messageId, conversationId }, deletedAt)));
 }
 
 async function finishMessageDelete(

@@ -1,7 +1,7 @@
 import { getMessageErrorMessage, editMessage as sendEdit } from '@/api/messages-api';
 import { LateAnswerError } from '@/core/this-account';
 import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
-import { type NotedChange, noteChange } from '@/messaging/pending-operations';
+import type { NotedChange } from '@/messaging/pending-operations';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { editedContent } from '@/model/contents/edited-content';
 import { parseAttachmentMessage } from '@/model/message-content';
@@ -13,7 +13,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { toCryptoConversationType, viewOf } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import type { ChangeResult, DecodeStatus } from '../types';
-import { type Before, remember, restore, sendInOrder } from './own-changes';
+import { type Before, noteAndShow, remember, restore, sendInOrder } from './own-changes';
 
 const log = createDevLogger('message-store');
 
@@ -46,17 +46,9 @@ export async function editMessage(
       (file) => file.attachmentId,
     );
     const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };
-    const noted = noteChange({
-      kind: 'message_edit',
-      conversationId,
-      targetId: messageId,
-      payload: { ciphertext, files },
-    });
-    await show(edit).catch(async (error) => {
-      await noted.forget(); // it is told as failed, and must not follow later
-      throw error;
-    });
-    return await finish(edit, before, noted);
+    const change = { conversationId, targetId: messageId, payload: { ciphertext, files } };
+    const { noted } = await noteAndShow([{ kind: 'message_edit', ...change }], () => show(edit));
+    return await finish(edit, before, noted[0]!);
   } catch (error) {
     log('editMessage failed', { conversationId, messageId, error });
     return { ok: false, error: unlessNoRoom(error, getMessageErrorMessage(error, 'edit')) };

@@ -2,7 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { upsertMessages } from '@/storage/messages';
-import { enqueuePendingOperation, listPendingOperations } from '@/storage/pending-operations';
+import {
+  deletePendingOperation,
+  enqueuePendingOperation,
+  listPendingOperations,
+} from '@/storage/pending-operations';
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
 
@@ -80,4 +84,23 @@ test('a vote that was left waiting does not come back after a newer one', async 
   vi.stubGlobal('fetch', async () => Response.json({ reactions: [] }));
   await useMessageStore.getState().clearReaction('chat', 'message-1', 'poll:0');
   expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['poll:1']);
+});
+
+test.each([
+  ['', false],
+  [', and has replaced this one with', true],
+])('a change that arrives leaves alone what another tab has noted since%s', async (_, isReplaced) => {
+  signInSomebodyNew();
+  await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
+  const { promise: answered, resolve: answer } = Promise.withResolvers<Response>();
+  const asked = vi.fn(() => answered);
+  vi.stubGlobal('fetch', asked);
+  const editing = useMessageStore.getState().editMessage(context, 'message-1', 'раз', []);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  const [own] = await listPendingOperations();
+  await enqueuePendingOperation({ ...own!, operationId: 'newer', dedupeKey: 'newer', createdAt: undefined });
+  if (isReplaced) await deletePendingOperation(own!.operationId);
+  answer(Response.json({}));
+  await editing;
+  expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['newer']);
 });

@@ -36,17 +36,19 @@ test('an edit that did not reach the server never follows a later one that did',
   expect(await listPendingOperations()).toEqual([]);
 });
 
-test('an edit that finds no room on the device does not blame the line, and does not follow later', async () => {
+test('a change that finds no room on the device does not blame the line, and does not follow later', async () => {
   signInSomebodyNew();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
   const db = await getLocalDb();
   await db.exec(`CREATE TRIGGER full BEFORE UPDATE ON local_messages
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
   const context = contextOfDetail({ id: 'chat', type: 'direct' });
-  expect(await useMessageStore.getState().editMessage(context, 'message-1', 'раз', [])).toEqual({
+  const { deleteMessageAction, editMessage } = useMessageStore.getState();
+  expect(await editMessage(context, 'message-1', 'раз', [])).toEqual({
     ok: false,
     error: 'На устройстве закончилось место',
   });
+  await expect(deleteMessageAction('chat', 'message-1')).rejects.toThrow('disk is full');
   expect(await listPendingOperations()).toEqual([]);
 });
 

@@ -1,5 +1,11 @@
 import { signInGuard } from '@/core/this-account';
-import { inChangeOrder, type NotedChange, TOLD_NOBODY } from '@/messaging/pending-operations';
+import {
+  type Change,
+  inChangeOrder,
+  type NotedChange,
+  noteChange,
+  TOLD_NOBODY,
+} from '@/messaging/pending-operations';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { getMessageViews, readStoredMessages, rewriteMessages, type StoredMessage } from '@/storage/messages';
 import type { MessageView } from '@/storage/types';
@@ -25,6 +31,23 @@ export async function restore({ record, view }: Before): Promise<void> {
   await rewriteMessages([
     { changes: { ciphertext, editedAt, deletedAt }, view: view ?? viewOf(record, closed) },
   ]);
+}
+
+/**
+ * Notes changes and shows them; answers what `show` does. A change that the device cannot show is told as failed, and must not
+ * follow later.
+ */
+export async function noteAndShow<T>(
+  changes: Change[],
+  show: () => Promise<T>,
+): Promise<{ noted: NotedChange[]; shown: T }> {
+  const noted = changes.map(noteChange);
+  try {
+    return { noted, shown: await show() };
+  } catch (error) {
+    await Promise.all(noted.map(({ forget }) => forget()));
+    throw error;
+  }
 }
 
 interface OwnChange<T> {
