@@ -8,7 +8,7 @@ import { deleteFeedCache, loadFeedCache, loadFeedCacheByPrefix, saveFeedCache } 
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { removeRevealedSpaces } from '@/store/revealed-spaces';
 import { createDevLogger } from '@/tools/dev-logger';
-import { deletedAmong } from './items';
+import { asOnDevice } from './items';
 import { feedState, listOf, putList } from './state';
 import type { FeedListState } from './types';
 import { mayBeSeen } from './visibility';
@@ -67,18 +67,16 @@ export async function showCached(key: string): Promise<boolean> {
     );
     const cached = parseList(json);
     if (!cached) return false;
-    const deleted = await forThisAccount(deletedAmong(cached.items.map(({ messageId }) => messageId)));
+    const items = await asOnDevice(cached.items);
     if (listOf(key).loaded) return true;
     feedState.setState(({ conversations, users, titles }) => ({
       conversations: { ...meta.conversations, ...conversations },
       users: { ...meta.users, ...users },
       titles: { ...meta.titles, ...titles },
     }));
-    const { items, nextCursor, hasMore } = cached;
+    const { nextCursor, hasMore } = cached;
     const hidden = new Set(secret.map(({ conversationId }) => conversationId));
-    const shown = items.filter(
-      (item) => mayBeSeen(item) && !hidden.has(item.conversationId) && !deleted.has(item.messageId),
-    );
+    const shown = items.filter((item) => mayBeSeen(item) && !hidden.has(item.conversationId));
     putList(key, { ...listOf(key), items: shown, nextCursor, hasMore, loaded: true, isLoading: false });
     return true;
   } catch (error) {

@@ -5,6 +5,7 @@ import { bytesToBase64 } from '@/crypto/encoding';
 import { encryptMessage } from '@/crypto/envelopes';
 import { setE2eChatKey } from '@/crypto/key-store';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import { flushPendingOperations } from '@/messaging/pending-operations';
 import type { FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
@@ -43,6 +44,7 @@ const server = {
   requests: [] as string[],
   /** Answers with this status what begins so. */
   refused: {} as Record<string, number>,
+  isReachable: true,
   /** Held back until it resolves, after the answer is made up. */
   line: Promise.resolve(),
 };
@@ -74,6 +76,7 @@ function answer(method: string, url: URL, body: string): unknown {
 vi.stubGlobal('fetch', async (address: string, { method = 'GET', body }: RequestInit) => {
   const url = new URL(address);
   const request = `${method} ${url.pathname.replace(/^.*?(?=\/(feed|conversations|users|devices|spaces|inbox)\b)/, '')}${url.search}`;
+  if (!server.isReachable) throw new TypeError('Failed to fetch');
   server.requests.push(request);
   const refused = Object.entries(server.refused).find(([start]) => request.startsWith(start));
   const result = JSON.stringify(refused ? {} : answer(method, url, String(body)));
@@ -148,6 +151,7 @@ beforeEach(() => {
     preferences: { hiddenKinds: [], mutedConversationIds: [] },
     requests: [],
     refused: {},
+    isReachable: true,
     line: Promise.resolve(),
   });
 });
@@ -391,6 +395,41 @@ test('a refused reaction takes back the own change only', async () => {
   expect(reactionsOf(1)).toEqual(['boris ❤️', `${ownId} 🔥`]);
 });
 
+test.each([
+  ['a reaction', () => feed().toggleReaction(entry(1), '👍'), ['👍'], ['PUT']],
+  [
+    'a vote',
+    () => feed().setPollVote(entry(1), ['poll:1', 'poll:2']),
+    ['🔥', 'poll:1', 'poll:2'],
+    ['DELETE', 'PUT', 'PUT'],
+  ],
+])(
+  '%s without a line stays, also after a start, and leaves when the line is back',
+  async (_, act, marks, left) => {
+    const reactions = [
+      { userId: ownId, emoji: '🔥' },
+      { userId: ownId, emoji: '✅', attachmentId: 'poll:0' },
+    ];
+    const shown = () => reactionsOf(1).map((reaction) => reaction.split(' ')[1]);
+    server.posts = [await post(1, 'a', { reactions })];
+    await feed().load(null);
+    server.isReachable = false;
+    await act();
+    expect(shown()).toEqual(expect.arrayContaining(marks));
+
+    setActiveAccountScope(null);
+    server.isReachable = true;
+    signIn(ownId);
+    await feed().load(null);
+    expect(shown()).toEqual(expect.arrayContaining(marks));
+
+    server.requests = [];
+    await flushPendingOperations();
+    expect(server.requests.map((request) => request.split(' ')[0])).toEqual(left);
+    expect(await listPendingOperations()).toEqual([]);
+  },
+);
+
 test('a vote that breaks off halfway keeps what the server has confirmed', async () => {
   const vote = (key: string) => ({
     userId: ownId,
@@ -400,7 +439,7 @@ test('a vote that breaks off halfway keeps what the server has confirmed', async
   server.posts = [await post(1, 'a', { reactions: [vote('poll:closed'), vote('poll:0'), vote('poll:1')] })];
   await feed().load(null);
   server.requests = [];
-  server.refused = { 'PUT /conversations': 500 };
+  server.refused = { 'PUT /conversations': 403 };
   await feed().setPollVote(entry(1), ['poll:1', 'poll:2']);
   expect(server.requests.map((request) => request.split('/reactions')[1] || request.split(' ')[0])).toEqual([
     '?attachmentId=poll%3A0',

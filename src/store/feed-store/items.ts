@@ -1,4 +1,5 @@
 import { perWorld } from '@/core/account-store';
+import { forThisAccount, ownUserId } from '@/core/this-account';
 import { ALL_FEED_KEY, cryptoTypeOf, sourceKindOf } from '@/model/feed';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { spaceIdOf } from '@/model/spaces';
@@ -7,8 +8,10 @@ import type { MessageEnvelope } from '@/model/types/messages';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { MessageDecodeStatus } from '@/model/types/timeline';
 import { getMessageViews, readStoredMessages } from '@/storage/messages';
+import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { decodeFeedEnvelope } from '@/store/message-store';
+import { withUnsentReactions } from '@/store/message-store/arriving/stored-messages';
 
 /** What the server last told of each message, by its id: an edit, or a key that comes late, opens it anew. */
 export const feedEnvelopes = perWorld(() => new Map<string, MessageEnvelope>());
@@ -19,6 +22,19 @@ export async function deletedAmong(messageIds: string[]): Promise<ReadonlySet<st
   const isDeleted = (id: string) =>
     views.get(id)?.decodeStatus === 'tombstoned' || Boolean(stored.get(id)?.hiddenLocally);
   return new Set(messageIds.filter(isDeleted));
+}
+
+/** Entries of the server, or of an earlier run, with what the user has done since and the server has not heard of. */
+export async function asOnDevice(items: FeedItem[]): Promise<FeedItem[]> {
+  const [deleted, waiting] = await forThisAccount(
+    Promise.all([deletedAmong(items.map(({ messageId }) => messageId)), listPendingOperations()]),
+  );
+  return items
+    .filter(({ messageId }) => !deleted.has(messageId))
+    .map((item) => ({
+      ...item,
+      reactions: withUnsentReactions(item.messageId, item.reactions, ownUserId(), waiting),
+    }));
 }
 
 /** Never fails: what cannot be opened has no text, and its status tells why. */

@@ -5,7 +5,7 @@ import { forThisAccount } from '@/core/this-account';
 import { feedKey } from '@/model/feed';
 import { TimeoutError } from '@/session/api-client';
 import { showCached } from './cache';
-import { deletedAmong, toFeedItem } from './items';
+import { asOnDevice, toFeedItem } from './items';
 import {
   changeAll,
   cutBehind,
@@ -49,10 +49,7 @@ async function fetchPage(spaceId: string | null, before: string | null): Promise
       }),
     ),
   );
-  // The server knows nothing of what is hidden on this device alone, or has not heard yet of what was deleted.
-  const deleted = await forThisAccount(deletedAmong(items.map(({ messageId }) => messageId)));
-  const shown = items.filter((item) => mayBeSeen(item) && !deleted.has(item.messageId));
-  return { items: shown, nextCursor, hasMore };
+  return { items: (await asOnDevice(items)).filter(mayBeSeen), nextCursor, hasMore };
 }
 
 const askForPage = (

@@ -1,10 +1,9 @@
-import { removeMessageReaction, setMessageReaction } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
-import { forThisAccount, ownUserId } from '@/core/this-account';
-import { type NotedChange, noteChange } from '@/messaging/pending-operations';
+import { ownUserId } from '@/core/this-account';
 import { POLL_CLOSED_KEY, POLL_VOTE_EMOJI } from '@/model/poll-results';
 import type { FeedItem } from '@/model/types/feed';
 import type { MessageReaction } from '@/model/types/messages';
+import { changeReactions } from '@/store/message-store/changing/reactions';
 import { changeItem, type FeedChange } from './lists';
 import { changeLists, feedState } from './state';
 
@@ -46,10 +45,10 @@ interface OwnChange {
   messageId: string;
   part: Part;
   wanted: Marks;
-  /** What the server has. */
+  /** What the server has, or gets as soon as it can be reached. */
   confirmed: Marks;
-  /** Should the app end meanwhile, the next start goes on with these. */
-  noted: NotedChange[];
+  /** Choices of the user whose steps are not all answered. */
+  underWay: number;
   sent: Step[];
   /** By key: what another device of the user has changed after the latest of these. */
   elsewhere: Map<string, FeedChange>;
@@ -90,72 +89,49 @@ function stepsBetween(from: Marks, to: Marks): Step[] {
   return [...gone.map((key) => ({ key, emoji: null })), ...added.map(([key, emoji]) => ({ key, emoji }))];
 }
 
-const note = ({ conversationId, messageId }: FeedItem, { key, emoji }: Step) =>
-  noteChange({
-    kind: emoji ? 'reaction_set' : 'reaction_clear',
-    conversationId,
-    targetId: messageId,
-    payload: { emoji, attachmentId: key || undefined },
-  });
-
-async function ask({ conversationId, messageId }: FeedItem, { key, emoji }: Step) {
-  if (emoji) await setMessageReaction(conversationId, messageId, emoji, key || undefined);
-  else await removeMessageReaction(conversationId, messageId, key || undefined);
-}
-
 function after(confirmed: Marks, { key, emoji }: Step): Marks {
   const others = [...confirmed].filter(([other]) => other !== key);
   return new Map(emoji ? [...others, [key, emoji]] : others);
 }
 
-/** Step by step, until the server has everything as it is wanted. */
-async function tellServer(item: FeedItem, own: OwnChange): Promise<void> {
-  for (;;) {
-    const tried = own.wanted;
-    const [step] = stepsBetween(own.confirmed, tried);
-    if (!step) return;
-    own.sent.push(step);
-    own.elsewhere.delete(step.key);
-    try {
-      await forThisAccount(ask(item, step));
-      own.confirmed = after(own.confirmed, step);
-    } catch (error) {
-      // A later wish is tried for itself.
-      if (own.wanted === tried) throw error;
-    }
-  }
-}
-
 /** Shown at once. A refusal leaves what was confirmed until then. */
 async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> {
+  const { conversationId, messageId } = item;
   const changes = worldOwnChanges();
-  const id = `${item.messageId} ${part}`;
-  const running = changes.get(id);
+  const id = `${messageId} ${part}`;
   const shown = marksOf(item, part);
-  const own: OwnChange = running ?? {
-    messageId: item.messageId,
+  const own: OwnChange = changes.get(id) ?? {
+    messageId,
     part,
     wanted,
     confirmed: shown,
-    noted: [],
+    underWay: 0,
     sent: [],
     elsewhere: new Map(),
   };
-  own.wanted = wanted;
-  own.noted.push(...stepsBetween(shown, wanted).map((step) => note(item, step)));
-  changeLists(showMarks(own, wanted));
-  if (running) return;
   changes.set(id, own);
-  const isTaken = await tellServer(item, own).then(
-    () => true,
-    () => false,
+  own.wanted = wanted;
+  own.underWay += 1;
+  const steps = stepsBetween(shown, wanted);
+  own.sent.push(...steps);
+  for (const { key } of steps) own.elsewhere.delete(key);
+  changeLists(showMarks(own, wanted));
+  const told = await Promise.allSettled(
+    changeReactions(
+      conversationId,
+      messageId,
+      steps.map(({ key, emoji }) => ({ attachmentId: key || null, emoji })),
+    ),
   );
-  if (changes === worldOwnChanges()) {
-    if (!isTaken) changeLists(showMarks(own, own.confirmed));
-    changeLists(...own.elsewhere.values());
-  }
+  own.confirmed = steps
+    .filter((_, index) => told[index]!.status === 'fulfilled')
+    .reduce(after, own.confirmed);
+  own.underWay -= 1;
+  if (own.underWay > 0) return;
   changes.delete(id);
-  await Promise.all(own.noted.map((noted) => (isTaken ? noted.arrived() : noted.forget())));
+  if (changes !== worldOwnChanges()) return;
+  if (stepsBetween(own.confirmed, own.wanted).length > 0) changeLists(showMarks(own, own.confirmed));
+  changeLists(...own.elsewhere.values());
 }
 
 /** As the lists have it by now. */

@@ -90,7 +90,7 @@ const reactionKeys = (reactions: MessageReaction[]) =>
   reactions.map((reaction) => `${reaction.userId} ${reaction.attachmentId ?? ''} ${reaction.emoji}`).sort();
 
 /** The user's own reactions and votes as he last set them, while the server has not heard of it. */
-function withUnsentReactions(
+export function withUnsentReactions(
   messageId: string,
   reactions: MessageReaction[],
   userId: string | null,

@@ -1,7 +1,6 @@
 import { removeMessageReaction, setMessageReaction } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { LateAnswerError, ownUserId } from '@/core/this-account';
-import { type Change, noteChange } from '@/messaging/pending-operations';
 import type { MessageReaction } from '@/model/types/messages';
 import { onServerEvent } from '@/session/server-events';
 import {
@@ -10,40 +9,50 @@ import {
   replaceReactionsForMessage,
   setLocalReaction,
 } from '@/storage/messages';
-import { sendInOrder } from './own-changes';
+import { noteAndShow, sendInOrder } from './own-changes';
 
-/** Rejects with the server's error when the server refuses. */
+/** Of the message as a whole, of one of its files or of an option of its poll. Null takes the emoji back. */
+export interface ReactionStep {
+  attachmentId?: string | null;
+  emoji: string | null;
+}
+
+/**
+ * Shown at once, and sent one after another. The first step that fails decides over those behind it, too: they wait with
+ * it, or are refused unasked. Each promise rejects with the server's error when its step is refused.
+ */
+export function changeReactions(
+  conversationId: string,
+  messageId: string,
+  steps: readonly ReactionStep[],
+): Promise<void>[] {
+  let failure: { error: unknown } | undefined;
+  const ask = async ({ attachmentId, emoji }: ReactionStep) => {
+    if (failure) throw failure.error;
+    try {
+      if (emoji) return await setMessageReaction(conversationId, messageId, emoji, attachmentId);
+      await removeMessageReaction(conversationId, messageId, attachmentId);
+      return null;
+    } catch (error) {
+      failure = { error };
+      throw error;
+    }
+  };
+  return steps.map((step) => changeReaction(conversationId, messageId, step, () => ask(step)));
+}
+
 export const setReaction = (
   conversationId: string,
   messageId: string,
   emoji: string,
   attachmentId?: string | null,
-): Promise<void> =>
-  changeReaction({
-    conversationId,
-    messageId,
-    attachmentId,
-    toNote: { kind: 'reaction_set', payload: { emoji, attachmentId } },
-    changeLocally: (userId) => setLocalReaction(messageId, userId, emoji, attachmentId ?? undefined),
-    request: () => setMessageReaction(conversationId, messageId, emoji, attachmentId ?? undefined),
-  });
+): Promise<void> => changeReactions(conversationId, messageId, [{ attachmentId, emoji }])[0]!;
 
 export const clearReaction = (
   conversationId: string,
   messageId: string,
   attachmentId?: string | null,
-): Promise<void> =>
-  changeReaction({
-    conversationId,
-    messageId,
-    attachmentId,
-    toNote: { kind: 'reaction_clear', payload: { attachmentId } },
-    changeLocally: (userId) => removeLocalReaction(messageId, userId, attachmentId ?? undefined),
-    request: async () => {
-      await removeMessageReaction(conversationId, messageId, attachmentId ?? undefined);
-      return null;
-    },
-  });
+): Promise<void> => changeReactions(conversationId, messageId, [{ attachmentId, emoji: null }])[0]!;
 
 /** The latest change of each message's reactions; an answer to an older one shows what is over. */
 const latestChanges = perAccount(() => ({
@@ -55,48 +64,43 @@ const latestChanges = perAccount(() => ({
 // Whoever reacts makes the answers on their way out of date: they may have been written before.
 onServerEvent('message.reaction_changed', ({ messageId }) => void latestChanges().any.delete(messageId));
 
-interface ReactionChange {
-  conversationId: string;
-  messageId: string;
-  attachmentId: string | null | undefined;
-  toNote: Pick<Change, 'kind' | 'payload'>;
-  changeLocally(userId: string): Promise<void>;
-  /** Answers all reactions of the message, if the server tells them. */
-  request(): Promise<MessageReaction[] | null>;
-}
+const showStep = (messageId: string, userId: string, { attachmentId, emoji }: ReactionStep) =>
+  emoji
+    ? setLocalReaction(messageId, userId, emoji, attachmentId)
+    : removeLocalReaction(messageId, userId, attachmentId);
 
-/** Only the user's own: others may have reacted meanwhile. */
-async function putBack(
+/** `request` answers all reactions of the message, if the server tells them. */
+async function changeReaction(
+  conversationId: string,
   messageId: string,
-  userId: string,
-  attachmentId: string | undefined,
-  before: MessageReaction[],
-) {
-  const own = before.find(
-    (reaction) => reaction.userId === userId && (reaction.attachmentId ?? undefined) === attachmentId,
-  );
-  if (own) await setLocalReaction(messageId, userId, own.emoji, attachmentId);
-  else await removeLocalReaction(messageId, userId, attachmentId);
-}
-
-async function changeReaction(change: ReactionChange): Promise<void> {
-  const { conversationId, messageId, attachmentId, toNote, changeLocally, request } = change;
-  const noted = noteChange({ ...toNote, conversationId, targetId: messageId });
-  const before = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
+  step: ReactionStep,
+  request: () => Promise<MessageReaction[] | null>,
+): Promise<void> {
+  const { attachmentId = null, emoji } = step;
+  const kind = emoji ? 'reaction_set' : 'reaction_clear';
+  const change = { kind, conversationId, targetId: messageId, payload: { emoji, attachmentId } } as const;
   const latest = latestChanges();
-  latest.any.set(messageId, change);
   const key = `${messageId} ${attachmentId ?? ''}`;
-  latest.ofKey.set(key, change);
   const userId = ownUserId();
-  if (userId) await changeLocally(userId);
+  const { noted, shown: before } = await noteAndShow([change], async () => {
+    const reactions = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
+    latest.any.set(messageId, step);
+    latest.ofKey.set(key, step);
+    if (userId) await showStep(messageId, userId, step);
+    return reactions;
+  });
   try {
-    const reactions = await sendInOrder(messageId, { noted, request });
-    if (!reactions || latest.any.get(messageId) !== change) return;
+    const reactions = await sendInOrder(messageId, { noted: noted[0]!, request });
+    if (!reactions || latest.any.get(messageId) !== step) return;
     await replaceReactionsForMessage(messageId, reactions);
   } catch (error) {
     if (error instanceof LateAnswerError) return;
-    if (latest.ofKey.get(key) === change && userId) {
-      await putBack(messageId, userId, attachmentId ?? undefined, before);
+    if (latest.ofKey.get(key) === step && userId) {
+      // Only the user's own: others may have reacted meanwhile.
+      const own = before.find(
+        (reaction) => reaction.userId === userId && (reaction.attachmentId ?? null) === attachmentId,
+      );
+      await showStep(messageId, userId, { attachmentId, emoji: own?.emoji ?? null });
     }
     throw error;
   }
