@@ -11,6 +11,7 @@ import {
 } from '@/messaging/inbox-sync';
 import { spaceIdOf } from '@/model/spaces';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { closedTabs } from '@/platform/gone-tabs';
 import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
 import { deleteLocalConversation } from '@/storage/conversations';
 import { onTablesWrittenElsewhere } from '@/storage/local-db';
@@ -55,11 +56,9 @@ export function wireConversationList(): void {
   onSpaceVisibilityChanged(() => {
     applySpaceVisibilityLocally().catch((error) => log('hidden spaces not removed', { error }));
   });
-  onAppStateChange((state) => {
-    if (state !== 'active' || !isSignedIn()) return;
-    refreshQuietly();
-    void useConversationListStore.getState().syncFromServer();
-  });
+  onAppStateChange(catchUp);
+  // It may have told nobody of what it wrote last, and have taken the rest with it.
+  closedTabs.listen(catchUp);
 }
 
 const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
@@ -68,6 +67,12 @@ function refreshQuietly(conversationIds?: string[]): void {
   if (!isSignedIn()) return;
   const { refreshFromLocal } = useConversationListStore.getState();
   refreshFromLocal(conversationIds).catch((error) => log('list not read again', { error })); // the next change tries again
+}
+
+function catchUp(): void {
+  if (getAppState() !== 'active' || !isSignedIn()) return;
+  refreshQuietly();
+  void useConversationListStore.getState().syncFromServer();
 }
 
 /** A hidden tab does so when it is shown. */

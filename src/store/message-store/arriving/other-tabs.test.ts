@@ -1,9 +1,29 @@
 import { expect, test, vi } from 'vitest';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { closedTabs } from '@/platform/gone-tabs';
+import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
-import { listAllUnsentPendingOutgoing, upsertPendingOutgoing } from '@/storage/messages';
-import { signInSomebodyNew, unsent } from '@/storage/test-records';
-import '..';
+import {
+  listAllUnsentPendingOutgoing,
+  upsertMessages,
+  upsertPendingOutgoing,
+  writeViews,
+} from '@/storage/messages';
+import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
+import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useMessageStore } from '..';
+import { viewOf } from '../decode';
 import { goOnForClosedTabs } from './other-tabs';
+
+vi.mock('@/platform/gone-tabs', () => {
+  const listeners: (() => void)[] = [];
+  const tell = () => {
+    for (const listener of listeners) listener();
+  };
+  return { closedTabs: { tell, listen: (listener: () => void) => listeners.push(listener) } };
+});
+vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')));
 
 test('a message whose upload was never noted says that its file is gone', async () => {
   signInSomebodyNew();
@@ -17,4 +37,29 @@ test('a message whose upload was never noted says that its file is gone', async 
       { sendStatus: 'failed', lastErrorMessage: 'Не удалось загрузить файл' },
     ]),
   );
+});
+
+test('a tab that ends without a word has written for the others, too', async () => {
+  signInSomebodyNew();
+  useAuthStore.setState({ status: 'authenticated' });
+  const text = message(1, { senderId: 'boris' });
+  await upsertLocalConversation(chat({ title: 'Хор' }));
+  await upsertMessages([text]);
+  await writeViews([viewOf(text, { renderText: 'раз', decodeStatus: 'decoded' })]);
+  const context = contextOfDetail({ id: 'chat', type: 'direct' });
+  const { setActiveConversation, openConversation } = useMessageStore.getState();
+  setActiveConversation('chat', context);
+  await openConversation(context, { localOnly: true, atEnd: true });
+  await useConversationListStore.getState().refreshFromLocal();
+  const shown = () => [
+    useConversationListStore.getState().conversations[0]?.title,
+    useMessageStore.getState().byConversation.chat?.rows[0]?.renderText,
+  ];
+  expect(shown()).toEqual(['Хор', 'раз']);
+
+  const db = await getLocalDb();
+  await db.run("UPDATE local_conversations SET title = 'Оркестр'");
+  await db.run("UPDATE local_message_views SET renderText = 'два'");
+  closedTabs.tell(null);
+  await vi.waitFor(() => expect(shown()).toEqual(['Оркестр', 'два']));
 });

@@ -62,11 +62,10 @@ export function followOtherTabs(): void {
 
 /** Goes on with what tabs that are gone were still writing, and with their uploads. */
 export async function goOnForClosedTabs(): Promise<void> {
-  if (await takeOverClosedTabs()) {
-    outdateAll();
-    showOpenChat();
-    void flushPendingOutgoing();
-  }
+  if (await takeOverClosedTabs()) void flushPendingOutgoing();
+  // They may have told nobody of what they wrote last.
+  outdateAll();
+  showOpenChat();
   await useAttachmentTransferStore.getState().hydrate({ again: true });
   startLostUploads(await listAllUnsentPendingOutgoing(getAccountDb()));
 }
