@@ -29,6 +29,21 @@ test('the name of a space that another device has just made is asked for until i
   expect(getSpaces).not.toHaveBeenCalled();
 });
 
+test('an order that is changed again and again is asked for at once, and once more when it has come to rest', async () => {
+  signInSomebodyNew();
+  useAuthStore.setState({ status: 'authenticated' });
+  getSpaces.mockReset().mockResolvedValue([]);
+  vi.useFakeTimers();
+  for (let time = 0; time < 6; time++) {
+    tellServerEvent('space.added', {});
+    await vi.advanceTimersByTimeAsync(300);
+    expect(getSpaces).toHaveBeenCalledOnce();
+  }
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  expect(getSpaces).toHaveBeenCalledTimes(2);
+});
+
 test('spaces stay as they were put last while the server is told, and go back when it refuses', async () => {
   signInSomebodyNew();
   useAuthStore.setState({ status: 'authenticated' });

@@ -1,6 +1,7 @@
 import type { StateCreator } from 'zustand';
 import { createSpace, getSpaces, reorderSpaces, updateMySpaceDisplayName } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
+import { oncePerBurst } from '@/core/burst';
 import { forThisAccount } from '@/core/this-account';
 import { decryptSpaceName } from '@/crypto/metadata';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
@@ -186,15 +187,15 @@ const NAME_ASKED_AFTER_MS = [1000, 3000, 10_000];
 // One that was made while the channel was away.
 onLineBack(() => useSpacesStore.getState().refresh());
 
-setSpaceEventHandlers({
-  onSpaceAdded() {
-    void useSpacesStore.getState().refresh();
-    for (const delay of NAME_ASKED_AFTER_MS) {
-      setTimeout(() => {
-        const { spaces, spaceNames, refresh } = useSpacesStore.getState();
-        if (spaces.some(({ id }) => spaceNames[id] === UNNAMED_SPACE_LABEL)) void refresh();
-      }, delay);
-    }
-  },
-  onSpaceChanged: () => void useSpacesStore.getState().refresh(),
+/** Each new order is told as a new space, too. */
+const followSpaces = oncePerBurst(() => {
+  void useSpacesStore.getState().refresh();
+  for (const delay of NAME_ASKED_AFTER_MS) {
+    setTimeout(() => {
+      const { spaces, spaceNames, refresh } = useSpacesStore.getState();
+      if (spaces.some(({ id }) => spaceNames[id] === UNNAMED_SPACE_LABEL)) void refresh();
+    }, delay);
+  }
 });
+
+setSpaceEventHandlers({ onSpaceAdded: followSpaces, onSpaceChanged: followSpaces });
