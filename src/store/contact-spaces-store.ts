@@ -1,6 +1,7 @@
 import { getSpaceMembers } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
 import { getSavedContactSpaces, saveContactSpaces } from '@/storage/ui-state';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { parseJson } from '@/tools/parse-json';
 
 /** User id to the spaces that the person shares with the user, in the order of the user's list. */
@@ -23,8 +24,18 @@ async function membersOf(spaceId: string, known: ContactSpaces | null): Promise<
   }
 }
 
+async function spacesByUser(spaceIds: string[], known: ContactSpaces | null): Promise<ContactSpaces> {
+  const members = await Promise.all(spaceIds.map((spaceId) => membersOf(spaceId, known)));
+  const byUserId: Record<string, string[]> = {};
+  spaceIds.forEach((spaceId, index) => {
+    for (const userId of members[index]!) byUserId[userId] = [...(byUserId[userId] ?? []), spaceId];
+  });
+  return byUserId;
+}
+
 export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
   (set, get) => {
+    const answers = createFreshAnswers();
     let reading: Promise<void> | undefined;
     async function read() {
       const stored = parseJson(await getSavedContactSpaces());
@@ -38,16 +49,15 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
       },
       async refresh(spaceIds) {
         await get().readStored();
-        const known = get().byUserId;
-        const members = await Promise.all(spaceIds.map((spaceId) => membersOf(spaceId, known)));
-        const byUserId: Record<string, string[]> = {};
-        spaceIds.forEach((spaceId, index) => {
-          for (const userId of members[index]!) byUserId[userId] = [...(byUserId[userId] ?? []), spaceId];
-        });
-        const json = JSON.stringify(byUserId);
-        if (known && JSON.stringify(known) === json) return;
-        set({ byUserId });
-        if (get().byUserId === byUserId) await saveContactSpaces(json);
+        await answers.ask(
+          () => spacesByUser(spaceIds, get().byUserId),
+          async (byUserId) => {
+            const json = JSON.stringify(byUserId);
+            if (JSON.stringify(get().byUserId) === json) return;
+            set({ byUserId });
+            if (get().byUserId === byUserId) await saveContactSpaces(json);
+          },
+        );
       },
     };
   },

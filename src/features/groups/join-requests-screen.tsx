@@ -1,15 +1,6 @@
-import { useFocusEffect, useLocalSearchParams } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
+import { useLocalSearchParams } from 'expo-router';
 import { ActivityIndicator, FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import {
-  approveAllJoinRequests,
-  approveJoinRequest,
-  declineJoinRequest,
-  listJoinRequests,
-} from '@/api/conversations-api';
-import type { JoinRequest } from '@/model/types/chats';
-import { whenChanged } from '@/session/server-events';
 import { useContactsStore } from '@/store/contacts-store';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
@@ -18,68 +9,10 @@ import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useRequest } from '@/ui/use-request';
 import { UserListItem } from '@/ui/user-row';
 import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
-
-/** In place of the id of one who waits. */
-const EVERYBODY = 'everybody';
-
-function useJoinRequests(chatId: string) {
-  const [requests, setRequests] = useState<JoinRequest[] | null>(null);
-  const { busyWith: answering, error, setError, run } = useRequest();
-
-  const load = useCallback(() => {
-    let isCurrent = true;
-    const show = (found: JoinRequest[]) => {
-      if (!isCurrent) return;
-      setRequests(found);
-      setError(null);
-    };
-    listJoinRequests(chatId).then(show, () => isCurrent && setError('Не удалось загрузить заявки'));
-    return () => {
-      isCurrent = false;
-    };
-  }, [chatId, setError]);
-  useFocusEffect(load);
-  useEffect(() => {
-    let drop = () => {};
-    const unsubscribe = whenChanged(
-      'conversation.join_request',
-      () => {
-        drop();
-        drop = load();
-      },
-      ({ conversationId }) => conversationId === chatId,
-    );
-    return () => {
-      drop();
-      unsubscribe();
-    };
-  }, [chatId, load]);
-
-  const answerOne = (userId: string, send: typeof approveJoinRequest) =>
-    void run(
-      async () => {
-        await send(chatId, userId);
-        setRequests((known) => known?.filter((request) => request.userId !== userId) ?? null);
-      },
-      'Не удалось обработать заявку',
-      userId,
-    );
-  return {
-    ...{ requests, answering, error },
-    approve: (userId: string) => answerOne(userId, approveJoinRequest),
-    decline: (userId: string) => answerOne(userId, declineJoinRequest),
-    approveAll: () =>
-      void run(
-        () => approveAllJoinRequests(chatId).then(() => setRequests([])),
-        'Не удалось одобрить заявки',
-        EVERYBODY,
-      ),
-  };
-}
+import { EVERYBODY, useJoinRequests } from './use-join-requests';
 
 /** Who wants to join a channel whose admins decide. */
 export function JoinRequestsScreen() {

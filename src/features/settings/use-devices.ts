@@ -8,6 +8,7 @@ import {
 } from '@/api/auth-service';
 import { serviceAccountKeyRequest } from '@/crypto/account-key';
 import { getRevokeLockedMessage } from '@/features/auth/account-errors';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 
 const ERROR_SHOWN_MS = 6000;
 /** A device that was just signed in shows up with a delay. */
@@ -20,14 +21,19 @@ export function useDevices() {
   const [error, setError] = useState<string | null>(null);
   const [revokingId, setRevokingId] = useState<string | null>(null);
   const [endingOthers, setEndingOthers] = useState(false);
+  const [lists] = useState(createFreshAnswers);
   const reloads = useRef<ReturnType<typeof setTimeout>[]>([]);
 
   const load = async () => {
     try {
-      const [list, id] = await Promise.all([listDeviceSessions(), getThisDeviceId()]);
-      setSessions(list);
-      setOwnId(id);
-      setError(null);
+      await lists.ask(
+        () => Promise.all([listDeviceSessions(), getThisDeviceId()]),
+        ([list, id]) => {
+          setSessions(list);
+          setOwnId(id);
+          setError(null);
+        },
+      );
     } catch {
       setError('Не удалось загрузить список устройств');
     }
@@ -52,6 +58,7 @@ export function useDevices() {
     setRevokingId(id);
     try {
       await revokeDeviceSession(id);
+      lists.outdate();
       void serviceAccountKeyRequest(); // if that was the last one with the keys, this one makes new ones
       setSessions((list) => list?.filter((session) => session.id !== id) ?? null);
     } catch (failure) {
@@ -65,6 +72,7 @@ export function useDevices() {
     setEndingOthers(true);
     try {
       await revokeOtherDeviceSessions();
+      lists.outdate();
       void serviceAccountKeyRequest();
       await load();
     } catch (failure) {

@@ -71,6 +71,18 @@ test('a late answer undoes nothing that was changed since it was asked for', asy
   expect(view.store.getState().detail?.pinnedMessages).toMatchObject([{ messageId: 'm1' }]);
 });
 
+test('of two loads the one that began last has the say', async () => {
+  const view = viewOf(listed);
+  const older = Promise.withResolvers<Response>();
+  const request = vi.fn(async () => answer(200, { conversation: { ...listed, title: 'now' } }));
+  vi.stubGlobal('fetch', request.mockReturnValueOnce(older.promise));
+  const loads = [loadDetail(view), loadDetail(view)];
+  await loads[1];
+  older.resolve(answer(200, { conversation: { ...listed, title: 'before' } }));
+  await loads[0];
+  expect(view.store.getState().detail?.title).toBe('now');
+});
+
 test('what the server tells one account never reaches the next one', async () => {
   const view = viewOf(listed);
   vi.stubGlobal('fetch', async () => {

@@ -11,6 +11,7 @@ import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } fr
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { LISTED_SETTINGS, useListedSettings } from './use-listed-settings';
 
@@ -18,6 +19,9 @@ const LOAD_FAILED = 'Не удалось загрузить чат';
 
 /** What the user and others change while the chat is open. */
 const SETTINGS = [...LISTED_SETTINGS, 'pinnedMessages'] as const;
+
+/** By chat. */
+const details = createFreshAnswers();
 
 /** Brings the chat's detail up to date: from the device, then from the server. */
 export async function loadDetail(view: ChatView): Promise<void> {
@@ -27,7 +31,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
   if (prepared) {
     store.setState(({ detail }) => ({ detail: withLocalMembers(detail, prepared), loadError: null }));
   }
-  try {
+  const fetchDetail = async () => {
     let fresh: ConversationDetail;
     let asked: ConversationDetail | null;
     do {
@@ -36,11 +40,17 @@ export async function loadDetail(view: ChatView): Promise<void> {
       guard();
       // A mute or a pin made meanwhile is not in the answer.
     } while (SETTINGS.some((name) => asked?.[name] !== store.getState().detail?.[name]));
+    return fresh;
+  };
+  const show = async (fresh: ConversationDetail) => {
     store.setState(({ detail }) => ({
       detail: fresh.members || !detail?.members ? fresh : { ...fresh, members: detail.members },
       loadError: null,
     }));
     await keepOnDevice(fresh, guard);
+  };
+  try {
+    await details.ask(fetchDetail, show, chatId);
   } catch (error) {
     if (!isRetriableRequestFailure(error) || !store.getState().detail)
       store.setState({ loadError: LOAD_FAILED });

@@ -7,7 +7,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { openPage } from '../../../../tests/helpers/page';
-import { useGroup } from './use-group';
+import { type Group, useGroup } from './use-group';
 
 const api = vi.hoisted(() => ({ getConversation: vi.fn(), getConversationMembers: vi.fn() }));
 vi.mock('@/api/conversations-api', () => api);
@@ -34,8 +34,11 @@ const { show } = openPage();
 const group = (...people: string[]) =>
   ({ id: 'chat', members: people.map((userId) => ({ userId })) }) as ConversationDetail;
 
+let shownGroup: Group;
+
 function People() {
-  const { members, membersError } = useGroup('chat');
+  shownGroup = useGroup('chat');
+  const { members, membersError } = shownGroup;
   return members?.map(({ userId }) => userId).join() ?? membersError ?? 'nobody yet';
 }
 
@@ -121,4 +124,16 @@ test('a device that answers after the server changes nothing', async () => {
   await act(async () => show(createElement(People)));
   await act(async () => fromDevice.resolve(group('anna', 'boris')));
   expect(document.body.textContent).toBe('vera');
+});
+
+test('whoever was taken out of the group does not come back with an answer from before', async () => {
+  device.getPreparedConversationOpenDetail.mockReturnValue(group('anna', 'boris'));
+  device.prepareConversationOpenDetail.mockResolvedValue(null);
+  const before = Promise.withResolvers<ConversationDetail['members']>();
+  api.getConversation.mockResolvedValue({ id: 'chat' });
+  api.getConversationMembers.mockReturnValueOnce(before.promise).mockResolvedValue(group('anna').members);
+  await act(async () => show(createElement(People)));
+  act(() => shownGroup.dropMember('boris'));
+  await act(async () => before.resolve(group('anna', 'boris').members));
+  expect(document.body.textContent).toBe('anna');
 });

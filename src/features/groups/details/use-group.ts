@@ -18,6 +18,7 @@ import {
   setLocalConversationDescription,
 } from '@/storage/conversations';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 
 const ignore = () => {};
 
@@ -36,6 +37,7 @@ export function useGroup(chatId: string | undefined) {
   const [members, setMembers] = useState(() => peopleOf(prepared));
   const [loadError, setLoadError] = useState<string | null>(null);
   const [isDeviceRead, setDeviceRead] = useState(false);
+  const [answers] = useState(createFreshAnswers);
 
   useFocusEffect(
     useCallback(() => {
@@ -43,16 +45,18 @@ export function useGroup(chatId: string | undefined) {
       let isCurrent = true;
       let version = 0;
       const load = async () => {
-        const fresh = await getConversation(chatId);
-        if (!isCurrent) return;
-        version = fresh.groupStateVersion ?? 0;
-        setDetail(fresh);
-        setLoadError(null);
-        const people = await getConversationMembers(chatId);
-        if (!isCurrent) return;
-        setMembers(people);
-        const { storeMembers } = useGroupMemberNamesStore.getState();
-        await storeMembers(chatId, people).catch(ignore); // the next look brings them again
+        const showDetail = (fresh: ConversationDetail) => {
+          version = fresh.groupStateVersion ?? 0;
+          setDetail(fresh);
+          setLoadError(null);
+        };
+        await answers.ask(() => getConversation(chatId), showDetail, 'detail');
+        const showMembers = async (people: ConversationMember[]) => {
+          setMembers(people);
+          const { storeMembers } = useGroupMemberNamesStore.getState();
+          await storeMembers(chatId, people).catch(ignore); // the next look brings them again
+        };
+        await answers.ask(() => getConversationMembers(chatId), showMembers, 'members');
       };
       const read = () =>
         void load().catch(() => isCurrent && setLoadError('Не удалось загрузить участников'));
@@ -70,7 +74,7 @@ export function useGroup(chatId: string | undefined) {
         stopLine();
         stop();
       };
-    }, [chatId]),
+    }, [chatId, answers]),
   );
   useEffect(() => {
     if (!chatId) return;
@@ -88,13 +92,23 @@ export function useGroup(chatId: string | undefined) {
       isCurrent = false;
     };
   }, [chatId, prepared]);
+  const changeDetail = useCallback(
+    (change: Partial<ConversationDetail>) => {
+      answers.outdate('detail');
+      setDetail((shown) => shown && { ...shown, ...change });
+    },
+    [answers],
+  );
+  const changeMembers = (change: (shown: ConversationMember[]) => ConversationMember[]) => {
+    answers.outdate('members');
+    setMembers((shown) => shown && change(shown));
+  };
   useEffect(
     () =>
       subscribeJoinRequestsChanged(({ conversationId, pendingCount }) => {
-        if (conversationId !== chatId) return;
-        setDetail((shown) => shown && { ...shown, pendingJoinRequestCount: pendingCount });
+        if (conversationId === chatId) changeDetail({ pendingJoinRequestCount: pendingCount });
       }),
-    [chatId],
+    [chatId, changeDetail],
   );
 
   return {
@@ -107,11 +121,9 @@ export function useGroup(chatId: string | undefined) {
     title: useOpenedTitle(detail),
     description: useDescription(detail),
     putMember: (member: ConversationMember) =>
-      setMembers((shown) => shown?.map((one) => (one.userId === member.userId ? member : one)) ?? null),
-    dropMember: (userId: string) =>
-      setMembers((shown) => shown?.filter((one) => one.userId !== userId) ?? null),
-    changeDetail: (change: Partial<ConversationDetail>) =>
-      setDetail((shown) => shown && { ...shown, ...change }),
+      changeMembers((shown) => shown.map((one) => (one.userId === member.userId ? member : one))),
+    dropMember: (userId: string) => changeMembers((shown) => shown.filter((one) => one.userId !== userId)),
+    changeDetail,
   };
 }
 

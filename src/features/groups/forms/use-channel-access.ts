@@ -11,6 +11,7 @@ import {
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { type Failure, useRequest } from '@/ui/use-request';
 import { channelLink } from './channel-names';
 import { useChannelUsernameCheck } from './use-channel-username-check';
@@ -24,18 +25,14 @@ export function useChannelAccess() {
   const [channel, setChannel] = useState<ConversationDetail | null>(null);
   const [typedName, setTypedName] = useState<string | null>(null);
   const [inviteUrl, setInviteUrl] = useState<string | null>(null);
+  const [answers] = useState(createFreshAnswers);
   const { isBusy: isSaving, error, setError, run } = useRequest();
 
   const load = useCallback(() => {
-    let isCurrent = true;
-    getConversation(chatId).then(
-      (detail) => isCurrent && setChannel(detail),
-      () => isCurrent && setError('Не удалось загрузить канал'),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [chatId, setError]);
+    answers
+      .ask(() => getConversation(chatId), setChannel)
+      .catch(() => setError('Не удалось загрузить канал'));
+  }, [chatId, answers, setError]);
   useFocusEffect(load);
 
   const needsInvite = channel !== null && !channel.isOpen && inviteUrl === null;
@@ -62,7 +59,9 @@ export function useChannelAccess() {
   const save = async (change: () => Promise<ConversationDetail>, failure: Failure) => {
     if (!channel) return;
     await run(async () => {
-      setChannel(await change());
+      const changed = await change();
+      answers.outdate();
+      setChannel(changed);
       void useConversationListStore.getState().syncFromServer();
     }, failure);
   };

@@ -1,11 +1,12 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { getSpaceVisibility, type SpaceVisibilityOverview } from '@/api/space-visibility-api';
 import type { SpaceVisibilityChange } from '@/model/types/spaces';
 import { onSpaceVisibilityChanged } from '@/session/realtime-events';
 import { onChannelEvent } from '@/session/server-events';
 import { useSpacesStore } from '@/store/spaces-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { isHiddenSpacesRevealed } from '../space-visibility';
 
 const log = createDevLogger('space-visibility');
@@ -14,21 +15,18 @@ const log = createDevLogger('space-visibility');
 export function useVisibilityOverview() {
   const [overview, setOverview] = useState<SpaceVisibilityOverview | null>(null);
   const [isRevealed, setRevealed] = useState(isHiddenSpacesRevealed);
-  const requests = useRef({ asked: 0, shown: 0 });
+  const [answers] = useState(createFreshAnswers);
 
   const reload = useCallback(async () => {
-    requests.current.asked += 1;
-    const asked = requests.current.asked;
     try {
-      const loaded = await getSpaceVisibility();
-      if (asked < requests.current.shown) return; // a later request was answered first
-      requests.current.shown = asked;
-      setOverview(loaded);
-      setRevealed(loaded.revealed);
+      await answers.ask(getSpaceVisibility, (loaded) => {
+        setOverview(loaded);
+        setRevealed(loaded.revealed);
+      });
     } catch (error) {
       log('overview not loaded', { error }); // the former one stays
     }
-  }, []);
+  }, [answers]);
 
   useFocusEffect(
     useCallback(() => {
@@ -49,11 +47,15 @@ export function useVisibilityOverview() {
   return {
     overview,
     isRevealed,
-    setRevealed,
     reload,
-    /** Shows what the server has just confirmed, until it is asked again. */
+    /** What the server has just confirmed holds until it is asked again. */
+    setRevealed(isNow: boolean) {
+      answers.outdate();
+      setRevealed(isNow);
+    },
     apply(changes: SpaceVisibilityChange[]) {
       const hidden = new Map(changes.map((change) => [change.deviceId, change.hiddenSpaceIds]));
+      answers.outdate();
       setOverview(
         (known) =>
           known && {

@@ -1,0 +1,37 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../../tests/helpers/page';
+import { useDevices } from './use-devices';
+
+const api = vi.hoisted(() => ({
+  listDeviceSessions: vi.fn(),
+  getThisDeviceId: async () => 'this',
+  revokeDeviceSession: async () => {},
+}));
+vi.mock('@/api/auth-service', () => api);
+vi.mock('@/crypto/account-key', () => ({ serviceAccountKeyRequest: async () => {} }));
+
+const { show } = openPage();
+let devices: ReturnType<typeof useDevices>;
+
+function Others() {
+  devices = useDevices();
+  return devices.others.map(({ id }) => id).join();
+}
+
+const sessions = (...ids: string[]) => ids.map((id) => ({ id }));
+
+test('a device that was signed out does not come back with an answer from before', async () => {
+  const before = Promise.withResolvers<object[]>();
+  api.listDeviceSessions
+    .mockResolvedValueOnce(sessions('this', 'phone'))
+    .mockReturnValueOnce(before.promise)
+    .mockResolvedValue(sessions('this'));
+  await act(async () => show(createElement(Others)));
+  expect(document.body.textContent).toBe('phone');
+  await act(async () => void devices.load());
+  await act(() => devices.revoke('phone'));
+  await act(async () => before.resolve(sessions('this', 'phone')));
+  expect(document.body.textContent).toBe('');
+});
