@@ -33,6 +33,18 @@ test('callers share one load; a change while it runs brings one more', async () 
   expect(listGroupTopics).toHaveBeenCalledTimes(2);
 });
 
+test('a topic that was made while the list was on its way stays, with what is written in it', async () => {
+  const before = Promise.withResolvers<GroupTopic[]>();
+  listGroupTopics.mockReturnValueOnce(before.promise).mockResolvedValue([topic('old'), topic('new')]);
+  const load = store().load('chat');
+  store().upsert('chat', topic('new'));
+  useDraftStore.setState({ draftsByConversation: { 'chat/new': 'Привет' } });
+  before.resolve([topic('old')]);
+  await load;
+  expect(store().byChat.chat?.map(({ id }) => id)).toEqual(['old', 'new']);
+  expect(useDraftStore.getState().draftsByConversation).toEqual({ 'chat/new': 'Привет' });
+});
+
 test('a text begun in a topic that goes is there when the general thread begins with its draft', () => {
   store().setTopics('chat', [topic('a'), topic('b')]);
   const drafts = { chat: 'Привет', 'chat/a': 'Берём гречку', 'chat/b': 'Идём', 'chat-2/a': 'Нет' };

@@ -35,6 +35,15 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
   const lists = createFreshAnswers();
   const loads = new Map<string, Promise<void>>();
 
+  function show(chatId: string, topics: readonly GroupTopic[]) {
+    // First: the chat begins with the draft as it is when the topic goes.
+    useDraftStore.getState().leaveTopics(
+      chatId,
+      topics.map(({ id }) => id),
+    );
+    set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: topics } }));
+  }
+
   return {
     byChat: {},
     selection: {},
@@ -48,7 +57,7 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
       const load = lists
         .ask(
           () => listGroupTopics(chatId),
-          (topics) => get().setTopics(chatId, topics),
+          (topics) => show(chatId, topics),
           chatId,
         )
         .catch(() => {}) // the list before stays
@@ -57,12 +66,8 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
       return load;
     },
     setTopics(chatId, topics) {
-      // First: the chat begins with the draft as it is when the topic goes.
-      useDraftStore.getState().leaveTopics(
-        chatId,
-        topics.map(({ id }) => id),
-      );
-      set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: topics } }));
+      lists.outdate(chatId);
+      show(chatId, topics);
     },
     upsert(chatId, topic) {
       const topics = get().byChat[chatId] ?? [];
