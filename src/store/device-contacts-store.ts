@@ -4,6 +4,7 @@ import { deleteFile } from '@/platform/files';
 import { onLineBack } from '@/session/server-events';
 import { accountFilePath, smallFile } from '@/storage/small-files';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import {
   type DeviceContactEntry,
   getUnregisteredDeviceContacts,
@@ -41,31 +42,35 @@ async function findPeople(): Promise<DeviceContactEntry[]> {
 }
 
 export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
-  (set, get) => ({
-    entries: [],
-    isLoaded: false,
-    hasFailed: false,
+  (set, get) => {
+    const lists = createFreshAnswers();
+    return {
+      entries: [],
+      isLoaded: false,
+      hasFailed: false,
 
-    async loadCached() {
-      const stored: unknown = JSON.parse((await smallFile(cacheFile().path).read()) ?? 'null');
-      if (Array.isArray(stored) && !get().isLoaded) set({ entries: stored as DeviceContactEntry[] });
-    },
+      async loadCached() {
+        const stored: unknown = JSON.parse((await smallFile(cacheFile().path).read()) ?? 'null');
+        if (Array.isArray(stored) && !get().isLoaded) set({ entries: stored as DeviceContactEntry[] });
+      },
 
-    async refresh() {
-      const file = smallFile(cacheFile().path);
-      try {
-        const entries = await findPeople();
-        set({ entries, isLoaded: true, hasFailed: false });
-        if (get().entries !== entries) return; // somebody else is here now
-        await file
-          .write(JSON.stringify(entries))
-          .catch((error) => log('cache write failed (non-fatal)', { error }));
-      } catch (error) {
-        log('refresh failed', { error });
-        set({ hasFailed: true });
-      }
-    },
-  }),
+      async refresh() {
+        const file = smallFile(cacheFile().path);
+        try {
+          await lists.ask(findPeople, async (entries) => {
+            set({ entries, isLoaded: true, hasFailed: false });
+            if (get().entries !== entries) return; // somebody else is here now
+            await file
+              .write(JSON.stringify(entries))
+              .catch((error) => log('cache write failed (non-fatal)', { error }));
+          });
+        } catch (error) {
+          log('refresh failed', { error });
+          set({ hasFailed: true });
+        }
+      },
+    };
+  },
   { load: (store) => store.getState().loadCached() },
 );
 

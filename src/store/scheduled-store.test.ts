@@ -171,6 +171,17 @@ test('a list that was asked for before a change is asked for again', async () =>
   expect([count(), texts()]).toEqual([1, ['a']]);
 });
 
+test('a list that was asked for before the line broke changes nothing when it comes at last', async () => {
+  const before = Promise.withResolvers<ScheduledMessageRecord[]>();
+  vi.mocked(api.listScheduledMessages).mockReturnValueOnce(before.promise);
+  const first = store().loadForConversation('chat');
+  kept = [record('b')];
+  await store().loadForConversation('chat');
+  before.resolve([record('a'), record('b')]);
+  await first;
+  expect([count(), texts()]).toEqual([1, ['b']]);
+});
+
 test('after a broken connection lists and numbers are those of the server', async () => {
   kept = [record('a'), record('b')];
   await store().loadForConversation('chat');

@@ -24,6 +24,7 @@ import { ApiError } from '@/session/api-client';
 import { once } from '@/session/lost-answers';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { notifyScheduledSentInApp } from './scheduled-notice';
 import { inOrder, type ScheduledMessage, seal, toRow } from './scheduled-rows';
 
@@ -94,6 +95,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
     /** The newest report about each message. */
     const reports = new Map<string, { number: number; isThere: boolean }>();
     let lastSummary = 0;
+    const lists = createFreshAnswers();
 
     const toldSince = (id: string, report: number) => (reports.get(id)?.number ?? 0) > report;
 
@@ -112,6 +114,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       const before = reports.get(id)?.isThere;
       lastReport += 1;
       reports.set(id, { number: lastReport, isThere });
+      lists.outdate(conversationId);
       if (get().byConversation[conversationId] || before === isThere) return lastReport;
       const by = Number(isThere) - Number(before ?? wasThere);
       set(({ countByConversation }) => ({
@@ -179,13 +182,11 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         if (isDecoyMode()) return changeList(conversationId, () => []);
         set({ loadingConversationId: conversationId });
         try {
-          let rows: ScheduledMessage[];
-          let report: number;
-          do {
-            report = lastReport;
-            rows = await Promise.all((await listScheduledMessages(conversationId)).map(toRow));
-          } while (report !== lastReport); // older than what was told meanwhile
-          changeList(conversationId, () => rows);
+          await lists.ask(
+            async () => Promise.all((await listScheduledMessages(conversationId)).map(toRow)),
+            (rows) => changeList(conversationId, () => rows),
+            conversationId,
+          );
         } catch (error) {
           log('no list', { conversationId, error: String(error) });
         }

@@ -1,0 +1,18 @@
+import { expect, test, vi } from 'vitest';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { useDeviceContactsStore } from './device-contacts-store';
+
+const people = vi.hoisted(() => ({ getUnregisteredDeviceContacts: vi.fn() }));
+vi.mock('./phone-book/people-to-invite', () => people);
+
+test('a look that fails late takes nothing from the one after it', async () => {
+  signInSomebodyNew();
+  const before = Promise.withResolvers<object[]>();
+  people.getUnregisteredDeviceContacts.mockReturnValueOnce(before.promise).mockResolvedValue([]);
+  const { refresh } = useDeviceContactsStore.getState();
+  const first = refresh();
+  await refresh();
+  before.reject(new TypeError('Network request failed'));
+  await first;
+  expect(useDeviceContactsStore.getState()).toMatchObject({ isLoaded: true, hasFailed: false });
+});
