@@ -4,7 +4,7 @@ import { getLocalDb } from '@/storage/local-db';
 import { deletePendingOutgoing, keepMadeUpOutgoing } from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { editMessage } from './changing/edits';
-import { showUnkept } from './sending/send';
+import { showAhead } from './sending/send';
 import type { SendingVerbs } from './verbs';
 
 const nothing = async () => {};
@@ -34,7 +34,7 @@ export const madeUpSending: SendingVerbs = {
       optionsJson: JSON.stringify({ forwardedFromSenderId }),
       contentText: null,
     };
-    showUnkept(record, 'writing');
+    showAhead(record, 'writing');
     await keepMadeUpOutgoing(record);
     return null;
   },

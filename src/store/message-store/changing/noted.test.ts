@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { setOwnUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { flushPendingOperations } from '@/messaging/pending-operations';
+import { getLocalDb } from '@/storage/local-db';
+import { keepMessagePlan } from '@/storage/message-plans';
 import { upsertMessages } from '@/storage/messages';
 import {
   deletePendingOperation,
@@ -103,4 +106,17 @@ test.each([
   answer(Response.json({}));
   await editing;
   expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['newer']);
+});
+
+test('a text that was taken back and comes all the same is at every moment noted as one to delete', async () => {
+  signInSomebodyNew();
+  setOwnUserId('me');
+  const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
+  await keepMessagePlan({ ...plan, payload: { clientMessageId: 'taken back' } });
+  const asked = neverAnswers();
+  await upsertMessages([message(1, { senderId: 'me', clientMessageId: 'taken back' })]);
+  const db = await getLocalDb();
+  const notes = () => db.getAll('SELECT planId FROM message_plans UNION SELECT kind FROM pending_operations');
+  while (!asked.includes('DELETE')) expect(await notes()).not.toEqual([]);
+  expect(await notes()).not.toEqual([]);
 });

@@ -38,17 +38,21 @@ test('an edit that did not reach the server never follows a later one that did',
 
 test('a change that finds no room on the device does not blame the line, and does not follow later', async () => {
   signInSomebodyNew();
+  setOwnUserId('me');
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
   const db = await getLocalDb();
-  await db.exec(`CREATE TRIGGER full BEFORE UPDATE ON local_messages
-    BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  for (const write of ['UPDATE ON local_messages', 'INSERT ON local_message_reactions']) {
+    await db.exec(`CREATE TRIGGER "full for ${write}" BEFORE ${write}
+      BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  }
   const context = contextOfDetail({ id: 'chat', type: 'direct' });
-  const { deleteMessageAction, editMessage } = useMessageStore.getState();
+  const { deleteMessageAction, editMessage, setReaction } = useMessageStore.getState();
   expect(await editMessage(context, 'message-1', 'раз', [])).toEqual({
     ok: false,
     error: 'На устройстве закончилось место',
   });
   await expect(deleteMessageAction('chat', 'message-1')).rejects.toThrow('disk is full');
+  await expect(setReaction('chat', 'message-1', '👍')).rejects.toThrow('disk is full');
   expect(await listPendingOperations()).toEqual([]);
 });
 

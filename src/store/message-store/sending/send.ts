@@ -46,8 +46,8 @@ function creationTime(): string {
 /** Messages that the device still writes. */
 const accountWriting = perAccount(() => new Map<string, Promise<void>>());
 
-/** A message that is being written on the device. */
-export function showUnkept(record: PendingOutgoingMessage, sendStatus: MessageRow['sendStatus']): void {
+/** A message that the device does not have yet. */
+export function showAhead(record: PendingOutgoingMessage, sendStatus: MessageRow['sendStatus']): void {
   const row = { ...toRowFromPending(record, ownUserId()), sendStatus };
   liveArrivalIds.add(row.key).add(record.clientMessageId);
   updateAhead(record.conversationId, (ahead) => void ahead.set(row.key, { row }), { create: true });
@@ -94,7 +94,7 @@ export async function sendMessage(
   writing.set(localPendingId, isWritten);
   if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
   const firstTry = attachments.length > 0 ? null : sendFirstTime(record, departureOf(record));
-  showUnkept(record, 'writing');
+  showAhead(record, 'writing');
   // Until their uploads begin, files lie nowhere but in the page.
   const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? unsavedUntil(work) : work);
   try {
@@ -105,7 +105,7 @@ export async function sendMessage(
       updateAhead(conversationId, (ahead) => void ahead.delete(pendingRowKey(localPendingId)));
       throw error;
     }
-    showUnkept(record, 'delivered');
+    showAhead(record, 'delivered');
     return localPendingId;
   }
   await untilDone(returnToLiveTail(context));
@@ -194,30 +194,30 @@ export async function discardAllPending(conversationId: string): Promise<void> {
 const RECALL_MS = 7 * 24 * 3_600_000;
 
 /** Read once, since it is looked at with every message that comes. */
-const accountRecalls = perAccount(() => ({ list: null as ReturnType<typeof listMessagePlans> | null }));
+const accountRecalls = perAccount(() => ({ waiting: null as ReturnType<typeof readRecalls> | null }));
 
-const recalls = () => {
-  const known = accountRecalls();
-  known.list ??= listMessagePlans('message_recall');
-  return known.list;
-};
+const readRecalls = async () => new Set(await listMessagePlans('message_recall'));
 
 /** A message taken back while it was on its way may arrive all the same, also at a later start. */
 async function deleteOnArrival(conversationId: string, clientMessageId: string): Promise<void> {
   const planId = `recall-${clientMessageId}`;
   await keepMessagePlan({ planId, kind: 'message_recall', conversationId, payload: { clientMessageId } });
-  accountRecalls().list = null;
+  accountRecalls().waiting = null;
 }
 
 /** Then it goes for everybody. */
 export async function deleteRecalled(conversationIds: string[]): Promise<void> {
   const userId = ownUserId();
-  for (const { planId, conversationId, payload, createdAt } of await recalls()) {
+  const known = accountRecalls();
+  known.waiting ??= readRecalls();
+  const waiting = await known.waiting;
+  for (const recall of [...waiting]) {
+    const { planId, conversationId, payload, createdAt } = recall;
     if (!userId || !conversationIds.includes(conversationId)) continue;
     const arrived = await getMessageByClientId(conversationId, userId, String(payload.clientMessageId));
     if (!arrived && Date.now() - Date.parse(createdAt) < RECALL_MS) continue;
-    await deleteMessagePlan(planId);
-    accountRecalls().list = null;
+    if (!waiting.delete(recall)) continue; // the next message has come meanwhile, and asked for the same
     if (arrived && !arrived.deletedAt) await deleteMessageAction(conversationId, arrived.messageId);
+    await deleteMessagePlan(planId); // not before, or an end in between would leave the message to everybody
   }
 }
