@@ -78,3 +78,22 @@ test('spaces stay as they were put last while the server is told, and go back wh
   await expect(refused).rejects.toThrow('503');
   expect(shown()).toBe('global a b c');
 });
+
+test('a list from before the spaces were put in order does not undo it, also when the next one fails', async () => {
+  signInSomebodyNew();
+  useAuthStore.setState({ status: 'authenticated' });
+  const spaces = (...ids: string[]) => ids.map((id) => ({ id }) as Space);
+  const before = Promise.withResolvers<Space[]>();
+  getSpaces.mockReset().mockResolvedValueOnce(spaces('a', 'b')).mockReturnValueOnce(before.promise);
+  getSpaces.mockRejectedValueOnce(new TypeError('Network request failed'));
+  getSpaces.mockResolvedValue(spaces('b', 'a'));
+  reorderSpaces.mockReset();
+  const { refresh, reorder } = useSpacesStore.getState();
+  await refresh();
+  const late = refresh();
+  await vi.waitFor(() => expect(getSpaces).toHaveBeenCalledTimes(2));
+  await reorder(['b', 'a']);
+  before.resolve(spaces('a', 'b'));
+  await late;
+  expect(useSpacesStore.getState().spaces).toEqual(spaces('b', 'a'));
+});

@@ -161,6 +161,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
         while (sent !== wantedOrder) {
           sent = wantedOrder;
           await reorderSpaces([...sent]);
+          lists.outdate();
           await get().refresh();
         }
         wantedOrder = null;
