@@ -16,6 +16,7 @@ import {
 } from '@/storage/pending-operations';
 import type { NewPendingOperation, PendingOperation } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createEventHub } from '@/tools/event-hub';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { runInboxSync } from './inbox-sync';
 import { createRetry } from './retry';
@@ -242,6 +243,11 @@ export async function flushPendingOperations(): Promise<void> {
   }
 }
 
+const refusals = createEventHub<{ refused: PendingOperation }>('pending-operations');
+
+/** The server refuses a change that has waited, and is shown as done since. */
+export const onRefusedLater = (hear: (operation: PendingOperation) => void) => refusals.on('refused', hear);
+
 type Outcome = 'done' | 'unreachable' | 'failed';
 
 async function settle({
@@ -265,6 +271,7 @@ async function settle({
 
 async function send(operation: PendingOperation): Promise<Outcome> {
   const { operationId, kind, attemptCount } = operation;
+  let isRefused = false;
   try {
     await perform(operation);
   } catch (error) {
@@ -275,8 +282,10 @@ async function send(operation: PendingOperation): Promise<Outcome> {
       return isBusy || attemptCount + 1 < UNCLEAR_FAILURES_MAX ? 'unreachable' : 'failed';
     }
     log('the server refused a change', { kind, error: String(error) });
+    isRefused = true;
   }
   await deletePendingOperation(operationId);
+  if (isRefused) refusals.tell('refused', operation);
   return 'done';
 }
 

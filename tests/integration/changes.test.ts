@@ -301,6 +301,39 @@ test('what the server refuses is as it was before', async () => {
   expect(await rowOf(anna.client)).toMatchObject({ isDeleted: false });
 });
 
+test.each([
+  ['an edit', 'PATCH', { renderText: 'другое' }],
+  ['a deletion', 'DELETE', { isDeleted: true }],
+  ['a reaction', 'PUT', { reactions: [{ emoji: '👍' }] }],
+])(
+  '%s that the server refuses after it has waited is not shown as done any more',
+  async (_, method, done) => {
+    const { client } = people.anna;
+    const before = await rowOf(client);
+    await refuseChanges(503, method);
+    await client.run(
+      async ({ messages }, { context, id, by }) => {
+        const { editMessage, deleteMessageAction, setReaction } = messages();
+        if (by === 'PATCH') await editMessage(context, id, 'другое', []);
+        else if (by === 'DELETE') await deleteMessageAction(context.conversationId, id);
+        else await setReaction(context.conversationId, id, '👍');
+      },
+      { context: people.withBoris, id: messageId, by: method },
+    );
+    await waitForRow(client, done);
+    await refuseChanges(403, method);
+    await reconnect();
+    const { renderText, isDeleted, reactions } = before!;
+    await waitForRow(client, { renderText, isDeleted, reactions });
+    const previewOf = () =>
+      client.run(
+        ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
+        chatId(),
+      );
+    await expect.poll(previewOf).toBe(renderText);
+  },
+);
+
 test('a message deleted on two devices at once is gone on both', async () => {
   const { anna } = people;
   await anna.client.run(({ messageSteps }, id) => messageSteps.syncMessageChanges(id), chatId());

@@ -430,6 +430,18 @@ test.each([
   },
 );
 
+test('a reaction that is refused after it has waited does not stay', async () => {
+  server.posts = await posts(1, 1);
+  await feed().load(null);
+  server.isReachable = false;
+  await feed().toggleReaction(entry(1), '👍');
+  expect(reactionsOf(1)).toEqual([`${ownId} 👍`]);
+  server.isReachable = true;
+  server.refused = { 'PUT /conversations': 403 };
+  await flushPendingOperations();
+  await vi.waitFor(() => expect(reactionsOf(1)).toEqual([]));
+});
+
 test('a vote that breaks off halfway keeps what the server has confirmed', async () => {
   const vote = (key: string) => ({
     userId: ownId,

@@ -2,6 +2,7 @@ import { getFeed } from '@/api/feed-api';
 import { perWorld } from '@/core/account-store';
 import { forThisAccount, ownUserId } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
+import { onRefusedLater } from '@/messaging/pending-operations';
 import type {
   DiscussionChangedEvent,
   EditedMessageEvent,
@@ -209,6 +210,7 @@ export function followEvents() {
   );
   onServerEvent('message.feed_changed', (event) => ignoreFailure(followFeedMark(event)), 'feed');
   onChannelEvent('connected', () => ignoreFailure(renewLists()), 'feed');
+  onRefusedLater(renewSoon);
   onChatKeysChanged(openWithNewKey);
   onLocalMessagesChanged((change) => {
     if (change.messageIds) ignoreFailure(dropDeleted(change.messageIds));

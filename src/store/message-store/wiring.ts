@@ -7,7 +7,7 @@ import {
   setNewestMessagesPreviewer,
   setPeerReadsApplier,
 } from '@/messaging/inbox-sync';
-import { flushPendingOperations, setEditRenewer } from '@/messaging/pending-operations';
+import { flushPendingOperations, onRefusedLater, setEditRenewer } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { closedTabs } from '@/platform/gone-tabs';
@@ -31,6 +31,7 @@ import { followOtherTabs, goOnForClosedTabs, showOpenChat } from './arriving/oth
 import { alsoAfterPages } from './arriving/pages-under-way';
 import { resumeFileEdits } from './changing/file-edits';
 import { renewEdit } from './changing/late-edits';
+import { showAsRefused } from './changing/late-refusals';
 import { applyDiscussionChanged } from './discussions';
 import { showLocalNewMessages } from './history/catch-up';
 import { keepSnapshotsFresh } from './opening/snapshot-refresh';
@@ -61,6 +62,7 @@ export function wireMessageStore(): void {
   watchUploads();
   onChatKeysChanged(redecode);
   setEditRenewer(renewEdit);
+  onRefusedLater(showAsRefused);
   setConversationPreviewRefresher(refreshConversationPreview);
   setNewestMessagesPreviewer(previewInboxMessages);
   setInboxMessagesIngester(ingestInboxMessages);
