@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { getLocalDb } from '@/storage/local-db';
 import { raiseOwnReadMarks, readUnreadState } from '@/storage/messages';
 import { signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
@@ -47,4 +48,16 @@ test('the view of a chat hears how far it was read elsewhere, and not what it ha
   expect(heard()).toBe('6');
   markConversationReadLocalFirst('chat', '9'); // in the list of chats, which may stand beside it
   expect(heard()).toBe('9');
+});
+
+test('the server hears of what was read although the device is full', async () => {
+  signInSomebodyNew();
+  const db = await getLocalDb();
+  await db.exec(`CREATE TRIGGER full BEFORE INSERT ON own_read_marks
+    BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  const asked = vi.fn(async (_address: string, _options: RequestInit) => Response.json({}));
+  vi.stubGlobal('fetch', asked);
+  markConversationReadProgressive('chat', '5', 0);
+  const told = () => asked.mock.calls.filter(([address]) => address.endsWith('/chat/read'));
+  await expect.poll(told).toMatchObject([[expect.anything(), { body: '{"sequence":"5"}' }]]);
 });

@@ -1,6 +1,8 @@
+import { markConversationRead } from '@/api/messages-api';
 import { perAccount, perWorld } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { tellReadMarksSoon } from '@/messaging/read-marks';
+import { isDeviceFull } from '@/storage/db-errors';
 import { type OwnReadMark, raiseOwnReadMarks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
@@ -45,9 +47,15 @@ export async function readUnread(conversationId: string, userId: string | null):
 
 /** The user has read here: the server has to hear of it. */
 export async function keepOwnRead(mark: OwnReadMark): Promise<void> {
-  noteOwnRead(mark.conversationId, mark.sequence);
-  await raiseOwnReadMarks([mark], { isTold: false });
-  tellReadMarksSoon();
+  const { conversationId, sequence } = mark;
+  noteOwnRead(conversationId, sequence);
+  try {
+    await raiseOwnReadMarks([mark], { isTold: false });
+    tellReadMarksSoon();
+  } catch (error) {
+    if (!isDeviceFull(error)) throw error;
+    await markConversationRead(conversationId, { sequence }); // the device has nothing that could be told later
+  }
 }
 
 /** On their way to the device: after a sign-in the server tells of every chat. */
