@@ -1,5 +1,5 @@
 import { reloadPage } from './app-state';
-import { freedFiles } from './gone-tabs';
+import { newBeginning } from './gone-tabs';
 import { eventsBetweenTabs } from './other-tabs';
 import type { SqlCalls, SqlQuestion } from './sql-answers';
 import { imageOf } from './sql-places';
@@ -46,7 +46,7 @@ export function onWrittenElsewhere(listener: (tables: string[], name: string) =>
   writes.listen(({ name, tables }) => listener(tables, imageOf(name) ?? name));
 }
 
-freedFiles.listen(reloadPage);
+newBeginning.listen(reloadPage);
 
 const names = new WeakMap<RawDb, string>();
 

@@ -2,9 +2,11 @@ import { readFile } from 'node:fs/promises';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { memoryFiles, openMemoryFile } from './memory-files';
 import type { SqlQuestion } from './sql-answers';
+import { inMemory } from './sql-places';
 import type { SqlWorkerAnswer } from './sql-worker';
 
 vi.mock('./cross-tab-lock', () => import('./cross-tab-lock.web'));
+vi.mock('./other-tabs', () => import('./other-tabs.web'));
 vi.mock('./browser-records', () => ({ readRecord: async () => undefined }));
 // The browser's own engine: it only has to believe that this is a page.
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
@@ -48,14 +50,15 @@ const worker = {
 };
 
 let lastId = 0;
-function ask(call: SqlQuestion['call'], ...args: unknown[]): Promise<SqlWorkerAnswer> {
+function askOf(name: string, call: SqlQuestion['call'], ...args: unknown[]): Promise<SqlWorkerAnswer> {
   lastId += 1;
   const id = lastId;
   return new Promise((resolve) => {
     worker.postMessage = (answer) => void (answer.id === id && resolve(answer));
-    worker.onmessage({ data: { id, call, args: ['chats.db', ...args] } });
+    worker.onmessage({ data: { id, call, args: [name, ...args] } });
   });
 }
+const ask = (call: SqlQuestion['call'], ...args: unknown[]) => askOf('chats.db', call, ...args);
 
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] });
@@ -82,4 +85,17 @@ test.each([
 test('a window that lies still looks for its files, so that the browser keeps them', async () => {
   await vi.advanceTimersByTimeAsync(9 * 60_000);
   expect(looks).toBeGreaterThan(1);
+});
+
+test('without files, all pages begin anew when a tab with their database has gone before its first image', async () => {
+  const toPages = new BroadcastChannel('kestrup-freed-files');
+  const beginAnew = vi.fn();
+  toPages.onmessage = beginAnew;
+  const reading = [['SELECT 1']];
+  await askOf(inMemory('opened here'), 'open');
+  await askOf(inMemory('opened here'), 'ask', reading);
+  await askOf(inMemory('opened elsewhere'), 'ask', reading);
+  await askOf(inMemory('opened elsewhere'), 'ask', reading);
+  await vi.waitFor(() => expect(beginAnew).toHaveBeenCalledOnce());
+  toPages.close();
 });

@@ -3,7 +3,7 @@ import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVF
 import { readRecord } from './browser-records';
 import { withCrossTabLock } from './cross-tab-lock';
 import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
-import { freedFiles } from './gone-tabs';
+import { newBeginning } from './gone-tabs';
 import { createImageSaves } from './image-saves';
 import { foundNoRoom, type SyncFile } from './memory-files';
 import { type Asker, createAnswers, isWriting, type SqlQuestion } from './sql-answers';
@@ -73,7 +73,7 @@ const FORMER_KEEPER = 'database-files';
 async function checkFormerKeeper() {
   const { held = [] } = await navigator.locks.query();
   if (!held.some(({ name }) => name === `kestrup-${FORMER_KEEPER}`)) return;
-  void withCrossTabLock(FORMER_KEEPER, async () => freedFiles.tell(null));
+  void withCrossTabLock(FORMER_KEEPER, async () => newBeginning.tell(null));
   throw new Error('a tab of a former version has the files');
 }
 
@@ -125,13 +125,19 @@ async function openFile(name: string): Promise<EngineDb> {
   return withSettings(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING + MEMORY);
 }
 
-/** Where the browser has no files for it. The next tab that keeps it, or the next start, begins with its image. */
-async function openInMemory(image: string): Promise<EngineDb> {
+/**
+ * Where the browser has no files for it. The next tab that keeps it, or the next start, begins with its image.
+ * `isInUse`: pages have opened it already, in a tab that has gone.
+ */
+async function openInMemory(image: string, isInUse: boolean): Promise<EngineDb> {
   const { sqlite } = await startInMemory();
   const openEmpty = async () => new EngineDb(sqlite, await sqlite.open_v2(':memory:'));
   const db = await openEmpty();
   const kept = await readDatabaseImage(image);
-  if (!kept) return db;
+  if (!kept) {
+    if (isInUse) newBeginning.tell(null); // nothing is left of it, not even the tables
+    return db;
+  }
   try {
     await restoreImage(db.pointer, kept);
     await db.ask([['SELECT count(*) FROM sqlite_master']]);
@@ -151,23 +157,23 @@ interface Opened {
 
 const opened = new Map<string, Opened>();
 
-function openOnce(name: string): Opened {
+function openOnce(name: string, isInUse: boolean): Opened {
   const known = opened.get(name);
   if (known) return known;
   const image = imageOf(name);
-  const db = image === null ? openFile(name) : openInMemory(image);
+  const db = image === null ? openFile(name) : openInMemory(image, isInUse);
   const fresh = { db, opening: crypto.randomUUID() };
   opened.set(name, fresh);
   db.catch(() => opened.delete(name));
   return fresh;
 }
 
-const get = (name: string) => openOnce(name).db;
+const get = (name: string) => openOnce(name, true).db;
 
 const answer = createAnswers({
   get,
   async open(name) {
-    const { db, opening } = openOnce(name);
+    const { db, opening } = openOnce(name, false);
     await db;
     return opening;
   },
