@@ -46,7 +46,7 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
           (threads) => show(chatId, threads),
           chatId,
         )
-        .catch(() => {}),
+        .catch(() => {}), // the list before stays
     add: (chatId, thread) =>
       // The list may have come with it already.
       change(chatId, (threads) => [...threads.filter(({ id }) => id !== thread.id), thread]),

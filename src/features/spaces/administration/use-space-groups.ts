@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { forThisAccount } from '@/core/this-account';
 import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
 import { useExits } from '@/features/chat-actions/use-exits';
@@ -9,6 +9,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { askBefore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { listSpaceGroups, type SpaceGroup } from './group-rows';
 
 interface Loaded {
@@ -31,22 +32,16 @@ export function useSpaceGroups(spaceId: string, isChannel: boolean) {
   const secretIds = useConversationListStore((state) => state.secretIds);
   const isOffline = useAppLockStore((state) => state.decoyMode);
   const [loaded, setLoaded] = useState<Loaded | null>(null);
-  const lastLoad = useRef(0);
+  const [answers] = useState(createFreshAnswers);
 
   const load = useCallback(async () => {
-    const current = ++lastLoad.current;
     if (isOffline) return;
-    const found = await forThisAccount(loadGroups(spaceId)).catch(() => null);
-    if (found && current === lastLoad.current) setLoaded(found);
-  }, [spaceId, isOffline]);
+    await answers.ask(() => forThisAccount(loadGroups(spaceId)), setLoaded).catch(() => {}); // of the former account
+  }, [spaceId, isOffline, answers]);
   useFocusEffect(
     useCallback(() => {
       void load();
-      const stop = onLineBack(load);
-      return () => {
-        stop();
-        lastLoad.current += 1;
-      };
+      return onLineBack(load);
     }, [load]),
   );
 
