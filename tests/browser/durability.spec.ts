@@ -98,6 +98,29 @@ test('three tabs are written in at once, the one that has the files crashes, and
   await expect(tabs[1]!.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
+test('a tab that the browser freezes leaves the files to another one, and takes part again afterwards', async ({
+  browser,
+  baseURL,
+}) => {
+  const { context, page } = await openChatOfTwo(browser, baseURL);
+  const second = await openFurtherTab(context);
+  await expect(shown(second, 'Привет!')).toBeVisible();
+  const findKeeper = () =>
+    second.evaluate(async () => {
+      const { held = [] } = await navigator.locks.query();
+      return held.find(({ name }) => name === 'kestrup-databases')?.clientId ?? null;
+    });
+  const first = await findKeeper();
+  await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
+  await expect.poll(findKeeper).not.toBe(first);
+  await send(second, 'Пока первая спит');
+  await send(page, 'Первая проснулась');
+  for (const tab of [page, second]) {
+    for (const text of ['Пока первая спит', 'Первая проснулась'])
+      await expect(shown(tab, text)).toHaveCount(1);
+  }
+});
+
 /** As in versions in which each tab had a database of its own. */
 function keepFilesAlone() {
   const files = `async () => {

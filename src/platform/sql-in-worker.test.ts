@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+
+class FakeWorker extends EventTarget {
+  isEnded = false;
+  onmessage = (_answer: { data: object }) => {};
+  onerror = () => {};
+  constructor() {
+    super();
+    workers.push(this);
+    this.addEventListener('error', () => this.onerror());
+  }
+  postMessage({ id }: { id: number }) {
+    if (!this.isEnded) queueMicrotask(() => this.onmessage({ data: { id } }));
+  }
+  terminate() {
+    this.isEnded = true;
+  }
+}
+const workers: FakeWorker[] = [];
+
+test('a page that is frozen leaves the databases to other tabs, and asks for them again afterwards', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('Worker', FakeWorker);
+  vi.stubGlobal('document', page);
+  vi.stubGlobal('window', { location: { href: 'https://localhost/' } });
+  const { openShared } = await import('./sql-in-worker');
+  const db = await openShared('chats.db');
+  for (let time = 1; time <= 2; time++) {
+    page.dispatchEvent(new Event('freeze'));
+    expect(workers.map(({ isEnded }) => isEnded)).toEqual(Array(time).fill(true));
+    await db.exec('DELETE FROM texts');
+  }
+});
