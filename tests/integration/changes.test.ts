@@ -334,6 +334,24 @@ test.each([
   },
 );
 
+test('a chat that the server refuses to pin after that has waited is not shown as pinned any more', async () => {
+  const { client } = people.anna;
+  const isPinned = () =>
+    client.run(
+      ({ list }, id) => Boolean(list().conversations.find((chat) => chat.conversationId === id)?.pinned),
+      chatId(),
+    );
+  const refusePrefs = (status: number) =>
+    switches({
+      failNext: { count: 1000, status, method: 'PATCH', path: `/conversations/${chatId()}/prefs` },
+    });
+  await refusePrefs(503);
+  await client.run(({ list }, id) => list().setPinned(id, true), chatId());
+  expect(await isPinned()).toBe(true);
+  await refusePrefs(400);
+  await expect.poll(isPinned, { timeout: 15_000 }).toBe(false);
+});
+
 test('a message deleted on two devices at once is gone on both', async () => {
   const { anna } = people;
   await anna.client.run(({ messageSteps }, id) => messageSteps.syncMessageChanges(id), chatId());

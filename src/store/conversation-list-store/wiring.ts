@@ -9,6 +9,7 @@ import {
   setUnknownConversationsLoader,
   setUnreadMutationProbe,
 } from '@/messaging/inbox-sync';
+import { onRefusedLater } from '@/messaging/pending-operations';
 import { spaceIdOf } from '@/model/spaces';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { closedTabs } from '@/platform/gone-tabs';
@@ -34,6 +35,10 @@ export function wireConversationList(): void {
   setUnreadMutationProbe(() => countMutations().unread);
   setUnknownConversationsLoader(keepUnknownChats);
   setListsLoader(() => useConversationListStore.getState().syncFromServer({ full: true }));
+  onRefusedLater(({ kind }) => {
+    if (kind === 'conversation_prefs')
+      void useConversationListStore.getState().syncFromServer({ full: true });
+  });
   onInboxChanged(followInbox);
   onInboxApplied((conversationIds, removedIds) => {
     forgetUnkept(removedIds);

@@ -13,7 +13,7 @@ export async function showAsRefused({
   conversationId,
   targetId: messageId,
 }: PendingOperation): Promise<void> {
-  if (!messageId) return; // the next list of chats tells their settings
+  if (!messageId) return; // a chat's settings come with the list
   await inChangeOrder(messageId, () =>
     takePage(conversationId, async () => {
       await applyMessageChanges(conversationId, [await getMessage(conversationId, messageId)]);
