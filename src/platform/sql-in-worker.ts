@@ -1,5 +1,5 @@
 import { reloadPage } from './app-state';
-import { newBeginning } from './gone-tabs';
+import { freedFiles } from './gone-tabs';
 import { eventsBetweenTabs } from './other-tabs';
 import type { SqlCalls, SqlQuestion } from './sql-answers';
 import { imageOf } from './sql-places';
@@ -48,7 +48,7 @@ export function onWrittenElsewhere(listener: (tables: string[], name: string) =>
   writes.listen(({ name, tables }) => listener(tables, imageOf(name) ?? name));
 }
 
-newBeginning.listen(reloadPage);
+freedFiles.listen(reloadPage);
 
 const names = new WeakMap<RawDb, string>();
 

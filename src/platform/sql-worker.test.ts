@@ -87,15 +87,15 @@ test('a window that lies still looks for its files, so that the browser keeps th
   expect(looks).toBeGreaterThan(1);
 });
 
-test('without files, all pages begin anew when a tab with their database has gone before its first image', async () => {
-  const toPages = new BroadcastChannel('kestrup-freed-files');
-  const beginAnew = vi.fn();
-  toPages.onmessage = beginAnew;
+test('without files, pages hear that a tab with their database has gone before its first image', async () => {
+  const toPages = new BroadcastChannel('kestrup-lost-database');
+  const hear = vi.fn();
+  toPages.onmessage = hear;
   const reading = [['SELECT 1']];
   await askOf(inMemory('opened here'), 'open');
   await askOf(inMemory('opened here'), 'ask', reading);
   await askOf(inMemory('opened elsewhere'), 'ask', reading);
   await askOf(inMemory('opened elsewhere'), 'ask', reading);
-  await vi.waitFor(() => expect(beginAnew).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(hear).toHaveBeenCalledOnce());
   toPages.close();
 });

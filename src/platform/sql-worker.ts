@@ -3,7 +3,7 @@ import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVF
 import { readRecord } from './browser-records';
 import { withCrossTabLock } from './cross-tab-lock';
 import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
-import { newBeginning } from './gone-tabs';
+import { freedFiles, lostDatabases } from './gone-tabs';
 import { createImageSaves } from './image-saves';
 import { foundNoRoom, type SyncFile } from './memory-files';
 import { type Asker, createAnswers, isWriting, type SqlQuestion } from './sql-answers';
@@ -73,7 +73,7 @@ const FORMER_KEEPER = 'database-files';
 async function checkFormerKeeper() {
   const { held = [] } = await navigator.locks.query();
   if (!held.some(({ name }) => name === `kestrup-${FORMER_KEEPER}`)) return;
-  void withCrossTabLock(FORMER_KEEPER, async () => newBeginning.tell(null));
+  void withCrossTabLock(FORMER_KEEPER, async () => freedFiles.tell(null));
   throw new Error('a tab of a former version has the files');
 }
 
@@ -135,7 +135,7 @@ async function openInMemory(image: string, isInUse: boolean): Promise<EngineDb> 
   const db = await openEmpty();
   const kept = await readDatabaseImage(image);
   if (!kept) {
-    if (isInUse) newBeginning.tell(null); // nothing is left of it, not even the tables
+    if (isInUse) lostDatabases.tell(null);
     return db;
   }
   try {

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmdirSync, writeFileSync } from 'n
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { lostDatabases } from '@/platform/gone-tabs';
 import { openDatabase, openMemoryDatabase, type RawDb } from '@/platform/sql';
 import { databaseFolder } from '@/platform/sql.node';
 import { computingClock } from '../../tests/helpers/computing-time';
@@ -17,6 +18,8 @@ import {
 } from './messages';
 import { initializeSchema } from './schema';
 import { chat, message, signInSomebodyNew, unsent } from './test-records';
+
+vi.mock('@/platform/other-tabs', () => import('../../tests/helpers/tabs-in-one'));
 
 const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
   VALUES (?, 'group', '', '', '')`;
@@ -176,6 +179,14 @@ test('what is unsent, and what is written right after a corruption was noticed, 
     { conversationId: 'new' },
   ]);
   await file.close();
+});
+
+test('a database that was lost with another tab has its tables again', async () => {
+  signInSomebodyNew();
+  await (await getAccountDb()).exec('DROP TABLE local_conversations');
+  await expect(countChats()).rejects.toThrow('no such table');
+  lostDatabases.tell(null);
+  expect(await countChats()).toBe(0);
 });
 
 test('a failed transaction leaves nothing, and the next one runs', async () => {

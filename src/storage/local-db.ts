@@ -2,6 +2,7 @@ import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scop
 import { perWorld } from '@/core/account-store';
 import { accountGuard, isDecoyMode } from '@/core/this-account';
 import { onAppStateChange, onPageHide } from '@/platform/app-state';
+import { lostDatabases } from '@/platform/gone-tabs';
 import {
   type BatchOptions,
   deleteDatabase,
@@ -252,6 +253,19 @@ async function reloadIfTrapped(error: unknown) {
   log('not everything is saved — will retry on next write', { error: String(error) });
   if (isEngineTrap(error)) await reloadOnce('sqlite-wasm-trap-reload');
 }
+
+/** The image comes first: without one the next tab that goes would take the database along once more. */
+async function beginAnew() {
+  if (databases.size === 0) return;
+  databases.clear();
+  const db = await getAccountDb();
+  await db.save();
+  await reloadOnce('database-lost');
+}
+
+lostDatabases.listen(() => {
+  beginAnew().catch((error) => log('lost database not replaced', { error: String(error) }));
+});
 
 /** Starts the saves of what lives in memory. */
 export function flushFallbackSavesNow(): Promise<unknown> {

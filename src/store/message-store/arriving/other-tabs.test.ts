@@ -16,13 +16,7 @@ import { useMessageStore } from '..';
 import { viewOf } from '../decode';
 import { goOnForClosedTabs } from './other-tabs';
 
-vi.mock('@/platform/gone-tabs', () => {
-  const listeners: (() => void)[] = [];
-  const tell = () => {
-    for (const listener of listeners) listener();
-  };
-  return { closedTabs: { tell, listen: (listener: () => void) => listeners.push(listener) } };
-});
+vi.mock('@/platform/other-tabs', () => import('../../../../tests/helpers/tabs-in-one'));
 vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')));
 
 test('a message whose upload was never noted says that its file is gone', async () => {
