@@ -612,6 +612,22 @@ test('what another device has hidden stays hidden when this one hides more, also
   expect(server.preferences.mutedConversationIds).toEqual(['by phone', 'later']);
 });
 
+test('what was hidden without a line is told when it is back, wherever the user is then', async () => {
+  await feed().syncPreferences();
+  server.isReachable = false;
+  feed().muteSource('news');
+  feed().toggleKind('bot');
+  await vi.waitFor(async () => {
+    const untold = JSON.parse((await loadFeedCache('feedPreferencesUntold')) ?? '{}');
+    expect(untold).toEqual({ mutedConversationIds: { news: true }, hiddenKinds: { bot: true } });
+  });
+  server.isReachable = true;
+  tellChannelEvent('connected', undefined);
+  await vi.waitFor(() =>
+    expect(server.preferences).toEqual({ hiddenKinds: ['bot'], mutedConversationIds: ['news'] }),
+  );
+});
+
 test('the next person begins with his own filter, and the server hears nothing of the former one', async () => {
   feed().toggleKind('bot');
   await vi.waitFor(() => expect(server.preferences.hiddenKinds).toEqual(['bot']));

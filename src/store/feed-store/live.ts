@@ -32,6 +32,7 @@ import {
 import { changeItem, type FeedChange, insertItem, keepItems } from './lists';
 import { FEED_PAGE_SIZE, loadAround, renewLists, renewSoon } from './loading';
 import { holdBack } from './own-reactions';
+import { tellUntold } from './preferences';
 import { learn, learnTitle } from './sources';
 import { changeLists, feedState, followChange, isAsking } from './state';
 import { isOpenSource } from './visibility';
@@ -209,7 +210,7 @@ export function followEvents() {
     'feed',
   );
   onServerEvent('message.feed_changed', (event) => ignoreFailure(followFeedMark(event)), 'feed');
-  onChannelEvent('connected', () => ignoreFailure(renewLists()), 'feed');
+  onChannelEvent('connected', () => ignoreFailure(Promise.all([renewLists(), tellUntold()])), 'feed');
   onRefusedLater(renewSoon);
   onChatKeysChanged(openWithNewKey);
   onLocalMessagesChanged((change) => {

@@ -127,16 +127,20 @@ export function forgetMuted(ids: ReadonlySet<string>) {
 
 const hasSame = (a: string[], b: string[]) => a.length === b.length && b.every((value) => a.includes(value));
 
+/** What the server could not be told when it was chosen. */
+export async function tellUntold(): Promise<void> {
+  const untold = await readUntold();
+  for (const field of FIELDS) if (untold?.[field]) await tell(field);
+}
+
 export async function syncPreferences(): Promise<void> {
   const writes = worldWrites();
   const { choices } = writes;
   try {
-    const untold = await readUntold();
-    for (const field of FIELDS) if (untold?.[field]) await tell(field);
+    await tellUntold();
     const server = await getFeedPreferences();
-    const stillUntold = await readUntold();
-    if (writes.underWay > 0 || writes.choices !== choices || Object.keys(stillUntold ?? {}).length > 0)
-      return;
+    const untold = await readUntold();
+    if (writes.underWay > 0 || writes.choices !== choices || Object.keys(untold ?? {}).length > 0) return;
     // What an older version kept on the device alone goes to the server, once.
     const isFirst = untold === null && FIELDS.every((field) => server[field].length === 0);
     await keepUntold({});
