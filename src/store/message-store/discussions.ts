@@ -6,6 +6,7 @@ import {
 import type { DiscussionChangedEvent } from '@/model/server-events';
 import {
   clearMessageDiscussion,
+  getLatestNonDeletedMessage,
   getMessageByDiscussionConversationId,
   getMessageById,
   incrementDiscussionCommentCount,
@@ -33,13 +34,19 @@ export async function disableMessageDiscussion(conversationId: string, messageId
   await clearMessageDiscussion(messageId);
 }
 
-/** All comments there are, also those that are not on the device: they come only to who takes part in them. */
+/**
+ * All comments there are, also those that are not on the device: they come only to who takes part in them. Without a line
+ * those count that are here.
+ */
 export async function markDiscussionRead(_conversationId: string, messageId: string): Promise<void> {
   const discussion = (await getMessageById(messageId))?.discussionConversationId;
   if (!discussion) return;
   await updateDiscussionUnreadCount(messageId, 0);
-  const { messages } = await getMessages(discussion, { limit: 1 });
-  if (messages[0]) markConversationReadLocalFirst(discussion, messages[0].sequence);
+  const newest = await getMessages(discussion, { limit: 1 }).then(
+    ({ messages }) => messages[0],
+    () => getLatestNonDeletedMessage(discussion),
+  );
+  if (newest) markConversationReadLocalFirst(discussion, newest.sequence);
 }
 
 export async function applyDiscussionChanged(event: DiscussionChangedEvent): Promise<void> {

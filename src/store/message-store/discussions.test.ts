@@ -1,0 +1,17 @@
+import { expect, test, vi } from 'vitest';
+import { getMessageById, listUntoldReadMarks, upsertMessages } from '@/storage/messages';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '.';
+
+test('comments that were marked as read without a line are read for the server, too, when it is back', async () => {
+  signInSomebodyNew();
+  const post = message(1, { discussionConversationId: 'comments', discussionUnreadCount: 2 });
+  const comments = [2, 3].map((sequence) => message(sequence, { conversationId: 'comments' }));
+  await upsertMessages([post, ...comments]);
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+  await useMessageStore.getState().markDiscussionRead('chat', post.messageId);
+  expect(await getMessageById(post.messageId)).toMatchObject({ discussionUnreadCount: 0 });
+  await vi.waitFor(async () =>
+    expect(await listUntoldReadMarks()).toEqual([{ conversationId: 'comments', sequence: '3' }]),
+  );
+});
