@@ -166,7 +166,7 @@ async function queuePrefs(conversationId: string, prefs: object, mergePayload: b
 }
 
 export async function queueConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
-  await forgetOlderPrefs(conversationId, prefs);
+  await forgetWaitingPrefs(conversationId, prefs);
   await queuePrefs(conversationId, prefs, true);
 }
 
@@ -184,21 +184,26 @@ export function saveConversationPrefs(conversationId: string, prefs: ChatWishes)
   const checkSignIn = signInGuard();
   return inChangeOrder(conversationId, async () => {
     checkSignIn();
-    let isSent = true;
-    try {
-      await tellPrefs(conversationId, prefs);
-    } catch (error) {
-      if (!isRetriableRequestFailure(error)) throw error;
-      isSent = false;
-    }
+    // The app may end while the request is on its way. A full device takes no note.
+    const noted = queueConversationPrefs(conversationId, prefs).then(
+      () => true,
+      () => false,
+    );
+    const failure = await tellPrefs(conversationId, prefs).then(
+      () => null,
+      (error) => ({ error }),
+    );
+    const isNoted = await noted;
     checkSignIn();
-    await (isSent ? forgetOlderPrefs(conversationId, prefs) : queueConversationPrefs(conversationId, prefs));
+    const waits = failure !== null && isNoted && isRetriableRequestFailure(failure.error);
+    if (!waits) await forgetWaitingPrefs(conversationId, prefs);
+    if (failure && !waits) throw failure.error;
     savedPrefs += 1;
   });
 }
 
-/** An older value that still waits must not follow the newer one. */
-async function forgetOlderPrefs(conversationId: string, newer: ChatWishes): Promise<void> {
+/** What waits of these settings must not follow: there is a newer value, or an answer. */
+async function forgetWaitingPrefs(conversationId: string, newer: ChatWishes): Promise<void> {
   const waiting = (await listPendingOperations()).find(
     ({ dedupeKey }) => dedupeKey === prefsKey(conversationId),
   );

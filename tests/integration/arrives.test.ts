@@ -43,6 +43,29 @@ test('a change outlasts the end of the app although its request was under way', 
   expect(await shownTexts(anna.client, withBoris)).toEqual(wanted);
 });
 
+test('a chat taken off the list stays off although the app ended while the server was asked', async () => {
+  const { anna, withBoris } = people;
+  await expect.poll(() => listedChat()).toBeTruthy();
+  await anna.client.run(async ({ line, list, load, waitUntil }, id) => {
+    line.hold(/^PATCH .*\/prefs/);
+    await list().hideConversation(id);
+    await waitUntil(() => line.held === 1);
+    const { listPendingOperations } = await load('@/storage/pending-operations');
+    await waitUntil(async () => (await listPendingOperations()).length > 0);
+  }, withBoris.conversationId);
+  await restart();
+  expect(await listedChat()).toBeUndefined();
+  const other = await TestClient.start(people.server.url);
+  await other.signIn(anna.email, anna.password);
+  const isListed = (id: string) =>
+    other.run(async ({ list }, chatId) => {
+      await list().syncFromServer({ full: true });
+      return list().conversations.some(({ conversationId }) => conversationId === chatId);
+    }, id);
+  await expect.poll(() => isListed(withBoris.conversationId)).toBe(false);
+  await other.close();
+});
+
 test('a deleted chat begins anew for who has deleted it', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await anna.client.run(async ({ conversationsApi, list, load, messages }, id) => {
