@@ -6,13 +6,10 @@ import { EngineDb, engineWith } from './sql-engine';
 import { shareAmongTabs } from './sql-tabs';
 import type { Found } from './sql-units';
 
-/** Tests in other threads have the same locks and channels. */
-const OWN = vi.hoisted(() => crypto.randomUUID());
-
 vi.mock('./cross-tab-lock', async () => {
   const { withCrossTabLock } = await import('./cross-tab-lock.web');
   const withLock = (name: string, task: () => Promise<unknown>) =>
-    withCrossTabLock(name + OWN, task).catch(() => {}); // closed tabs lose theirs
+    withCrossTabLock(name, task).catch(() => {}); // closed tabs lose theirs
   return { withCrossTabLock: withLock };
 });
 // The browser's own engine: it only has to believe that this is a page.
@@ -29,7 +26,7 @@ vi.stubGlobal(
   'BroadcastChannel',
   class extends BroadcastChannel {
     constructor(name: string) {
-      super(name + OWN);
+      super(name);
       channels.push(this);
     }
   },
@@ -60,7 +57,7 @@ function openTab() {
     isClosed = true;
     for (const channel of own) channel.close();
     const { held = [] } = await navigator.locks.query();
-    const lock = held.find(({ name }) => name === `kestrup-databases${OWN}`);
+    const lock = held.find(({ name }) => name === 'kestrup-databases');
     if (lock) await navigator.locks.request(lock.name!, { steal: true }, async () => {});
   }
   const ask = shareAmongTabs(async (...asked) => {
