@@ -9,7 +9,6 @@ export default defineConfig({
   },
   define: { __DEV__: 'false' },
   test: {
-    pool: 'threads', // a process for each file takes half as long again
     include: ['src/**/*.test.ts', 'server/**/*.test.ts', 'tests/integration/**/*.test.ts'],
     // Generous: a busy machine is no fault of the code.
     testTimeout: 60_000,
