@@ -14,7 +14,7 @@ export { loadStandaloneMessageRow } from './history/history';
 export { fetchOlderHistoryPage } from './history/pages';
 export { readWholeHistory } from './history/whole-history';
 export { hasFreshPreload } from './opening/open';
-export { overtakeOpening as keepReaderPlace } from './opening/openings';
+export { keepReaderPlace } from './opening/openings';
 export { persistChatOpenSnapshotFromLocal } from './opening/snapshot-refresh';
 export { hideCallNotices, resetPreviewToLatestLocal } from './previews';
 export { isOwnReadEcho, ownReadMark } from './reading/own-marks';

@@ -8,11 +8,12 @@ import { getMessageById } from '@/storage/messages';
 import type { ConversationTouch, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { LIST_REPAINT_DELAY_MS } from './constants';
 import { parseSystemNoticePayload } from './timeline/rows';
 import type { DecodeResult, DecodeStatus } from './types';
 
 const log = createDevLogger('message-store');
+
+const LIST_REPAINT_DELAY_MS = 100;
 
 export function previewTextOf(text: string | null): string | null {
   if (text === null) return null;

@@ -14,9 +14,9 @@ import {
 } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { mergeMessages, takeInEnvelopes } from '../arriving/stored-messages';
-import { HISTORY_PAGE_SIZE, PREFETCH_MAX_ROWS } from '../constants';
+import { HISTORY_PAGE_SIZE } from '../constants';
 import { decodeAndCacheMessage } from '../decode';
-import { overtakeOpening } from '../opening/openings';
+import { keepReaderPlace } from '../opening/openings';
 import { messageState } from '../state';
 import { bySequenceDescending } from '../timeline/chain';
 import { newestDelivered, oldestDelivered, toRowFromMessage } from '../timeline/rows';
@@ -31,6 +31,8 @@ import { readHistoryEnd } from './sync-state';
 /** Where the reader goes in a chat: up, down, and to one message. */
 
 const log = createDevLogger('message-store');
+
+const PREFETCH_MAX_ROWS = 300;
 
 async function storedMessageOf(row: MessageRow | undefined) {
   if (!row?.messageId) return null;
@@ -248,7 +250,7 @@ async function showWindowAround(
   const found = await paintInTurn(conversationId, read, (window) => {
     if (!window) return;
     beforeRender?.();
-    overtakeOpening(conversationId);
+    keepReaderPlace(conversationId);
     updateTimeline(conversationId, () => ({
       rows: window.rows,
       hasMoreOlder: true,

@@ -1,10 +1,12 @@
 import { perWorld } from '@/core/account-store';
 import { forgetMissedKeys } from '@/crypto/chat-keys';
 import type { ConversationContext } from '@/model/types/timeline';
-import { RETAINED_TIMELINES } from '../constants';
 import { findFirstUnread } from '../reading/read';
 import { messageState } from '../state';
 import { redecodeAwaitingKey, updateTimeline } from '../timeline/timelines';
+
+/** So many of the chats opened last keep their timelines in memory. */
+const RETAINED_TIMELINES = 8;
 
 /** The chats activated last, oldest first. */
 const worldOrder = perWorld(() => new Set<string>());

@@ -1,5 +1,5 @@
 import { readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
-import { HISTORY_PAGE_SIZE, UNREAD_SCAN_LIMIT } from '../constants';
+import { HISTORY_PAGE_SIZE } from '../constants';
 import { learnOwnRead, readUnread } from '../reading/own-marks';
 import { markFromCount } from '../reading/read';
 import { compareSequences } from '../timeline/chain';
@@ -7,6 +7,8 @@ import { buildRowsFromLocal, buildWindowFromLocal } from '../timeline/window';
 import type { TimelinePaint } from '../types';
 
 /** What the device can show by itself of a chat that opens. */
+
+const UNREAD_SCAN_LIMIT = 800;
 
 /**
  * How far the user has read decides. Where nobody has told that, it follows from what the chat list counts. That number lags

@@ -13,7 +13,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { syncMessageChanges } from '../arriving/change-feed';
 import { showWrittenElsewhere } from '../arriving/other-tabs';
-import { HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE, UNREAD_ANCHOR_WAIT_MS, UNREAD_PAGES_MAX } from '../constants';
+import { HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../constants';
 import { updateKeyState } from '../decode';
 import { pauseAfterFailure } from '../history/history-pauses';
 import { advanceSyncState, fetchPage, fillHistoryGap } from '../history/pages';
@@ -31,6 +31,12 @@ import { beginOpening } from './openings';
 import { currentSnapshotKey } from './snapshot-refresh';
 
 const log = createDevLogger('message-store');
+
+/** A slow server keeps nobody from the messages that are on the device. */
+const UNREAD_ANCHOR_WAIT_MS = 3000;
+
+/** Requests that an opening chat makes for its first unread message. */
+const UNREAD_PAGES_MAX = 5;
 
 /** A preload knows only the chat's id. */
 export type OpenContext = Pick<ConversationContext, 'conversationId'> & Partial<ConversationContext>;

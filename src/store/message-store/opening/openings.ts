@@ -19,7 +19,7 @@ export function beginOpening(conversationId: string) {
 }
 
 /** The reader has gone elsewhere while the chat is still opening: it must not take him back. */
-export function overtakeOpening(conversationId: string): void {
+export function keepReaderPlace(conversationId: string): void {
   const opening = worldOpenings().get(conversationId);
   if (opening) opening.isOvertaken = true;
 }

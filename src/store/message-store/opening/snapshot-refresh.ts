@@ -11,10 +11,13 @@ import { isDecoyConversationId } from '@/session/decoy-data';
 import { getLocalConversation } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { SNAPSHOT_RECENT_CHATS, SNAPSHOT_REFRESH_DELAY_MS, SNAPSHOT_REFRESH_PAUSE_MS } from '../constants';
 import { readLocalOpenState } from './open-state';
 
 const log = createDevLogger('message-store');
+
+const SNAPSHOT_RECENT_CHATS = 30;
+const SNAPSHOT_REFRESH_DELAY_MS = 600;
+const SNAPSHOT_REFRESH_PAUSE_MS = 30;
 
 const worldRefresh = perWorld(
   () => ({

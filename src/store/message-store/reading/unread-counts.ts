@@ -5,9 +5,10 @@ import { dismissNotificationsForConversation } from '@/session/notifications';
 import { getMessageByDiscussionConversationId, updateDiscussionUnreadCount } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useUnreadStore } from '@/store/unread-store';
-import { UNREAD_REFRESH_DELAY_MS } from '../constants';
 
 /** How much is unread: in one chat, and in all. */
+
+const UNREAD_REFRESH_DELAY_MS = 400;
 
 /** The newest count of a chat, while an older one is being stored: a burst of messages changes it as often. */
 const accountCounts = perAccount(() => new Map<string, { next: number | null }>());

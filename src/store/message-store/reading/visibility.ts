@@ -7,7 +7,7 @@ import { timelineOf } from '../timeline/timelines';
 const isWindowFocused = () =>
   typeof document === 'undefined' || typeof document.hasFocus !== 'function' || document.hasFocus();
 
-export const isAppInFront = () => getAppState() === 'active' && isWindowFocused();
+const isAppInFront = () => getAppState() === 'active' && isWindowFocused();
 
 /** Whether somebody can be looking at the chat right now. */
 export const isChatInView = (conversationId: string): boolean =>

@@ -4,7 +4,7 @@ import { getAppState } from '@/platform/app-state';
 import { countStoredNewer } from '@/storage/messages';
 import { awayArrivalKeys } from '../arriving/arrival-marks';
 import { HISTORY_PAGE_SIZE } from '../constants';
-import { overtakeOpening } from '../opening/openings';
+import { keepReaderPlace } from '../opening/openings';
 import { readUnread } from '../reading/own-marks';
 import { messageState } from '../state';
 import { compareSequences } from './chain';
@@ -66,7 +66,7 @@ export async function returnToLiveTail({
 
 /** In place of what the chat shows. */
 export async function showTailAlone(conversationId: string): Promise<void> {
-  overtakeOpening(conversationId);
+  keepReaderPlace(conversationId);
   await paintInTurn(
     conversationId,
     () => buildRowsFromLocal(conversationId, HISTORY_PAGE_SIZE, ownUserId()),
