@@ -45,7 +45,7 @@ test('a change outlasts the end of the app although its request was under way', 
 
 test('a chat taken off the list stays off although the app ended while the server was asked', async () => {
   const { anna, withBoris } = people;
-  await expect.poll(() => listedChat()).toBeTruthy();
+  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(async ({ line, list, load, waitUntil }, id) => {
     line.hold(/^PATCH .*\/prefs/);
     await list().hideConversation(id);
