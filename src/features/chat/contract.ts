@@ -8,6 +8,7 @@ import type { QuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import type { HistorySearchMatch } from '@/store/message-store';
+import type { createFreshAnswers } from '@/tools/fresh-answers';
 import type { AnswerStatus } from '@/ui/answer-status';
 
 /**
@@ -19,6 +20,8 @@ export interface ChatView {
   /** In the right pane of the wide layout: leaving closes the pane instead of the route. Changes with the window. */
   embedded: boolean;
   readonly store: StoreApi<ChatViewState>;
+  /** What the server tells of the chat. */
+  readonly details: ReturnType<typeof createFreshAnswers>;
   /** Of the draft in the composer: the chat, or the topic on show. */
   place: string;
   /** Names the chat in every action of the message store. */

@@ -3,6 +3,7 @@ import { getPreparedConversationOpenDetail } from '@/features/navigation/open-ch
 import { contextOfDetail } from '@/messaging/chat-context';
 import { conversationDetailFromRecord } from '@/storage/conversation-detail';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { lastComposerHeight } from '../composer/composer-height';
 import { keepUnfinished, unfinishedIn } from '../composer/unfinished';
 import type { ChatView, ChatViewState } from '../contract';
@@ -52,6 +53,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     place: chatId,
     embedded,
     store,
+    details: createFreshAnswers(),
     timeline: null,
     composer: null,
     context: () => contextOfDetail(store.getState().detail ?? { id: chatId, type: 'direct' }),

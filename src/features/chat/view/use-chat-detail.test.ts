@@ -5,6 +5,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { chat } from '@/storage/test-records';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { setPins } from '../actions/pin';
 import type { ChatView } from '../contract';
 import { loadDetail } from './use-chat-detail';
@@ -14,7 +15,11 @@ vi.mock('expo-router', () => ({ router: {} }));
 const FAILED = 'Не удалось загрузить чат';
 const listed = { id: 'chat', type: 'direct' } as ConversationDetail;
 const viewOf = (detail: ConversationDetail | null) =>
-  ({ chatId: 'chat', store: createStore(() => ({ detail, loadError: null })) }) as unknown as ChatView;
+  ({
+    chatId: 'chat',
+    store: createStore(() => ({ detail, loadError: null })),
+    details: createFreshAnswers(),
+  }) as unknown as ChatView;
 const answer = (status: number, body: object = {}) => new Response(JSON.stringify(body), { status });
 
 beforeEach(() => setActiveAccountScope('me'));
@@ -34,6 +39,20 @@ test.each([
   const view = viewOf(detail);
   await loadDetail(view);
   expect(view.store.getState()).toMatchObject({ detail, loadError: error });
+});
+
+test('two views of a chat each take their own answer, whichever comes first', async () => {
+  const first = Promise.withResolvers<Response>();
+  const answers = [first.promise, Promise.resolve(answer(200, { conversation: listed }))];
+  vi.stubGlobal('fetch', () => answers.shift());
+  const views = [viewOf(null), viewOf(null)];
+  const loads = [loadDetail(views[0]!)];
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  loads.push(loadDetail(views[1]!));
+  await loads[1];
+  first.resolve(answer(200, { conversation: listed }));
+  await loads[0];
+  for (const view of views) expect(view.store.getState().detail).toMatchObject({ id: 'chat' });
 });
 
 test('a real chat does not open among the decoy ones', async () => {

@@ -11,7 +11,6 @@ import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } fr
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
-import { createFreshAnswers } from '@/tools/fresh-answers';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { LISTED_SETTINGS, useListedSettings } from './use-listed-settings';
 
@@ -19,9 +18,6 @@ const LOAD_FAILED = 'Не удалось загрузить чат';
 
 /** What the user and others change while the chat is open. */
 const SETTINGS = [...LISTED_SETTINGS, 'pinnedMessages'] as const;
-
-/** By chat. */
-const details = createFreshAnswers();
 
 /** Brings the chat's detail up to date: from the device, then from the server. */
 export async function loadDetail(view: ChatView): Promise<void> {
@@ -50,7 +46,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
     await keepOnDevice(fresh, guard);
   };
   try {
-    await details.ask(fetchDetail, show, chatId);
+    await view.details.ask(fetchDetail, show);
   } catch (error) {
     if (!isRetriableRequestFailure(error) || !store.getState().detail)
       store.setState({ loadError: LOAD_FAILED });
