@@ -5,6 +5,7 @@ import { withCrossTabLock } from './cross-tab-lock';
 import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
 import { freedFiles, lostDatabases } from './gone-tabs';
 import { createImageSaves } from './image-saves';
+import { joinWrites } from './joined-writes';
 import { foundNoRoom, type SyncFile } from './memory-files';
 import { type Asker, createAnswers, isWriting, type SqlQuestion } from './sql-answers';
 import { EngineDb, engineWith, loadEngine, restoreImage } from './sql-engine';
@@ -106,6 +107,7 @@ const takeFiles = engineWith(async (module) => {
       throw error;
     }
   };
+  joinWrites(files);
   return files;
 });
 

@@ -28,6 +28,8 @@ declare module '*/expo-sqlite/web/wa-sqlite/MemoryVFS' {
 }
 
 declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
+  import type { EngineFiles } from '@/platform/joined-writes';
+
   /** Opens all files of a folder. Each is free or belongs to the name of a database's file. */
   export class AccessHandlePoolVFS {
     static create(folder: string, module: object): Promise<AccessHandlePoolVFS>;
@@ -36,9 +38,8 @@ declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
     getSize(): number;
     addCapacity(files: number): Promise<number>;
     jDelete(name: string, alsoInFolder: number): number;
-    /** Answers 0 when all was written. */
-    jWrite(file: number, bytes: Uint8Array, offset: number): number;
   }
+  export interface AccessHandlePoolVFS extends EngineFiles {}
 }
 
 declare module '*/expo-sqlite/web/wa-sqlite/sqlite-api' {

@@ -1,0 +1,56 @@
+/** What the engine asks of its files. They answer 0 when all is well. */
+export interface EngineFiles {
+  jRead(file: number, bytes: Uint8Array, at: number): number;
+  jWrite(file: number, bytes: Uint8Array, at: number): number;
+  jTruncate(file: number, size: number): number;
+  jSync(file: number, flags: number): number;
+  jFileSize(file: number, size: DataView): number;
+  jClose(file: number): number;
+}
+
+/** Stands before each page in the engine's log. */
+const HEADER_BYTES = 24;
+/** In the header: not 0 when a change ends with this page. */
+const END_MARK = 4;
+/** A larger change goes out in pieces. */
+const MOST_BYTES = 256 * 1024;
+
+/**
+ * The engine logs a change in many small writes, and in a private window each takes a millisecond. They are joined, and
+ * leave with the one that ends the change: it answers for all of them.
+ */
+export function joinWrites(files: EngineFiles) {
+  const write = files.jWrite.bind(files);
+  const joined = new Uint8Array(MOST_BYTES);
+  let length = 0;
+  /** Of the last write: the log goes on there. */
+  let [lastFile, end] = [-1, -1];
+  let isLastPage = false;
+
+  function writeJoined(): number {
+    if (length === 0) return 0;
+    const bytes = joined.subarray(0, length);
+    length = 0;
+    return write(lastFile, bytes, end - bytes.length);
+  }
+
+  files.jWrite = (file, given, at) => {
+    const bytes = given.subarray(); // the engine's memory as it is now
+    const isHeader = bytes.length === HEADER_BYTES;
+    const isJoined = file === lastFile && at === end && (isHeader || length > 0);
+    if (!isJoined || length + bytes.length > MOST_BYTES) {
+      const code = writeJoined();
+      if (code !== 0) return code;
+    }
+    [lastFile, end] = [file, at + bytes.length];
+    if (!isJoined) return write(file, bytes, at);
+    joined.set(bytes, length);
+    length += bytes.length;
+    if (isHeader) isLastPage = new DataView(bytes.buffer, bytes.byteOffset).getUint32(END_MARK) !== 0;
+    return isLastPage && !isHeader ? writeJoined() : 0;
+  };
+  for (const name of ['jRead', 'jTruncate', 'jSync', 'jFileSize', 'jClose'] as const) {
+    const call = files[name].bind(files) as (...args: unknown[]) => number;
+    files[name] = (...args: unknown[]) => writeJoined() || call(...args);
+  }
+}
