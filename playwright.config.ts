@@ -7,7 +7,7 @@ const url = process.env.KESTRUP_URL;
 export default defineConfig({
   testDir: 'tests/browser',
   outputDir: 'dist/browser-tests',
-  workers: 3,
+  workers: 4,
   fullyParallel: true,
   timeout: 90_000,
   expect: { timeout: 20_000 },

@@ -12,6 +12,7 @@ import {
   WIDE,
 } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 /** Who was given the decoy PIN can neither take the account over nor turn the PIN off, even with the password. */
 async function expectAccountClosed(page: Page, password: string) {
@@ -111,7 +112,7 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
 
 test('a phone that lies on its side takes a new PIN and opens with it', async ({ browser, baseURL }) => {
   const anna = await newPerson(baseURL);
-  const page = await browser.newPage({ viewport: { width: 740, height: 330 }, hasTouch: true });
+  const page = await openWindow(browser, { viewport: { width: 740, height: 330 }, hasTouch: true });
   await signIn(page, anna.email, anna.password);
   await page.goto('/profile/security');
   await setPins(page, anna.password, '1470', '0852');
@@ -248,7 +249,7 @@ test('nothing under the lock can be found or copied, and all is there after it',
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   await say(baseURL, marina.username, igor.username, ['Код от сейфа 4711']);
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await page.addInitScript(watchPage);
   await signIn(page, igor.email, igor.password);
   await page.goto('/profile/security');

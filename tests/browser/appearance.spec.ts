@@ -3,6 +3,7 @@ import { act, newPerson, say } from './control.ts';
 import { chatRow, composer, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
 
 /** One green pixel. */
 const PHOTO = Buffer.from(
@@ -125,7 +126,7 @@ test('a chip of a space takes a finger on the whole strip, and its highlight fol
       Array.from({ length: count }, (_, index) => `${index}`),
     );
   await write(99);
-  const page = await browser.newPage({ hasTouch: true });
+  const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, reader.email, reader.password);
   const tab = (name: string) => page.getByRole('tab', { name, exact: true });
   const all = tab('Глобальное пространство');

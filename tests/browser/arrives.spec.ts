@@ -3,6 +3,7 @@ import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
 import { chatRow, composer, newGroup, openFriends, send, setVisible, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 const log = (page: Page) => page.getByRole('log');
 const shown = (page: Page, text: string) => log(page).getByText(text, { exact: true });
@@ -33,7 +34,7 @@ test('what was changed on a hanging line reaches everybody after a reload', asyn
   await marina.getByRole('button', { name: 'Создать' }).tap();
   await expect(log(igor).getByRole('radio', { name: /В горы/ })).toBeVisible();
   await expect(log(igor).getByLabel('Отправляется')).toHaveCount(0);
-  const phone = await browser.newPage({ baseURL, hasTouch: true, viewport: { width: 390, height: 844 } });
+  const phone = await openWindow(browser, { baseURL, hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(phone, friends.igor.email, friends.igor.password);
   await chatRow(phone, 'Марина Ветрова').tap();
 
@@ -76,7 +77,7 @@ test('a topic and a pin made while one was in another tab are there on return', 
     topicsEnabled: true,
   });
   const messageId = await say(baseURL, igor.username, groupId, ['Сбор в девять']);
-  const page = await browser.newPage({ ...WIDE, baseURL });
+  const page = await openWindow(browser, { ...WIDE, baseURL });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
   await expect(shown(page, 'Сбор в девять')).toBeVisible();

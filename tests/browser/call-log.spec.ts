@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { signIn } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
@@ -15,7 +16,7 @@ test('a number rings its owner or is busy; the log keeps calls until the server 
     newPerson(baseURL, { displayName: 'Борис Громов', phone }),
   ]);
   await say(baseURL, boris.username, anna.username, ['Привет!']);
-  const [page, other] = await Promise.all([browser.newPage(), browser.newPage()]);
+  const [page, other] = await Promise.all([openWindow(browser), openWindow(browser)]);
   await Promise.all([signIn(page, anna.email, anna.password), signIn(other, boris.email, boris.password)]);
   await page.getByRole('button', { name: /Борис Громов/ }).click();
   await expect(page.getByText('В сети')).toBeVisible(); // his window can ring

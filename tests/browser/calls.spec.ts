@@ -4,6 +4,7 @@ import { dropChannel, newPerson, say } from './control.ts';
 import { chatRow, composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
@@ -219,7 +220,7 @@ test('a voice message hears nothing of a call that is placed in another tab', as
   const { igor, marina } = await newFriends(baseURL);
   const context = await browser.newContext(WIDE);
   const writing = await context.newPage();
-  const other = await browser.newPage();
+  const other = await openWindow(browser);
   await signIn(other, marina.email, marina.password);
   await signIn(writing, igor.email, igor.password);
   await writing.getByRole('button', { name: /Марина Ветрова/ }).click();

@@ -2,6 +2,7 @@ import { expect } from '@playwright/test';
 import { act, newPerson } from './control.ts';
 import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test('a channel that takes requests: its link, opened signed out, leads to the request and into the channel', async ({
   browser,
@@ -12,7 +13,10 @@ test('a channel that takes requests: its link, opened signed out, leads to the r
     newPerson(baseURL, { displayName: 'Вера Седова' }),
     newPerson(baseURL, { displayName: 'Олег Чужой' }),
   ]);
-  const [owner, guest] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch: true })]);
+  const [owner, guest] = await Promise.all([
+    openWindow(browser, WIDE),
+    openWindow(browser, { hasTouch: true }),
+  ]);
   await signIn(owner, anna.email, anna.password);
   await owner.goto('/channel/new');
   await owner.getByPlaceholder('Название канала').fill('Новости дома');

@@ -3,6 +3,7 @@ import { groupStub, messageStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
 import { chatRow, composer, newFriends, newGroup, signIn } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test('comments follow their post, close with it, and give back what was half written', async ({
   browser,
@@ -19,7 +20,7 @@ test('comments follow their post, close with it, and give back what was half wri
   const postId = await say(baseURL, igor.username, groupId, ['Встреча в шесть']);
   await ask('POST', `messages/${postId}/discussion`);
 
-  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await page.context().grantPermissions(['clipboard-write']);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').tap();
@@ -64,7 +65,7 @@ test('who reads a channel sees why he cannot comment just now', async ({ browser
   await ask('PATCH', `${conversation.id}/metadata`, { discussionsEnabled: true });
   await say(baseURL, igor.username, conversation.id, ['Вода спала']);
 
-  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Вода спала').tap();
   await page.route('**/discussion', (route) => route.abort());

@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { callFrom, mailedCode, mailedPassword, newPerson } from './control.ts';
 import { chatRow, composer, loseAnswer, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 /** Opens the chat with somebody whom one does not know yet. */
 async function find(page: Page, { username, displayName }: { username: string; displayName: string }) {
@@ -17,7 +18,7 @@ test('a parent registers a child, who reaches a stranger only while the parent a
     newPerson(baseURL, { displayName: 'Марина Ветрова' }),
     newPerson(baseURL, { displayName: 'Гоша Ларин' }),
   ]);
-  const marina = await browser.newPage(WIDE);
+  const marina = await openWindow(browser, WIDE);
   await signIn(marina, parent.email, parent.password);
   await marina.goto('/profile/parental');
   await expect(marina.getByText('Детей пока нет')).toBeVisible();
@@ -45,7 +46,7 @@ test('a parent registers a child, who reaches a stranger only while the parent a
   await marina.getByRole('button', { name: 'Зарегистрировать' }).click();
   await expect(marina.getByText('Новых запросов нет')).toBeVisible();
 
-  const liza = await browser.newPage({ hasTouch: true });
+  const liza = await openWindow(browser, { hasTouch: true });
   await signIn(liza, email, await mailedPassword(baseURL, email));
   await find(liza, stranger);
   await expect(liza.getByText(/Родителю отправлен запрос/)).toBeVisible();
@@ -62,7 +63,7 @@ test('a parent registers a child, who reaches a stranger only while the parent a
   await find(liza, stranger);
   await composer(liza).fill('Привет, это Лиза');
   await liza.getByRole('button', { name: 'Отправить', exact: true }).tap();
-  const gosha = await browser.newPage();
+  const gosha = await openWindow(browser);
   await signIn(gosha, stranger.email, stranger.password);
   await chatRow(gosha, 'Лиза').click();
   await expect(gosha.getByRole('log').getByText('Привет, это Лиза')).toBeVisible();

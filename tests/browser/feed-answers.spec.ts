@@ -3,6 +3,7 @@ import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test('who answers a post gets its author’s chat with the post quoted, and comes back to the feed', async ({
   browser,
@@ -10,7 +11,7 @@ test('who answers a post gets its author’s chat with the post quoted, and come
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   await act(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
-  const [writer, reader] = await Promise.all([browser.newPage(), browser.newPage(WIDE)]);
+  const [writer, reader] = await Promise.all([openWindow(browser), openWindow(browser, WIDE)]);
   await Promise.all([
     signIn(writer, marina.email, marina.password),
     signIn(reader, igor.email, igor.password),
@@ -58,7 +59,7 @@ test('an answer from the feed lands in the topic in which the message stands', a
   const asked = await say(baseURL, marina.username, id, ['Кто знает мост?'], { threadId: topic.id });
   await ask('PUT', `${id}/messages/${asked}/feed`, {});
 
-  const page = await browser.newPage({ hasTouch: true });
+  const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, igor.email, igor.password);
   await page.getByRole('tab', { name: 'Лента' }).tap();
   const card = page.getByRole('article').filter({ hasText: 'Кто знает мост?' });

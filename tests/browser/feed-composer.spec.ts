@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { act } from './control.ts';
 import { newFriends, setVisible, signIn } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 const field = (page: Page) => page.getByRole('textbox', { name: 'Что нового?' });
 const sendButton = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true });
@@ -24,7 +25,7 @@ test('a post whose upload broke off waits above the feed, and goes out once afte
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   await act(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
-  const [writer, reader] = await Promise.all([browser.newPage(), browser.newPage()]);
+  const [writer, reader] = await Promise.all([openWindow(browser), openWindow(browser)]);
   await Promise.all([openFeed(writer, marina), openFeed(reader, igor)]);
 
   await writer.route(/\/attachments/, (route) => route.abort());
@@ -49,7 +50,7 @@ test('what is being written stays through a reload, another width and the way ba
   baseURL,
 }) => {
   const { igor } = await newFriends(baseURL);
-  const page = await browser.newPage({ viewport: { width: 1500, height: 900 } });
+  const page = await openWindow(browser, { viewport: { width: 1500, height: 900 } });
   await openFeed(page, igor);
   await field(page).fill('Куда поедем?');
   await page.reload();

@@ -3,6 +3,7 @@ import { act, newPerson, say } from './control.ts';
 import { atRest, signIn } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
 
 test('new posts are counted and move nothing, and a finger leads through the feeds', async ({ browser }) => {
   const { baseURL } = test.info().project.use;
@@ -19,7 +20,7 @@ test('new posts are counted and move nothing, and a finger leads through the fee
     );
   await post(1, 14);
 
-  const page = await browser.newPage({
+  const page = await openWindow(browser, {
     hasTouch: true,
     isMobile: true,
     viewport: { width: 390, height: 844 },

@@ -4,6 +4,7 @@ import { newPerson, say } from './control.ts';
 import { composer, newFriends, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 const PLACE = ' LOC1 {"la":55.75,"lo":37.61,"a":"Старая площадь"}';
 const CARD = ' CONTACT1 {"n":"Пётр Зимин","p":["+79990001122"]}';
@@ -26,7 +27,7 @@ test('messages of every kind reach two chats once, though one file failed at fir
   await sendSealedFile(baseURL, marina.username, igor.userId, look, 5, () => Buffer.from('Plan!'));
   await say(baseURL, marina.username, igor.username, [PLACE, CARD, POLL]);
 
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await inChat(page, KINDS[0]!).click({ button: 'right' });
@@ -49,7 +50,7 @@ test('messages of every kind reach two chats once, though one file failed at fir
   await expect(page.getByText('Сообщения пересланы')).toBeVisible();
 
   for (const { email, password } of others) {
-    const reader = await browser.newPage();
+    const reader = await openWindow(browser);
     await signIn(reader, email, password);
     await reader.getByRole('button', { name: /Игорь Соколов/ }).click();
     for (const text of ['На субботу', ...KINDS]) await expect(inChat(reader, text)).toHaveCount(1);
@@ -62,7 +63,7 @@ test('of an album the photo on show is passed on, alone', async ({ browser, base
   const other = await newPerson(baseURL, { displayName: 'Лена Орлова' });
   await say(baseURL, marina.username, igor.username, ['Привет']);
   await say(baseURL, other.username, igor.username, ['Я тут']);
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await dropPhotos(composer(page), 3);
@@ -76,7 +77,7 @@ test('of an album the photo on show is passed on, alone', async ({ browser, base
   await screen.getByRole('button', { name: 'Отправить' }).click();
   await expect(page.getByText(/пересл/).first()).toBeVisible();
 
-  const reader = await browser.newPage();
+  const reader = await openWindow(browser);
   await signIn(reader, other.email, other.password);
   await reader.getByRole('button', { name: /Игорь Соколов/ }).click();
   await expect(photos(reader)).toHaveCount(1);
@@ -84,7 +85,7 @@ test('of an album the photo on show is passed on, alone', async ({ browser, base
 
 test('a screen whose script was lost on the way comes with the next try', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   let isLost = false;

@@ -3,6 +3,7 @@ import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { act, newPerson, say } from './control.ts';
 import { chatRow, composer, newGroup, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test('an open group takes its new name, and closes for who is removed from it', async ({ browser }) => {
   const { igor, marina, friends } = await openFriends(browser);
@@ -47,7 +48,7 @@ test('an archived group has its members and its mute, and what is new stands in 
 }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
   await say(baseURL, igor.username, groupId, ['Идём вдоль берега']);
-  const page = await browser.newPage({ hasTouch: true });
+  const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'вдоль берега').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Архивировать чат' }).click();

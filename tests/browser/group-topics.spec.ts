@@ -5,6 +5,7 @@ import { act, say } from './control.ts';
 import { chatRow, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test('two quick presses make one group, without who refuses, and its new topic stands on both sides', async ({
   browser,
@@ -80,7 +81,7 @@ test('a quote leads to another topic; back lies the list, where that one is read
   const quoted = await say(baseURL, igor.username, id, ['Идём вдоль берега'], { threadId: route });
   await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food, replyToMessageId: quoted });
 
-  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').tap();
   await expect(page.getByRole('tab', { name: 'Еда' })).toBeVisible();
@@ -112,7 +113,7 @@ test('a list of topics stands beside the messages only where both have room', as
   const { igor, marina } = await newFriends(baseURL);
   const { id, change } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
-  const page = await browser.newPage({ viewport: { width: 800, height: 800 } });
+  const page = await openWindow(browser, { viewport: { width: 800, height: 800 } });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
   const topic = page.getByRole('button', { name: /^Еда.*Нет сообщений/ });
@@ -137,7 +138,7 @@ test('who goes to the end of one topic leaves the others as they wait', async ({
   await say(baseURL, igor.username, id, ['Вдоль берега', 'Или лесом', 'Через мост'], {
     threadId: topicIds[1],
   });
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
   await page.getByRole('tab', { name: /Еда/ }).click();
@@ -160,11 +161,12 @@ test('an answer stands with its question, and a photo waits where it was put', a
   const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   await say(baseURL, igor.username, id, ['Берём гречку?'], { threadId: topicIds[0] });
 
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
   await page.getByRole('log').getByText('Берём гречку?').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Ответить' }).click();
+  await expect(page.getByRole('textbox', { name: /^Написать/ })).toBeFocused();
   await page.keyboard.type('И рис');
   await page.keyboard.press('Enter');
   await page.getByRole('tab', { name: 'Еда' }).click();
@@ -184,9 +186,9 @@ test('a song that plays covers neither topics nor matches', async ({ browser, ba
   const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
   await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: topicIds[0] });
   await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
-  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
-  await chatRow(page, 'Игорь Соколов').tap();
+  await page.getByRole('button', { name: /^Игорь Соколов/ }).tap(); // the group's row names him, too
   // Right after a chat was opened another tap counts as a slip.
   await expect(async () => {
     await page.getByRole('button', { name: 'Слушать: Тишина' }).tap({ timeout: 1000 });

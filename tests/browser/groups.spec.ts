@@ -5,6 +5,7 @@ import { act, newPerson } from './control.ts';
 import { chatRow, composer, send, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test.use({ actionTimeout: 5000 });
 
@@ -13,7 +14,7 @@ const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 /** Somebody new, who knows nobody. */
 async function join(browser: Browser, displayName: string, look: object) {
   const { baseURL } = test.info().project.use;
-  const [person, page] = await Promise.all([newPerson(baseURL, { displayName }), browser.newPage(look)]);
+  const [person, page] = await Promise.all([newPerson(baseURL, { displayName }), openWindow(browser, look)]);
   await signIn(page, person.email, person.password);
   return { ...person, page };
 }

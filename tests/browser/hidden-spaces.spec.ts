@@ -3,6 +3,7 @@ import { act, mailedCode, newPerson } from './control.ts';
 import { chatRow, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
 
 const STUDIO = 'Студия «Север»';
 const CODE_WORD = 'полярная звезда';
@@ -23,7 +24,7 @@ test('a space hidden on a device is nowhere there, unless the code word shows it
   const person = await newPerson(baseURL, { displayName: 'Анна Белова' });
   await joinStudio(baseURL, person.username);
   const pocket = await browser.newContext({ hasTouch: true, serviceWorkers: 'allow' });
-  const [desk, phone] = await Promise.all([browser.newPage(WIDE), pocket.newPage()]);
+  const [desk, phone] = await Promise.all([openWindow(browser, WIDE), pocket.newPage()]);
   for (const page of [desk, phone]) await signIn(page, person.email, person.password);
   await spaceTab(phone).tap();
   await chatRow(phone, 'Планы съёмок').tap();

@@ -4,6 +4,7 @@ import { newPerson, say } from './control.ts';
 import { chatRow, composer, newFriends, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test.use({ ...WIDE, actionTimeout: 5000 });
 
@@ -174,7 +175,7 @@ test('without a mouse one makes a group, and changes a setting', async ({ page, 
 
 test('without a mouse one takes a call, and is back in the chat after it', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const [desk, other] = await Promise.all([browser.newPage(WIDE), browser.newPage(WIDE)]);
+  const [desk, other] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   await Promise.all([signIn(desk, igor.email, igor.password), signIn(other, marina.email, marina.password)]);
   await chatRow(desk, 'Марина Ветрова').click();
   await chatRow(other, 'Игорь Соколов').click();

@@ -3,6 +3,7 @@ import { newPerson } from './control.ts';
 import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
 
 /** Follows a link to a bot's app without loading the client anew. */
 const openApp = (page: Page, bot: string) =>
@@ -23,7 +24,7 @@ async function signInAnna(page: Page, baseURL: string | undefined) {
 }
 
 test('three mini apps stay as they were left, and come back from the bar', async ({ browser, baseURL }) => {
-  const page = await browser.newPage({ viewport: { width: 390, height: 800 }, hasTouch: true });
+  const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
   await signInAnna(page, baseURL);
   const { swipe } = await finger(page);
   await swipe({ x: 195, y: 20 }, { x: 195, y: 400 });
@@ -66,7 +67,7 @@ test('three mini apps stay as they were left, and come back from the bar', async
 });
 
 test('a page lives on in every size of the window', async ({ browser, baseURL }) => {
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signInAnna(page, baseURL);
   const app = page.frameLocator('iframe');
   const sheet = page.getByRole('dialog', { name: 'Эхо' });
@@ -93,7 +94,7 @@ test('the same button brings an app back, and another one of its bot asks first'
   browser,
   baseURL,
 }) => {
-  const page = await browser.newPage({ viewport: { width: 390, height: 800 }, hasTouch: true });
+  const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
   const { email, password } = await newPerson(baseURL);
   await signIn(page, email, password);
   await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');

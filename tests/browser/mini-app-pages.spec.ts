@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { newPerson } from './control.ts';
 import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 /** The page of a bot that somebody new has opened by its link. */
 async function openApp(page: Page, baseURL: string | undefined, bot: string) {
@@ -40,7 +41,7 @@ const ANSWERS = [
 ] as const;
 
 test('a mini app gets its answers, and nothing that it was not given', async ({ browser, baseURL }) => {
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   const { app, press, answered } = await openApp(page, baseURL, 'echo_demo_bot');
   await app.getByLabel('Заметка').fill('чай');
   for (const [button, answer] of ANSWERS) {
@@ -69,7 +70,7 @@ test('a mini app gets its answers, and nothing that it was not given', async ({ 
 });
 
 test('an app from elsewhere keeps its own notes and chooses no people', async ({ browser, baseURL }) => {
-  const page = await browser.newPage({ hasTouch: true });
+  const page = await openWindow(browser, { hasTouch: true });
   const { app, press, answered } = await openApp(page, baseURL, 'secretary_demo_bot');
   await press('Имена');
   await answered('"result":[]');
@@ -91,7 +92,7 @@ test('an app from elsewhere keeps its own notes and chooses no people', async ({
 });
 
 test('a page asks one question at a time, and only in view', async ({ browser, baseURL }) => {
-  const page = await browser.newPage({ viewport: { width: 390, height: 800 }, hasTouch: true });
+  const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
   const { app } = await openApp(page, baseURL, 'echo_demo_bot');
   const say = (...events: [eventType: string, eventData?: object][]) =>
     app.locator('body').evaluate((_body, sent) => {
@@ -145,7 +146,7 @@ test('a page asks one question at a time, and only in view', async ({ browser, b
 });
 
 test('a launch that fails says so', async ({ browser, baseURL }) => {
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   const { email, password } = await newPerson(baseURL);
   await signIn(page, email, password);
   await page.goto('/miniapp/door_keeper_bot'); // it has none

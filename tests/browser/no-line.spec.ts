@@ -3,6 +3,7 @@ import { mailedCode, newPerson, say } from './control.ts';
 import { chatRow, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
 
 const FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
 const PHONE = { hasTouch: true, isMobile: true };
@@ -16,7 +17,7 @@ test('without a line nobody is said not to be there, and who was looked for come
     newPerson(baseURL, { displayName: `Виталина ${Date.now()}` }),
   ]);
   for (const window of [WIDE, PHONE]) {
-    const page = await browser.newPage(window);
+    const page = await openWindow(browser, window);
     await signIn(page, person.email, person.password);
     await page.context().setOffline(true);
     const field = page.getByPlaceholder('Поиск чатов');
@@ -47,7 +48,7 @@ test('a phrase that was set on the phone opens the hidden chats on the open lapt
   baseURL,
 }) => {
   const { marina } = await newFriends(baseURL);
-  const [phone, laptop] = await Promise.all([browser.newPage(PHONE), browser.newPage(WIDE)]);
+  const [phone, laptop] = await Promise.all([openWindow(browser, PHONE), openWindow(browser, WIDE)]);
   for (const page of [phone, laptop]) await signIn(page, marina.email, marina.password);
   const searches: string[] = [];
   laptop.on('request', (request) => {
@@ -70,7 +71,7 @@ test('a link of the app opens from its menu as it does by a tap', async ({ brows
   await say(baseURL, igor.username, marina.username, [
     '[url=kestrup://group-invite?token=old]Наша группа[/url]',
   ]);
-  const page = await browser.newPage(PHONE);
+  const page = await openWindow(browser, PHONE);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Игорь Соколов').tap();
   const link = page.getByRole('log').getByText('Наша группа', { exact: true });

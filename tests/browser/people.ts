@@ -4,6 +4,7 @@ import { type Browser, type BrowserContextOptions, expect, type Page } from '@pl
 import { DEMO_PASSWORD } from './address.ts';
 import { act, newPerson, say } from './control.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 export const WIDE = { viewport: { width: 1280, height: 800 } };
 
@@ -65,7 +66,7 @@ interface FriendsOptions {
 /** Both in windows of their own, Igor's wide and Marina's a phone's, with their chat open. */
 export async function openFriends(browser: Browser, { hasTouch = true, prepare }: FriendsOptions = {}) {
   const friends = await newFriends(test.info().project.use.baseURL);
-  const [igor, marina] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch })]);
+  const [igor, marina] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, { hasTouch })]);
   if (prepare) for (const page of [igor, marina]) await page.addInitScript(prepare);
   await Promise.all([
     signIn(igor, friends.igor.email, friends.igor.password),

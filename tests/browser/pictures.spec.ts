@@ -4,6 +4,7 @@ import { sendSealedFile } from '../helpers/sealed-files.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 
@@ -15,7 +16,7 @@ async function openPhotos(
 ) {
   const { baseURL } = test.info().project.use;
   const { igor, marina: person } = await newFriends(baseURL);
-  const marina = await browser.newPage(options);
+  const marina = await openWindow(browser, options);
   await signIn(marina, person.email, person.password);
   await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
   const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;

@@ -2,6 +2,7 @@ import { expect } from '@playwright/test';
 import { mailedCode, newPerson } from './control.ts';
 import { chatRow, composer, loseAnswer, newFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test('strangers are refused in words, and a phrase opens the folder of hidden chats', async ({
   browser,
@@ -11,7 +12,7 @@ test('strangers are refused in words, and a phrase opens the folder of hidden ch
     newFriends(baseURL),
     newPerson(baseURL, { displayName: 'Гоша Ларин' }),
   ]);
-  const marina = await browser.newPage(WIDE);
+  const marina = await openWindow(browser, WIDE);
   await signIn(marina, owner.email, owner.password);
   await marina.goto('/profile/privacy');
   await marina.getByRole('button', { name: /^Сообщения/ }).click();
@@ -25,7 +26,7 @@ test('strangers are refused in words, and a phrase opens the folder of hidden ch
   await expect(marina.getByRole('button', { name: /^Звонки.*Все/s })).toBeVisible();
   await marina.context().setOffline(false);
 
-  const gosha = await browser.newPage();
+  const gosha = await openWindow(browser);
   await signIn(gosha, other.email, other.password);
   await gosha.getByPlaceholder('Поиск чатов').fill(`@${owner.username}`);
   await gosha.getByRole('button', { name: `Марина Ветрова (@${owner.username})` }).click();

@@ -2,6 +2,7 @@ import { expect } from '@playwright/test';
 import { act, callFrom, mailedCode, moveClock, newPerson } from './control.ts';
 import { loseAnswer } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test('somebody new registers with a mailed code and a call', async ({ page, baseURL }) => {
   const unique = Date.now();
@@ -47,7 +48,7 @@ test('a newcomer goes on after reloads and a lost answer, and finds his invitati
   browser,
   baseURL,
 }) => {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const page = await openWindow(browser, { viewport: { width: 390, height: 844 }, hasTouch: true });
   const host = await newPerson(baseURL);
   const space = await act<{ id: string }>(baseURL, host.username, 'POST', '/spaces');
   const linkPath = `/spaces/${space.id}/invite-link`;

@@ -4,6 +4,7 @@ import { BROWSER_ARGS } from './address.ts';
 import { act, mailedCode, newPerson } from './control.ts';
 import { chatRow, loseAnswer, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 /** From the sign-in screen, which follows again. A phone may drop the page between two steps. */
 async function replacePassword(page: Page, email: string, password: string, isDropped = false) {
@@ -48,7 +49,7 @@ test('a new address and a new password come through reloads and lost answers', a
   baseURL,
 }) => {
   const anna = await newPerson(baseURL);
-  const page = await browser.newPage({ hasTouch: true });
+  const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, anna.email, anna.password);
   await page.goto('/profile/account');
   const email = `new-${anna.email}`;
@@ -70,7 +71,7 @@ test('a new address and a new password come through reloads and lost answers', a
   await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
   await change.tap();
   await expect(page.getByText('Пароль изменён')).toBeVisible();
-  await signIn(await browser.newPage(), email, 'another-secret');
+  await signIn(await openWindow(browser), email, 'another-secret');
 });
 
 test('who has lost phone and password is told where his keys are, and his next device reads all by itself', async ({
@@ -83,7 +84,7 @@ test('who has lost phone and password is told where his keys are, and his next d
   await expect(marina.getByText('Код от дачи 52').last()).toBeVisible();
   await marina.close(); // she has lost it
 
-  const present = await browser.newPage(WIDE);
+  const present = await openWindow(browser, WIDE);
   await present.goto('/login');
   await replacePassword(present, email, 'another-secret');
   await signIn(present, email, 'another-secret');
@@ -110,7 +111,7 @@ test('who has lost phone and password is told where his keys are, and his next d
     .toContainEqual(expect.objectContaining({ accountKeyId: current.archive.keyId }));
   await Promise.all([igor.close(), present.close()]);
 
-  const next = await browser.newPage({ hasTouch: true });
+  const next = await openWindow(browser, { hasTouch: true });
   await signIn(next, email, 'another-secret');
   await chatRow(next, 'Игорь Соколов').tap();
   await expect(next.getByText('Код от дачи 52').last()).toBeVisible();

@@ -2,6 +2,7 @@ import { expect } from '@playwright/test';
 import { act, newPerson } from './control.ts';
 import { chatRow, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 interface Space {
   id: string;
@@ -18,7 +19,7 @@ test('who accepts an invitation on its card has the space with its default group
   const guest = await newPerson(baseURL, { displayName: 'Борис Котов' });
   const [marina, boris] = await Promise.all([
     openAs(browser, 'marina_v', WIDE),
-    browser.newPage({ hasTouch: true }),
+    openWindow(browser, { hasTouch: true }),
   ]);
   await signIn(boris, guest.email, guest.password);
   await boris.getByRole('button', { name: /^Уведомления/ }).tap();
@@ -45,7 +46,7 @@ test('a space is made once, and its link leads who refuses invitations through t
     newPerson(baseURL, { displayName: 'Пётр Зимин' }),
   ]);
   await act(baseURL, hermit.username, 'PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
-  const igor = await browser.newPage(WIDE);
+  const igor = await openWindow(browser, WIDE);
   await signIn(igor, owner.email, owner.password);
 
   await igor.getByRole('button', { name: 'Меню' }).click();
@@ -72,7 +73,7 @@ test('a space is made once, and its link leads who refuses invitations through t
 
   const linkPath = `/spaces/${spaceId}/invite-link`;
   const { token } = await act<{ token: string }>(baseURL, owner.username, 'GET', linkPath);
-  const pyotr = await browser.newPage({ hasTouch: true });
+  const pyotr = await openWindow(browser, { hasTouch: true });
   await pyotr.goto(`/space-invite?token=${token}`);
   await pyotr.getByRole('button', { name: 'Войти' }).tap();
   await pyotr.getByPlaceholder('Email или телефон').fill(hermit.email);

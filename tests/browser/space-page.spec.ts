@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { act, newPerson, refuseNext } from './control.ts';
 import { openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 const press = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click();
 const goBack = (page: Page) => page.getByRole('button', { name: 'Назад' }).last().click();
@@ -30,7 +31,10 @@ test('what the owner writes into the notices of his space reaches its members, o
   const { id } = await act<{ id: string }>(baseURL, anna.username, 'POST', '/spaces', {});
   const link = await act<{ token: string }>(baseURL, anna.username, 'GET', `/spaces/${id}/invite-link`);
   await act(baseURL, vera.username, 'POST', `/space-invite-links/${link.token}/accept`);
-  const [owner, member] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch: true })]);
+  const [owner, member] = await Promise.all([
+    openWindow(browser, WIDE),
+    openWindow(browser, { hasTouch: true }),
+  ]);
   await Promise.all([signIn(owner, anna.email, anna.password), signIn(member, vera.email, vera.password)]);
   const openNotices = async (page: Page) => {
     await page.goto(`/space/details?spaceId=${id}`);
@@ -60,7 +64,10 @@ test('who leads a space changes it for the others, and leaves it to an administr
     newPerson(baseURL, { displayName: 'Анна Белова' }),
     newPerson(baseURL, { displayName: 'Вера Седова' }),
   ]);
-  const [owner, member] = await Promise.all([browser.newPage(WIDE), browser.newPage({ hasTouch: true })]);
+  const [owner, member] = await Promise.all([
+    openWindow(browser, WIDE),
+    openWindow(browser, { hasTouch: true }),
+  ]);
   await Promise.all([signIn(owner, anna.email, anna.password), signIn(member, vera.email, vera.password)]);
   await owner.getByRole('button', { name: 'Меню' }).click();
   await press(owner, 'Создать пространство');

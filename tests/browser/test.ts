@@ -1,12 +1,16 @@
 import { test as base } from '@playwright/test';
+import { closeWindows, openWindow, setUsual } from './windows.ts';
 
-/** A test of ours. The windows that it opened close after it: left open, they slow down every test to come. */
+/** A test of ours. The windows that it opened are emptied or closed after it. */
 export const test = base.extend<{ closedAfterwards: undefined }>({
   closedAfterwards: [
-    async ({ browser }, use) => {
+    async ({ browser, viewport, hasTouch, serviceWorkers, actionTimeout }, use, { errors }) => {
+      setUsual({ viewport, hasTouch, serviceWorkers, actionTimeout });
       await use(undefined);
-      await Promise.all(browser.contexts().map((context) => context.close()));
+      await closeWindows(browser, errors.length === 0);
     },
     { auto: true },
   ],
+  context: async ({ browser }, use) => use((await openWindow(browser)).context()),
+  page: async ({ context }, use) => use(context.pages()[0]!),
 });

@@ -4,6 +4,7 @@ import { sendSong } from '../helpers/songs.ts';
 import { act, newPerson, say } from './control.ts';
 import { atRest, chatRow, composer, newFriends, newGroup, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 const numbered = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => `Сообщение ${from + index}`);
@@ -330,7 +331,7 @@ test('an answer to a message far above shows its quote, which leads there', asyn
   const question = await write(['Кто возьмёт палатку?']);
   await write(numbered(1, 300));
   await write(['Я возьму'], question);
-  const page = await browser.newPage({ hasTouch: true, viewport: { width: 390, height: 844 } });
+  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, reader.email, reader.password);
   await chatRow(page, writer.displayName).tap();
   await goToEnd(page);
@@ -348,7 +349,7 @@ test('reactions count as seen when somebody looks, and their button leaves the n
   const write = (texts: string[]) => say(baseURL, igor.username, marina.username, texts);
   const first = await write(['Сообщение 0']);
   const newest = await write(numbered(1, 30));
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   const chat = chatRow(page, 'Марина Ветрова');
   await chat.click();
@@ -390,7 +391,7 @@ test('a pinned message that is pressed while the chat still loads is gone to', a
     titleCiphertext: groupStub(groupId, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
   });
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
   await page.route(/\/messages\?/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1500));

@@ -3,12 +3,13 @@ import { newPerson, say } from './control.ts';
 import { atRest, chatRow, newGroup, signIn } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
 
 async function phoneWithChat(browser: Browser, texts: string[]) {
   const { baseURL } = test.info().project.use;
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   await say(baseURL, writer.username, reader.username, texts);
-  const page = await browser.newPage({ hasTouch: true, isMobile: true });
+  const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, reader.email, reader.password);
   const chat = chatRow(page, writer.displayName);
   return { page, chat, touch: await finger(page) };
@@ -46,7 +47,7 @@ test('holding the name over a message picks the message, and opens no other chat
 }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
   await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
-  const page = await browser.newPage({ hasTouch: true, isMobile: true });
+  const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Группа').tap();
   const name = page.getByRole('log').getByText('Игорь Соколов');
@@ -63,7 +64,7 @@ test('a thumb that scrolls the storage page over its bars sets no limit; a tap a
   baseURL,
 }) => {
   const person = await newPerson(baseURL);
-  const page = await browser.newPage({ hasTouch: true, isMobile: true });
+  const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, person.email, person.password);
   await page.goto('/profile/storage');
   const bar = page.getByRole('slider', { name: 'Автоудаление медиа' });

@@ -5,6 +5,7 @@ import { atRest, chatRow, composer, newFriends, newGroup, openFriends, send, sig
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
 
 const UPRIGHT = { width: 390, height: 844 };
 const ACROSS = { width: 844, height: 390 };
@@ -83,7 +84,7 @@ test('a voice message goes on while a window changes its width', async ({ browse
 
 test('a form above a chat keeps its text in a window that gets wider', async ({ browser, baseURL }) => {
   const { igor, groupId } = await newGroup(baseURL);
-  const page = await browser.newPage({ viewport: { width: 640, height: 800 } });
+  const page = await openWindow(browser, { viewport: { width: 640, height: 800 } });
   await signIn(page, igor.email, igor.password);
   await page.locator(`#chat-row-${groupId}`).click();
   await expect(composer(page)).toBeVisible();
@@ -100,7 +101,7 @@ test('a form above a chat keeps its text in a window that gets wider', async ({ 
 
 test('what is typed about oneself stays on a phone that is turned', async ({ browser, baseURL }) => {
   const { marina } = await newFriends(baseURL);
-  const page = await browser.newPage({ hasTouch: true });
+  const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await page.getByRole('tab', { name: 'Профиль' }).tap();
   await page.getByRole('button', { name: 'Аккаунт' }).first().tap();
@@ -151,7 +152,7 @@ test('the reader of new messages stays where he is on a phone that is turned', a
 
 test('a settings page stays open on a phone that is turned', async ({ browser, baseURL }) => {
   const { marina } = await newFriends(baseURL);
-  const page = await browser.newPage({ hasTouch: true });
+  const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await page.getByRole('tab', { name: 'Профиль' }).tap();
   await page.getByRole('button', { name: 'Интерфейс' }).first().tap();
@@ -193,7 +194,7 @@ test('a voice message that loses its topic waits in the chat', async ({ browser,
   const { topic } = await asIgor<{ topic: { id: string } }>('POST', '/topics', {
     titleCiphertext: topicStub(groupId, 'Еда'),
   });
-  const page = await browser.newPage({ hasTouch: true });
+  const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await page.locator(`#chat-row-${groupId}`).tap();
   await page.getByRole('tab', { name: 'Еда' }).tap();
@@ -240,7 +241,7 @@ test('a chat that is opened again from a profile is the same one', async ({ brow
 
 test('a new space has a photo on both sides', async ({ browser, baseURL }) => {
   const { marina, igor } = await newFriends(baseURL);
-  const page = await browser.newPage({ hasTouch: true });
+  const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await page.goto('/profile/spaces');
   await page.getByRole('button', { name: 'Создать пространство' }).tap();
@@ -259,7 +260,7 @@ test('a new space has a photo on both sides', async ({ browser, baseURL }) => {
   await asMarina('POST', `/spaces/${spaces.at(-1)!.id}/members`, { userId: igor.userId });
   const [request] = await asMarina<{ id: string }[]>('GET', '/space-join-requests/mine');
   await act(baseURL, igor.username, 'POST', `/space-join-requests/${request!.id}/accept`);
-  const other = await browser.newPage();
+  const other = await openWindow(browser);
   await signIn(other, igor.email, igor.password);
   await other.goto('/profile/spaces');
   await expect(other.getByRole('button', { name: /Дача/ }).locator('img')).toBeVisible();

@@ -2,6 +2,7 @@ import { expect } from '@playwright/test';
 import { newPerson } from './control.ts';
 import { chatRow, composer, openFriends, send, setVisible, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 test('two people see each other typing, writing and reading', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser, { hasTouch: false });
@@ -66,7 +67,7 @@ test('what was written without a network arrives later, and a reload keeps it', 
 
 test('people find each other by name and begin to talk', async ({ browser, baseURL }) => {
   const people = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
-  const [timur, lena] = await Promise.all([browser.newPage(), browser.newPage(WIDE)]);
+  const [timur, lena] = await Promise.all([openWindow(browser), openWindow(browser, WIDE)]);
   await Promise.all([
     signIn(timur, people[0].email, people[0].password),
     signIn(lena, people[1].email, people[1].password),

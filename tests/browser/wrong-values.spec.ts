@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { newPerson, say, sendEvent } from './control.ts';
 import { composer, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 /** By the name of the field, wherever the server tells it, except of the signed-in person. */
 const LIES: Record<string, unknown> = {
@@ -91,7 +92,7 @@ test('a long text holds up nobody', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const vera = await newPerson(baseURL, { displayName: 'Вера Грач' });
   await say(baseURL, vera.username, igor.username, ['Добрый день']);
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   const chatOf = (name: RegExp) => page.getByRole('button', { name });
   const log = page.getByRole('log');
@@ -140,7 +141,7 @@ test('no message empties a chat or holds it up', async ({ browser, baseURL }) =>
   const marina = await newPerson(baseURL, { displayName: 'Марина Ветрова' });
   const letters = Array.from({ length: 60 }, (_, index) => `Письмо ${index}`);
   await say(baseURL, igor.username, marina.username, letters);
-  const page = await browser.newPage(WIDE);
+  const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   const log = page.getByRole('log');
