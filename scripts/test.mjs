@@ -1,5 +1,6 @@
 // `npm test`: everything that must hold before a change may land, the quick checks first.
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 
 import { TEST_API_PORT, TEST_URL } from '../tests/browser/address.ts';
@@ -12,30 +13,49 @@ const pageEnv = {
   EXPO_PUBLIC_SHORT_LINK_SITE: TEST_URL,
 };
 
-const STEPS = [
+const QUICK = [
   ['types', 'tsc', '--noEmit'],
   ['lint', 'biome', 'check', '--error-on-warnings'],
-  ['unit and integration tests', 'vitest', 'run'],
+];
+const UNIT_TESTS = ['unit and integration tests', 'vitest', 'run'];
+/** They leave most of the machine to the unit tests. */
+const PHONE_AND_PAGE = [
   ['Android project', 'node', 'scripts/android-project.mjs'],
   ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
   ['smoke test of the phone build', 'jest'],
   ['web app', 'node', 'scripts/build-web.mjs', 'dist/web-test'],
-  ['browser tests', 'playwright', 'test'],
 ];
+const BROWSER_TESTS = ['browser tests', 'playwright', 'test'];
 
-let failed = 0;
-for (const [name, command, ...args] of STEPS) {
+const results = [];
+
+/** Beside another step, what it prints waits for its end. */
+async function run([name, command, ...args], isBeside = false) {
   const started = Date.now();
-  console.log(`\n── ${name}`);
-  const { status } = spawnSync(command, args, {
-    stdio: ['ignore', 'inherit', 'inherit'],
+  if (!isBeside) console.log(`\n── ${name}`);
+  const printed = isBeside ? 'pipe' : 'inherit';
+  const step = spawn(command, args, {
+    stdio: ['ignore', printed, printed],
     env: name === 'web app' ? pageEnv : env,
   });
+  const output = [];
+  for (const stream of [step.stdout, step.stderr]) stream?.on('data', (piece) => output.push(piece));
+  const [status] = await once(step, 'close');
   const seconds = Math.round((Date.now() - started) / 1000);
+  if (isBeside) console.log(`\n── ${name}\n${Buffer.concat(output)}`);
   console.log(`── ${name}: ${status === 0 ? 'passed' : 'FAILED'} in ${seconds} s`);
-  if (status !== 0) failed += 1;
+  results.push(status === 0);
 }
+
+async function runBeside(steps) {
+  for (const step of steps) await run(step, true);
+}
+
+for (const step of QUICK) await run(step);
+await Promise.all([run(UNIT_TESTS), runBeside(PHONE_AND_PAGE)]);
+await run(BROWSER_TESTS);
 rmSync('dist/android', { recursive: true, force: true });
 
-console.log(`\n${STEPS.length - failed} passed, ${failed} failed`);
+const failed = results.filter((hasPassed) => !hasPassed).length;
+console.log(`\n${results.length - failed} passed, ${failed} failed`);
 process.exit(failed === 0 ? 0 : 1);
