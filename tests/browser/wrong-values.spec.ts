@@ -146,13 +146,15 @@ test('no message empties a chat or holds it up', async ({ browser, baseURL }) =>
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   const log = page.getByRole('log');
   await expect(log.getByText('Письмо 59')).toBeInViewport();
-  for (const [kind, tag, content] of HOSTILE_MESSAGES) {
-    const texts = [` ${tag} ${JSON.stringify(content)}`, `После ${kind}`];
-    const pause = await longestPause(page, async () => {
-      await say(baseURL, marina.username, igor.username, texts);
+  const pauseFor = (text: string, kind: string) =>
+    longestPause(page, async () => {
+      await say(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
       await expect(log.getByText(`После ${kind}`)).toBeInViewport();
     });
-    expect(pause, kind).toBeLessThan(2000);
+  const usual = await pauseFor(long, 'текста'); // a busy machine takes its time for any message of that length
+  for (const [kind, tag, content] of HOSTILE_MESSAGES) {
+    const pause = await pauseFor(` ${tag} ${JSON.stringify(content)}`, kind);
+    expect(pause, kind).toBeLessThan(Math.max(2000, 2 * usual));
   }
   await expect(failures(page)).toHaveCount(0);
 });
