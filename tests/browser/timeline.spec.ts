@@ -158,6 +158,7 @@ test('a chat opened before its list knows of new messages opens at the first of 
   await expect(firstUnread).toBeInViewport();
   await inViewAtRest(page);
   await expect(log(page).getByText('Сообщение 90', { exact: true })).not.toBeInViewport();
+  await expect(downButton(page)).toHaveAccessibleName(/новых: [45]\d/); // what was seen counts as read
   isDeaf = false;
   await page.goto('/chats');
   await expect(chat).toContainText(/(4|5)\d$/);
