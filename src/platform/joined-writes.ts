@@ -1,12 +1,4 @@
-/** What the engine asks of its files. They answer 0 when all is well. */
-export interface EngineFiles {
-  jRead(file: number, bytes: Uint8Array, at: number): number;
-  jWrite(file: number, bytes: Uint8Array, at: number): number;
-  jTruncate(file: number, size: number): number;
-  jSync(file: number, flags: number): number;
-  jFileSize(file: number, size: DataView): number;
-  jClose(file: number): number;
-}
+import type { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 
 /** Stands before each page in the engine's log. */
 const HEADER_BYTES = 24;
@@ -19,7 +11,7 @@ const MOST_BYTES = 256 * 1024;
  * The engine logs a change in many small writes, and in a private window each takes a millisecond. They are joined, and
  * leave with the one that ends the change: it answers for all of them.
  */
-export function joinWrites(files: EngineFiles) {
+export function joinWrites(files: AccessHandlePoolVFS) {
   const write = files.jWrite.bind(files);
   const joined = new Uint8Array(MOST_BYTES);
   let length = 0;

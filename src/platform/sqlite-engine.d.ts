@@ -28,8 +28,6 @@ declare module '*/expo-sqlite/web/wa-sqlite/MemoryVFS' {
 }
 
 declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
-  import type { EngineFiles } from '@/platform/joined-writes';
-
   /** Opens all files of a folder. Each is free or belongs to the name of a database's file. */
   export class AccessHandlePoolVFS {
     static create(folder: string, module: object): Promise<AccessHandlePoolVFS>;
@@ -38,8 +36,14 @@ declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
     getSize(): number;
     addCapacity(files: number): Promise<number>;
     jDelete(name: string, alsoInFolder: number): number;
+    /** The engine asks these of an open file. They answer 0 when all is well. */
+    jRead(file: number, bytes: Uint8Array, at: number): number;
+    jWrite(file: number, bytes: Uint8Array, at: number): number;
+    jTruncate(file: number, size: number): number;
+    jSync(file: number, flags: number): number;
+    jFileSize(file: number, size: DataView): number;
+    jClose(file: number): number;
   }
-  export interface AccessHandlePoolVFS extends EngineFiles {}
 }
 
 declare module '*/expo-sqlite/web/wa-sqlite/sqlite-api' {

@@ -1,5 +1,4 @@
 import type { Browser, BrowserContextOptions, Dialog, Page } from '@playwright/test';
-import { TEST_URL } from './address.ts';
 
 /** Of the test that runs, for all its windows. */
 let usual: BrowserContextOptions = {};
@@ -60,7 +59,8 @@ async function empty(page: Page) {
   await page.goto('/manifest.webmanifest'); // its workers let go of their files
   page.off('dialog', leave);
   await page.evaluate(() => sessionStorage.clear());
-  await session.send('Storage.clearDataForOrigin', { origin: TEST_URL, storageTypes: 'all' });
+  const { origin } = new URL(page.url());
+  await session.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
   await session.send('Page.resetNavigationHistory');
   await session.detach();
 }
