@@ -68,6 +68,7 @@ test('a chat taken off the list stays off although the app ended while the serve
 
 test('a deleted chat begins anew for who has deleted it', async () => {
   const { anna, boris, withBoris, withAnna } = people;
+  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(async ({ conversationsApi, list, load, messages }, id) => {
     messages().setActiveConversation(null);
     // As `deleteDirect` of features/chat-actions/chat-actions.ts, which needs a screen.
