@@ -128,7 +128,8 @@ test.each([
   await enqueuePendingOperation({ ...prefs, operationId: '1', dedupeKey: '1', payload });
   const outcome = await page('2', entry({ lastMessageSequence: last }));
   expect(outcome.unknownConversationIds).toEqual(back);
-  expect((await listPendingOperations())[0]!.payload).toEqual(back.length > 0 ? { muted: true } : payload);
+  const undone = { hidden: false, muted: true };
+  expect((await listPendingOperations())[0]!.payload).toEqual(back.length > 0 ? undone : payload);
 });
 
 test('pushed counts move the revision up to the first gap', async () => {

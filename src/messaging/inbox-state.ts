@@ -4,7 +4,7 @@ import type { PushCount, PushPreview } from '@/model/types/session';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { type Transaction, writeBatch, writeTransaction } from '@/storage/db-queues';
 import { getLocalDb, type LocalDb } from '@/storage/local-db';
-import { forgetWaitingHides, readWaitingPrefs } from '@/storage/pending-operations';
+import { readWaitingPrefs, undoWaitingHides } from '@/storage/pending-operations';
 import { flag, LISTED } from '@/storage/rows';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
@@ -90,8 +90,8 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
       const { hiddenAfter } = waiting.get(conversationId) ?? {};
       return hiddenAfter && lastMessageSequence && BigInt(lastMessageSequence) > BigInt(hiddenAfter);
     });
-    for (const { conversationId } of returned) delete waiting.get(conversationId)!.hidden;
-    await forgetWaitingHides(
+    for (const { conversationId } of returned) waiting.get(conversationId)!.hidden = false;
+    await undoWaitingHides(
       raw,
       returned.map(({ conversationId }) => conversationId),
     );

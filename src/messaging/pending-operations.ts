@@ -1,5 +1,11 @@
 import { updateConversationPrefs } from '@/api/conversations-api';
-import { deleteMessage, editMessage, removeMessageReaction, setMessageReaction } from '@/api/messages-api';
+import {
+  deleteMessage,
+  editMessage,
+  getMessages,
+  removeMessageReaction,
+  setMessageReaction,
+} from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { isDecoyMode, signInGuard } from '@/core/this-account';
 import { type Turn, takeTurn, withCrossTabLock } from '@/platform/cross-tab-lock';
@@ -10,7 +16,6 @@ import {
   type ChatWishes,
   deletePendingOperation,
   enqueuePendingOperation,
-  forgetOvertakenHide,
   listPendingOperations,
   recordPendingOperationFailure,
 } from '@/storage/pending-operations';
@@ -18,7 +23,6 @@ import type { NewPendingOperation, PendingOperation } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createEventHub } from '@/tools/event-hub';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { runInboxSync } from './inbox-sync';
 import { createRetry } from './retry';
 
 const log = createDevLogger('pending-operations');
@@ -170,8 +174,14 @@ export async function queueConversationPrefs(conversationId: string, prefs: Chat
   await queuePrefs(conversationId, prefs, true);
 }
 
-const tellPrefs = (conversationId: string, { hiddenAfter: _, ...prefs }: ChatWishes) =>
-  updateConversationPrefs(conversationId, prefs);
+async function tellPrefs(conversationId: string, { hiddenAfter, ...prefs }: ChatWishes): Promise<void> {
+  await updateConversationPrefs(conversationId, prefs);
+  if (!hiddenAfter) return;
+  // Somebody may have written there before the server heard of the wish to hide it.
+  const { messages } = await getMessages(conversationId, { limit: 1 });
+  const isOvertaken = messages.some(({ sequence }) => BigInt(sequence) > BigInt(hiddenAfter));
+  if (isOvertaken) await updateConversationPrefs(conversationId, { hidden: false });
+}
 
 let savedPrefs = 0;
 
@@ -255,16 +265,7 @@ export const onRefusedLater = (hear: (operation: PendingOperation) => void) => r
 
 type Outcome = 'done' | 'unreachable' | 'failed';
 
-async function settle({
-  conversationId,
-  targetId,
-  operationId,
-  payload,
-}: PendingOperation): Promise<Outcome> {
-  if (payload?.hiddenAfter) {
-    await runInboxSync('push'); // somebody may have written there meanwhile
-    await forgetOvertakenHide(conversationId);
-  }
+async function settle({ conversationId, targetId, operationId }: PendingOperation): Promise<Outcome> {
   const sendIfWaiting = async () => {
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
     return operation ? send(operation) : 'done';

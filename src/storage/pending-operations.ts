@@ -75,22 +75,13 @@ export async function readWaitingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map
   );
 }
 
-const FORGET_HIDES = `UPDATE pending_operations SET payload = json_remove(payload, '$.hidden', '$.hiddenAfter')
-  WHERE kind = 'conversation_prefs'`;
-
 /** The chats stay in the lists after all. `db` as above. */
-export async function forgetWaitingHides(db: Transaction, conversationIds: string[]): Promise<void> {
+export async function undoWaitingHides(db: Transaction, conversationIds: string[]): Promise<void> {
   if (conversationIds.length === 0) return;
-  await db.run(`${FORGET_HIDES} AND conversationId IN ${LISTED}`, [JSON.stringify(conversationIds)]);
-}
-
-/** The chat stays, too, if its later message came before the wish to hide it began to wait. */
-export async function forgetOvertakenHide(conversationId: string): Promise<void> {
-  const db = await getAccountDb();
   await db.run(
-    `${FORGET_HIDES} AND conversationId = ? AND CAST(json_extract(payload, '$.hiddenAfter') AS INTEGER) <
-      (SELECT CAST(lastMessageSequence AS INTEGER) FROM local_conversations WHERE conversationId = ?)`,
-    [conversationId, conversationId],
+    `UPDATE pending_operations SET payload = json_set(json_remove(payload, '$.hiddenAfter'), '$.hidden', json('false'))
+      WHERE kind = 'conversation_prefs' AND conversationId IN ${LISTED}`,
+    [JSON.stringify(conversationIds)],
   );
 }
 

@@ -178,6 +178,22 @@ test.each([
   expect(await listedChat()).toBeDefined();
 });
 
+test('a chat comes back with a message that reached the server before the wish to hide it', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
+  await anna.client.run(async ({ line, list, waitUntil }, id) => {
+    line.hold(/^PATCH .*\/prefs/);
+    await list().hideConversation(id);
+    await waitUntil(() => line.held === 1);
+  }, withBoris.conversationId);
+  await boris.client.sendText(withAnna, 'Ты где?');
+  await boris.client.waitForText(withAnna, 'Ты где?');
+  await anna.client.run(({ line }) => line.release());
+  await expect.poll(isWishWaiting).toBe(false);
+  await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
+  expect(await listedChat()).toBeDefined();
+});
+
 test('an empty chat that was hidden without a line comes back with its first message', async () => {
   const { anna, server } = people;
   const vera = await server.createAccount();
