@@ -10,6 +10,7 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   test: {
     include: ['src/**/*.test.ts', 'server/**/*.test.ts', 'tests/integration/**/*.test.ts'],
+    pool: 'threads', // a process for each file would cost half as much again
     // Generous: a busy machine is no fault of the code.
     testTimeout: 60_000,
     hookTimeout: 60_000,

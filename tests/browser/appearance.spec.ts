@@ -48,8 +48,8 @@ test('a storage limit of one tab holds in the other, which takes nothing back', 
   baseURL,
 }) => {
   const person = await newPerson(baseURL);
-  const context = await browser.newContext({ ...WIDE, baseURL });
-  const [one, other] = [await context.newPage(), await context.newPage()];
+  const one = await openWindow(browser, WIDE);
+  const other = await one.context().newPage();
   await signIn(one, person.email, person.password);
   for (const tab of [one, other]) await tab.goto('/profile/storage');
   const limit = (tab: Page, name: string) => tab.getByRole('radio', { name, exact: true });

@@ -218,8 +218,7 @@ test('a voice message hears nothing of a call that is placed in another tab', as
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const context = await browser.newContext(WIDE);
-  const writing = await context.newPage();
+  const writing = await openWindow(browser, WIDE);
   const other = await openWindow(browser);
   await signIn(other, marina.email, marina.password);
   await signIn(writing, igor.email, igor.password);
@@ -227,7 +226,7 @@ test('a voice message hears nothing of a call that is placed in another tab', as
   await writing.getByRole('button', { name: 'Записать голосовое сообщение' }).press('Enter');
   await expect(writing.getByText('ОТМЕНА')).toBeVisible();
 
-  const calling = await context.newPage();
+  const calling = await writing.context().newPage();
   await calling.goto('/chats');
   await calling.getByRole('button', { name: /Марина Ветрова/ }).click();
   await button(calling, 'Позвонить').click();

@@ -2,6 +2,7 @@ import { expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { chatRow, composer, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
@@ -14,7 +15,7 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
     const texts = Array.from({ length: 130 }, (_, index) => `Сообщение ${index + 1}`);
     for (const place of [2, 60, 120]) texts[place] = `Поедем на дачу №${place} #лето`;
     await say(baseURL, writer.username, reader.username, texts);
-    const page = await (await browser.newContext(options)).newPage();
+    const page = await openWindow(browser, options);
     await signIn(page, reader.email, reader.password);
     await chatRow(page, writer.displayName).click();
     const log = page.getByRole('log');

@@ -27,8 +27,7 @@ export async function openAs(
   person: DemoPerson,
   options: BrowserContextOptions = {},
 ): Promise<Page> {
-  const context = await browser.newContext(options);
-  const page = await context.newPage();
+  const page = await openWindow(browser, options);
   await signIn(page, `${person}@example.com`);
   return page;
 }

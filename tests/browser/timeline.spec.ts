@@ -20,7 +20,7 @@ async function readerOf(
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   const write = (texts: string[]) => say(baseURL, writer.username, reader.username, texts);
   await write(numbered(1, count));
-  const page = await (await browser.newContext(options)).newPage();
+  const page = await openWindow(browser, options);
   await prepare(page);
   await signIn(page, reader.email, reader.password);
   const chat = chatRow(page, writer.displayName);

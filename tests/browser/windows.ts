@@ -1,4 +1,4 @@
-import type { Browser, BrowserContextOptions, Dialog, Page } from '@playwright/test';
+import type { Browser, BrowserContextOptions, CDPSession, Dialog, Page } from '@playwright/test';
 
 /** Of the test that runs, for all its windows. */
 let usual: BrowserContextOptions = {};
@@ -10,12 +10,21 @@ export const setUsual = (options: BrowserContextOptions & { actionTimeout: numbe
 const emptied = new Map<string, Page[]>();
 /** Taken by the test that runs. */
 const taken = new Map<Page, string>();
+/** What they asked of the browser's engine ends with these. */
+const sessions: CDPSession[] = [];
 
 /** What a window cannot forget. Whoever does it keeps the window to himself. */
-const LASTING = ['addInitScript', 'exposeFunction', 'newCDPSession', 'routeWebSocket', 'setGeolocation'];
+const LASTING = ['addInitScript', 'exposeFunction', 'routeWebSocket', 'setGeolocation'];
 
 function watchLasting(page: Page) {
-  for (const owner of [page, page.context()] as unknown as Record<string, unknown>[]) {
+  const context = page.context();
+  const { newCDPSession } = context;
+  context.newCDPSession = async (target) => {
+    const session = await newCDPSession.call(context, target);
+    sessions.push(session);
+    return session;
+  };
+  for (const owner of [page, context] as unknown as Record<string, unknown>[]) {
     for (const name of LASTING) {
       const method = owner[name];
       if (typeof method !== 'function') continue;
@@ -62,7 +71,6 @@ async function empty(page: Page) {
   const { origin } = new URL(page.url());
   await session.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
   await session.send('Page.resetNavigationHistory');
-  await session.detach();
 }
 
 /** After each test. Other windows slow down all tests to come. */
@@ -83,4 +91,5 @@ export async function closeWindows(browser: Browser, hasPassed: boolean) {
       }
     }),
   ]);
+  await Promise.allSettled(sessions.splice(0).map((session) => session.detach()));
 }
