@@ -15,6 +15,7 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
+    globalSetup: ['tests/helpers/build-client.ts'],
     setupFiles: ['tests/helpers/patience.ts'],
     // The form that the web app has, too, which Node itself cannot read.
     server: { deps: { inline: [/react-native-web\/dist\/(?!cjs)/] } },

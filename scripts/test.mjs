@@ -18,12 +18,16 @@ const QUICK = [
   ['lint', 'biome', 'check', '--error-on-warnings'],
 ];
 const UNIT_TESTS = ['unit and integration tests', 'vitest', 'run'];
-/** They leave most of the machine to the unit tests. */
+/** Two rows of steps, which leave most of the machine to the unit tests. */
 const PHONE_AND_PAGE = [
-  ['Android project', 'node', 'scripts/android-project.mjs'],
-  ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
-  ['smoke test of the phone build', 'jest'],
-  ['web app', 'node', 'scripts/build-web.mjs', 'dist/web-test'],
+  [
+    ['Android project', 'node', 'scripts/android-project.mjs'],
+    ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
+  ],
+  [
+    ['smoke test of the phone build', 'jest', '--maxWorkers=3'],
+    ['web app', 'node', 'scripts/build-web.mjs', 'dist/web-test'],
+  ],
 ];
 const BROWSER_TESTS = ['browser tests', 'playwright', 'test'];
 
@@ -52,7 +56,7 @@ async function runBeside(steps) {
 }
 
 for (const step of QUICK) await run(step);
-await Promise.all([run(UNIT_TESTS), runBeside(PHONE_AND_PAGE)]);
+await Promise.all([run(UNIT_TESTS), ...PHONE_AND_PAGE.map(runBeside)]);
 await run(BROWSER_TESTS);
 rmSync('dist/android', { recursive: true, force: true });
 

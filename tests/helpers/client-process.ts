@@ -2,19 +2,26 @@
  * The other side of client.ts: the app below the screens in a process of its own. Every request names a
  * function, as text, that runs with the app's modules at hand.
  */
-import { flushCompileCache } from 'node:module';
 import * as conversationsApi from '@/api/conversations-api';
+import * as groupTopicsApi from '@/api/group-topics-api';
 import * as messagesApi from '@/api/messages-api';
 import * as spacesApi from '@/api/spaces-api';
 import { setDecoyMode } from '@/core/this-account';
 import * as fileCache from '@/messaging/attachments/cache';
+import { getChatOpenSnapshotKey } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
+import { pendingIdOfRow } from '@/model/row-keys';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
 import * as storedFiles from '@/platform/stored-files.node';
+import { saveFeedCache } from '@/storage/feed-cache';
 import { getLocalDb } from '@/storage/local-db';
+import { deleteMessagesForConversation } from '@/storage/messages';
+import { listPendingOperations } from '@/storage/pending-operations';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { afterRun } from '@/store/attachment-transfer-store/engine';
 import { useAuthStore } from '@/store/auth-store';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedStore } from '@/store/feed-store';
@@ -25,7 +32,6 @@ import { handleIncomingNew } from '@/store/message-store/arriving/new-messages';
 import { takeBackFiles } from '@/store/message-store/sending/attachments';
 import * as publish from '@/store/publish-to-feed';
 import { useSpacesStore } from '@/store/spaces-store';
-import type { AppAccess, ClientRequest } from './client.ts';
 
 /** Stands in for the screen, which tells what of the open chat was seen: everything at its end, unless told otherwise. */
 const reader = { isLooking: true };
@@ -37,10 +43,10 @@ messageStore.useMessageStore.subscribe(({ activeConversationId: id, byConversati
     messageStore.markConversationReadLocalFirst(id, newest);
 });
 
-/** Like a slow one. */
-const line: AppAccess['line'] = {
+const line = {
   held: 0,
-  hold(which) {
+  /** Requests that match, like "PATCH http://…" or "GET http://… bytes=0-9", stay on the device until they are released. */
+  hold(which: RegExp) {
     const { fetch } = globalThis;
     const { promise: released, resolve } = Promise.withResolvers<void>();
     line.release = resolve;
@@ -56,22 +62,30 @@ const line: AppAccess['line'] = {
   release: () => {},
 };
 
-const app: AppAccess = {
-  load: (module) => import(module),
+/** What a function given to `run` finds here. */
+const app = {
   line,
   reader,
   appState,
   network,
   conversationsApi,
+  groupTopicsApi,
   messagesApi,
   database: getLocalDb,
+  listPendingOperations,
+  deleteMessagesForConversation,
+  saveFeedCache,
+  getChatOpenSnapshotKey,
+  pendingIdOfRow,
   publish,
   spacesApi,
   spaces: () => useSpacesStore.getState(),
   contacts: () => useContactsStore.getState(),
+  blocked: () => useBlockedUsersStore.getState(),
   feed: () => useFeedStore.getState(),
   setDecoyMode,
   transfers: useAttachmentTransferStore,
+  afterRun,
   storedFiles,
   fileCache,
   unsentFiles: { takeBackFiles },
@@ -86,7 +100,7 @@ const app: AppAccess = {
   session: () => useAuthStore.getState(),
   list: () => useConversationListStore.getState(),
   messages: () => messageStore.useMessageStore.getState(),
-  async waitUntil(condition, timeoutMs = 10_000) {
+  async waitUntil<T>(condition: () => T | Promise<T>, timeoutMs = 10_000): Promise<NonNullable<T>> {
     const deadline = Date.now() + timeoutMs;
     for (;;) {
       const result = await condition();
@@ -96,6 +110,14 @@ const app: AppAccess = {
     }
   },
 };
+
+export type AppAccess = typeof app;
+
+export interface ClientRequest {
+  id: number;
+  source: string;
+  argument: unknown;
+}
 
 process.on('message', async ({ id, source, argument }: ClientRequest) => {
   try {
@@ -107,5 +129,4 @@ process.on('message', async ({ id, source, argument }: ClientRequest) => {
   }
 });
 process.on('disconnect', () => process.exit());
-flushCompileCache(); // a client is killed, never ends
 process.send?.({ id: 0 });

@@ -2,59 +2,15 @@ import { type ChildProcess, fork } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { inject } from 'vitest';
 import type { ConversationContext } from '@/model/types/timeline';
-
-/** What a function given to `run` finds in the other process. */
-export interface AppAccess {
-  /** Any other module of the app, like "@/storage/messages". */
-  // biome-ignore lint/suspicious/noExplicitAny: the name says which one
-  load(module: string): Promise<any>;
-  appState: typeof import('@/platform/app-state.node');
-  network: typeof import('@/platform/network.node');
-  conversationsApi: typeof import('@/api/conversations-api');
-  messagesApi: typeof import('@/api/messages-api');
-  messageStore: typeof import('@/store/message-store');
-  /** What the store does by itself when the server tells it something. */
-  messageSteps: Pick<typeof import('@/store/message-store/arriving/new-messages'), 'handleIncomingNew'> &
-    Pick<
-      typeof import('@/store/message-store/arriving/incoming-changes'),
-      'handleIncomingDeleted' | 'handleIncomingEdited'
-    > &
-    Pick<typeof import('@/store/message-store/arriving/change-feed'), 'syncMessageChanges'> &
-    Pick<typeof import('@/messaging/inbox-sync'), 'runInboxSync'>;
-  reader: { isLooking: boolean };
-  /** Requests that match, like "PATCH http://…" or "GET http://… bytes=0-9", stay on the device until they are released. */
-  line: { held: number; hold(which: RegExp): void; release(): void };
-  setDecoyMode: typeof import('@/core/this-account').setDecoyMode;
-  transfers: typeof import('@/store/attachment-transfer-store').useAttachmentTransferStore;
-  storedFiles: typeof import('@/platform/stored-files.node');
-  fileCache: typeof import('@/messaging/attachments/cache');
-  unsentFiles: Pick<typeof import('@/store/message-store/sending/attachments'), 'takeBackFiles'>;
-  database: typeof import('@/storage/local-db').getLocalDb;
-  publish: typeof import('@/store/publish-to-feed');
-  spacesApi: typeof import('@/api/spaces-api');
-  spaces(): ReturnType<typeof import('@/store/spaces-store').useSpacesStore.getState>;
-  contacts(): ReturnType<typeof import('@/store/contacts-store').useContactsStore.getState>;
-  feed(): ReturnType<typeof import('@/store/feed-store').useFeedStore.getState>;
-  session(): ReturnType<typeof import('@/store/auth-store').useAuthStore.getState>;
-  list(): ReturnType<typeof import('@/store/conversation-list-store').useConversationListStore.getState>;
-  messages(): ReturnType<typeof import('@/store/message-store').useMessageStore.getState>;
-  waitUntil<T>(condition: () => T | Promise<T>, timeoutMs?: number): Promise<NonNullable<T>>;
-}
-
-export interface ClientRequest {
-  id: number;
-  source: string;
-  argument: unknown;
-}
+import type { AppAccess, ClientRequest } from './client-process.ts';
 
 interface Answer {
   id: number;
   result?: unknown;
   error?: string;
 }
-
-const helper = (name: string) => path.join(import.meta.dirname, name);
 
 /**
  * A user of his own: the app's code below the screens, in a process with its own database and session.
@@ -72,8 +28,8 @@ export class TestClient {
 
   private constructor(serverUrl: string, folder?: string) {
     this.folder = folder ?? mkdtempSync(path.join(tmpdir(), 'kestrup-client-'));
-    this.process = fork(helper('client-process.ts'), {
-      execArgv: ['--experimental-transform-types', '--no-warnings', '--import', helper('app-modules.ts')],
+    this.process = fork(inject('clientFile'), {
+      execArgv: ['--no-warnings', '--enable-source-maps'],
       env: {
         ...process.env,
         NODE_OPTIONS: '',

@@ -46,11 +46,10 @@ test('a change outlasts the end of the app although its request was under way', 
 test('a chat taken off the list stays off although the app ended while the server was asked', async () => {
   const { anna, withBoris } = people;
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
-  await anna.client.run(async ({ line, list, load, waitUntil }, id) => {
+  await anna.client.run(async ({ line, list, listPendingOperations, waitUntil }, id) => {
     line.hold(/^PATCH .*\/prefs/);
     await list().hideConversation(id);
     await waitUntil(() => line.held === 1);
-    const { listPendingOperations } = await load('@/storage/pending-operations');
     await waitUntil(async () => (await listPendingOperations()).length > 0);
   }, withBoris.conversationId);
   await restart();
@@ -69,10 +68,9 @@ test('a chat taken off the list stays off although the app ended while the serve
 test('a deleted chat begins anew for who has deleted it', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
-  await anna.client.run(async ({ conversationsApi, list, load, messages }, id) => {
+  await anna.client.run(async ({ conversationsApi, deleteMessagesForConversation, list, messages }, id) => {
     messages().setActiveConversation(null);
     // As `deleteDirect` of features/chat-actions/chat-actions.ts, which needs a screen.
-    const { deleteMessagesForConversation } = await load('@/storage/messages');
     await conversationsApi.deleteConversationForAll(id);
     await deleteMessagesForConversation(id);
     await list().hideConversation(id);
@@ -91,10 +89,9 @@ test('a text taken back goes for everybody, also after a restart', async () => {
   const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
   await switches({ failNext: { count: 1, status: 'drop', path, method: 'POST' }, muteEvents });
   await anna.client.sendText(withBoris, 'ой');
-  await anna.client.run(async ({ load, messages }, id) => {
-    const { pendingIdOfRow } = await load('@/model/row-keys');
+  await anna.client.run(async ({ messages, pendingIdOfRow }, id) => {
     const row = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
-    await messages().discardPendingMessage(id, pendingIdOfRow(row));
+    await messages().discardPendingMessage(id, pendingIdOfRow(row)!);
   }, withBoris.conversationId);
   await restart();
   await switches({ failNext: null, muteEvents: [] });
@@ -112,10 +109,9 @@ test('the row of the notices shows none after they were cleared from its menu', 
       ({ list }) => list().conversations.find(({ type }) => type === 'system')?.lastPreviewText,
     );
   await expect.poll(preview).toBeTruthy();
-  await anna.client.run(async ({ conversationsApi, list, load }) => {
+  await anna.client.run(async ({ conversationsApi, deleteMessagesForConversation, list }) => {
     // As `clearHistory` of features/chat-actions/chat-actions.ts.
     const { conversationId } = list().conversations.find(({ type }) => type === 'system')!;
-    const { deleteMessagesForConversation } = await load('@/storage/messages');
     await conversationsApi.clearConversationHistory(conversationId);
     await deleteMessagesForConversation(conversationId);
   });

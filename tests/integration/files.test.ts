@@ -64,8 +64,7 @@ function receiveFile(name: string, length: number) {
 
 /** Until what Boris's device does for a file now has ended, well or not. */
 const untilRunEnds = (name: string) =>
-  people.boris.client.run(async ({ load, transfers }, wanted) => {
-    const { afterRun } = await load('@/store/attachment-transfer-store/engine');
+  people.boris.client.run(async ({ afterRun, transfers }, wanted) => {
     const { id } = Object.values(transfers.getState().transfers).find(
       (transfer) => transfer.name === wanted,
     )!;

@@ -33,15 +33,16 @@ test('a long text is written once, not again with everything that follows it', a
   await openChat(anna.client, withBoris);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
   // What is kept for the next opening is written last.
-  await anna.client.run(async ({ list, load, waitUntil }, { conversationId }) => {
-    const { getChatOpenSnapshotKey } = await load('@/messaging/chat-open-snapshots');
-    await waitUntil(() => {
-      const chat = list().conversations.find((listed) => listed.conversationId === conversationId)!;
-      return getChatOpenSnapshotKey(conversationId) === `${chat.lastMessageSequence}|0`;
-    });
-    const { saveFeedCache } = await load('@/storage/feed-cache');
-    await saveFeedCache('behind it', '');
-  }, withBoris);
+  await anna.client.run(
+    async ({ getChatOpenSnapshotKey, list, saveFeedCache, waitUntil }, { conversationId }) => {
+      await waitUntil(() => {
+        const chat = list().conversations.find((listed) => listed.conversationId === conversationId)!;
+        return getChatOpenSnapshotKey(conversationId) === `${chat.lastMessageSequence}|0`;
+      });
+      await saveFeedCache('behind it', '');
+    },
+    withBoris,
+  );
   expect(logSize(anna.client)).toBeLessThan(800_000);
   await close();
 });

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { AppAccess } from '../helpers/client-process.ts';
 import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
 let people: TwoPeople;
@@ -30,43 +31,31 @@ const countNotices = (spaceId: string, texts: string[]) =>
 
 test('who asks again after a lost answer gets one topic, one space and one notice', async () => {
   const { anna, boris } = people;
-  const [groupId, spaceId] = await anna.client.run(async ({ conversationsApi, load }, other) => {
-    const { createSpace } = await load('@/api/spaces-api');
+  const [groupId, spaceId] = await anna.client.run(async ({ conversationsApi, spacesApi }, other) => {
     const group = await conversationsApi.createGroupConversation({ title: 'Кино', memberIds: [other] });
     await conversationsApi.changeGroup(group.id, { topicsEnabled: true });
-    return [group.id, (await createSpace('Театр')).id] as [string, string];
+    return [group.id, (await spacesApi.createSpace('Театр')).id] as const;
   }, boris.id);
-  const twice = async (path: string, name: string, ask: string, values: unknown[]) => {
+  const twice = async (path: string, send: (app: AppAccess, id: string) => Promise<unknown>, id = '') => {
     await loseNext(path);
-    return anna.client.run(
-      async ({ load }, asked) => {
-        const { [asked.ask]: send } = await load(asked.name);
-        const first = await send(...asked.values).then(
-          () => 'answered',
-          () => 'lost',
-        );
-        await send(...asked.values);
-        return first;
-      },
-      { name, ask, values },
-    );
+    await expect(anna.client.run(send, id)).rejects.toThrow();
+    await anna.client.run(send, id);
   };
-  expect(
-    await twice(`/conversations/${groupId}/topics`, '@/api/group-topics-api', 'createGroupTopic', [
-      groupId,
-      'Билеты',
-    ]),
-  ).toBe('lost');
-  expect(await twice('/spaces', '@/api/spaces-api', 'createSpace', ['Цирк'])).toBe('lost');
-  expect(
-    await twice('/spaces', '@/api/spaces-api', 'postSpaceAnnouncement', [spaceId, 'Завтра в семь']),
-  ).toBe('lost');
-  const found = await anna.client.run(async ({ load }, id) => {
-    const { listGroupTopics } = await load('@/api/group-topics-api');
-    const { getSpaces } = await load('@/api/spaces-api');
-    const spaces: { nameCiphertext?: string }[] = await getSpaces();
+  await twice(
+    `/conversations/${groupId}/topics`,
+    ({ groupTopicsApi }, id) => groupTopicsApi.createGroupTopic(id, 'Билеты'),
+    groupId,
+  );
+  await twice('/spaces', ({ spacesApi }) => spacesApi.createSpace('Цирк'));
+  await twice(
+    '/spaces',
+    ({ spacesApi }, id) => spacesApi.postSpaceAnnouncement(id, 'Завтра в семь'),
+    spaceId,
+  );
+  const found = await anna.client.run(async ({ groupTopicsApi, spacesApi }, id) => {
+    const spaces = await spacesApi.getSpaces();
     return {
-      topics: (await listGroupTopics(id)).length,
+      topics: (await groupTopicsApi.listGroupTopics(id)).length,
       spaces: spaces.filter(({ nameCiphertext }) => nameCiphertext !== undefined).length,
     };
   }, groupId);
@@ -76,12 +65,11 @@ test('who asks again after a lost answer gets one topic, one space and one notic
 
 test('a notice that follows one whose answer was lost is another one', async () => {
   await loseNext('/spaces/');
-  const spaceId = await people.anna.client.run(async ({ load }) => {
-    const { createSpace, postSpaceAnnouncement } = await load('@/api/spaces-api');
-    const { id } = await createSpace('Хор');
-    await postSpaceAnnouncement(id, 'Сбор в шесть').catch(() => {});
-    await postSpaceAnnouncement(id, 'Сбор в восемь');
-    return id as string;
+  const spaceId = await people.anna.client.run(async ({ spacesApi }) => {
+    const { id } = await spacesApi.createSpace('Хор');
+    await spacesApi.postSpaceAnnouncement(id, 'Сбор в шесть').catch(() => {});
+    await spacesApi.postSpaceAnnouncement(id, 'Сбор в восемь');
+    return id;
   });
   expect(await countNotices(spaceId, ['Сбор в шесть', 'Сбор в восемь'])).toEqual([1, 1]);
 });

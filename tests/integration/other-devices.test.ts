@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type AppAccess, TestClient } from '../helpers/client.ts';
+import { TestClient } from '../helpers/client.ts';
+import type { AppAccess } from '../helpers/client-process.ts';
 import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
 let people: TwoPeople;
@@ -13,9 +14,7 @@ beforeAll(async () => {
   phone = client;
   laptop = await TestClient.start(people.server.url);
   await laptop.signIn(email, password);
-  await laptop.run(async ({ load }) =>
-    (await load('@/store/blocked-users-store')).useBlockedUsersStore.getState().load(),
-  );
+  await laptop.run(({ blocked }) => blocked().load());
   await phone.sendText(people.withBoris, 'Привет');
   await laptop.waitForText(people.withBoris, 'Привет');
   const space = await phone.run(async ({ spaces }) => (await spaces().createSpace('Работа')).id);
@@ -82,10 +81,8 @@ test.each<[string, Step, Step, unknown]>([
   ],
   [
     'somebody blocked',
-    async ({ load }, { boris }) =>
-      (await load('@/store/blocked-users-store')).useBlockedUsersStore.getState().block({ id: boris }),
-    async ({ load }, { boris }) =>
-      (await load('@/store/blocked-users-store')).useBlockedUsersStore.getState().ids.has(boris),
+    ({ blocked }, { boris }) => blocked().block({ id: boris }),
+    ({ blocked }, { boris }) => blocked().ids.has(boris),
     true,
   ],
 ])('set on the phone, known on the open laptop: %s', async (_, set, read, known) => {

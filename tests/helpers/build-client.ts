@@ -1,0 +1,36 @@
+/** Puts the app below the screens into one file: a client starts from it in half the time. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { build } from 'rolldown';
+import type { TestProject } from 'vitest/node';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    clientFile: string;
+  }
+}
+
+const root = path.resolve(import.meta.dirname, '../..');
+
+export default async function buildClient(project: TestProject) {
+  const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-app-'));
+  const file = path.join(folder, 'client.mjs');
+  const write = async () => {
+    await build({
+      input: path.join(root, 'tests/helpers/client-process.ts'),
+      platform: 'node',
+      resolve: {
+        alias: { '@': path.join(root, 'src') },
+        extensions: ['.node.ts', '.ts', '.tsx', '.js', '.json'],
+      },
+      transform: { define: { __DEV__: String(Boolean(process.env.KESTRUP_TEST_LOG)) } },
+      output: { file, codeSplitting: false, sourcemap: true },
+      logLevel: 'silent',
+    });
+  };
+  await write();
+  project.onTestsRerun(write);
+  project.provide('clientFile', file);
+  return () => rmSync(folder, { recursive: true });
+}
