@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { openFriends } from './people.ts';
+import { atRest, openFriends } from './people.ts';
 import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
@@ -25,8 +25,7 @@ test('one asks by poll, the other votes, both see it, and a stopped poll takes n
 
   await expect(question(marina)).toBeVisible();
   await expect(log(marina).getByText('Пока нет голосов')).toBeVisible();
-  await log(marina).getByRole('radio').last().tap({ trial: true }); // a new message rises into its place first
-  const before = await places(marina);
+  const before = await atRest(() => places(marina)); // a new message rises into its place first
   await log(marina).getByRole('radio', { name: 'В горы' }).tap();
   for (const page of [marina, igor]) await expect(log(page).getByText('· 1 голос')).toBeVisible();
   await expect(log(marina).getByRole('radio', { name: 'В горы, 100%, 1 голос' })).toBeChecked();
