@@ -18,16 +18,12 @@ const QUICK = [
   ['lint', 'biome', 'check', '--error-on-warnings'],
 ];
 const UNIT_TESTS = ['unit and integration tests', 'vitest', 'run'];
-/** Two rows of steps, which leave most of the machine to the unit tests. */
-const PHONE_AND_PAGE = [
-  [
-    ['Android project', 'node', 'scripts/android-project.mjs'],
-    ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
-  ],
-  [
-    ['smoke test of the phone build', 'jest', '--maxWorkers=3'],
-    ['web app', 'node', 'scripts/build-web.mjs', 'dist/web-test'],
-  ],
+const WEB_APP = ['web app', 'node', 'scripts/build-web.mjs', 'dist/web-test'];
+/** What the browser tests leave of the machine is enough for them. */
+const PHONE = [
+  ['Android project', 'node', 'scripts/android-project.mjs'],
+  ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
+  ['smoke test of the phone build', 'jest', '--maxWorkers=2'],
 ];
 const BROWSER_TESTS = ['browser tests', 'playwright', 'test'];
 
@@ -51,13 +47,13 @@ async function run([name, command, ...args], isBeside = false) {
   results.push(status === 0);
 }
 
-async function runBeside(steps) {
-  for (const step of steps) await run(step, true);
+async function runPhone() {
+  for (const step of PHONE) await run(step, true);
 }
 
 for (const step of QUICK) await run(step);
-await Promise.all([run(UNIT_TESTS), ...PHONE_AND_PAGE.map(runBeside)]);
-await run(BROWSER_TESTS);
+await Promise.all([run(UNIT_TESTS), run(WEB_APP, true)]);
+await Promise.all([run(BROWSER_TESTS), runPhone()]);
 rmSync('dist/android', { recursive: true, force: true });
 
 const failed = results.filter((hasPassed) => !hasPassed).length;
