@@ -21,7 +21,7 @@ async function choose(page: Page, text: string, item: string) {
   await page.getByRole('menuitem', { name: item, exact: true }).click();
 }
 
-test('what was changed on a hanging line reaches everybody after a reload', async ({ browser, baseURL }) => {
+test('what was changed on a hanging line reaches everybody after a reload', async ({ browser }) => {
   const { igor, marina, friends } = await openFriends(browser);
   for (const text of ['Встреча в пять', 'Ой, не сюда']) await send(igor, text);
   await composer(marina).pressSequentially('Как скажешь');
@@ -34,7 +34,7 @@ test('what was changed on a hanging line reaches everybody after a reload', asyn
   await marina.getByRole('button', { name: 'Создать' }).tap();
   await expect(log(igor).getByRole('radio', { name: /В горы/ })).toBeVisible();
   await expect(log(igor).getByLabel('Отправляется')).toHaveCount(0);
-  const phone = await openWindow(browser, { baseURL, hasTouch: true, viewport: { width: 390, height: 844 } });
+  const phone = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(phone, friends.igor.email, friends.igor.password);
   await chatRow(phone, 'Марина Ветрова').tap();
 
@@ -77,7 +77,7 @@ test('a topic and a pin made while one was in another tab are there on return', 
     topicsEnabled: true,
   });
   const messageId = await say(baseURL, igor.username, groupId, ['Сбор в девять']);
-  const page = await openWindow(browser, { ...WIDE, baseURL });
+  const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
   await expect(shown(page, 'Сбор в девять')).toBeVisible();

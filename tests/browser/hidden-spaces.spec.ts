@@ -23,8 +23,10 @@ test('a space hidden on a device is nowhere there, unless the code word shows it
 }) => {
   const person = await newPerson(baseURL, { displayName: 'Анна Белова' });
   await joinStudio(baseURL, person.username);
-  const pocket = await browser.newContext({ hasTouch: true, serviceWorkers: 'allow' });
-  const [desk, phone] = await Promise.all([openWindow(browser, WIDE), pocket.newPage()]);
+  const [desk, phone] = await Promise.all([
+    openWindow(browser, WIDE),
+    openWindow(browser, { hasTouch: true, serviceWorkers: 'allow' }),
+  ]);
   for (const page of [desk, phone]) await signIn(page, person.email, person.password);
   await spaceTab(phone).tap();
   await chatRow(phone, 'Планы съёмок').tap();
@@ -64,7 +66,7 @@ test('a space hidden on a device is nowhere there, unless the code word shows it
     await expect(phone.getByRole('button', { name: STUDIO })).toBeVisible();
   };
   await reveal();
-  const secondTab = await pocket.newPage();
+  const secondTab = await phone.context().newPage();
   await secondTab.goto('/chats');
   await expect(spaceTab(secondTab)).toBeVisible();
   await phone.getByRole('button', { name: 'Скрыть', exact: true }).tap();
@@ -79,7 +81,7 @@ test('a space hidden on a device is nowhere there, unless the code word shows it
   await phone.goto('/profile/spaces');
   await reveal();
   await phone.evaluate(() => navigator.serviceWorker.ready);
-  await pocket.setOffline(true);
+  await phone.context().setOffline(true);
   await phone.goto('/chats');
   await expect(chatRow(phone, 'Уведомления').first()).toBeVisible();
   await expect(spaceTab(phone)).toHaveCount(0);

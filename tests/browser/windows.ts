@@ -41,7 +41,7 @@ function watchLasting(page: Page) {
  * is half the price of a sign-in.
  */
 export async function openWindow(browser: Browser, options: BrowserContextOptions = {}): Promise<Page> {
-  const { viewport, baseURL: _, ...others } = { ...usual, ...options };
+  const { viewport, ...others } = { ...usual, ...options };
   const kind = JSON.stringify(others);
   const known = emptied.get(kind)?.pop();
   const page = known ?? (await (await browser.newContext(options)).newPage());

@@ -190,6 +190,19 @@ test('a chat comes back with a message that reached the server before the wish t
   expect(await listedChat()).toBeDefined();
 });
 
+test('a hidden chat that was opened by its address stays hidden when one hides it again', async () => {
+  const { anna, withBoris } = people;
+  const hide = async () => {
+    await anna.client.run(({ list }, id) => list().hideConversation(id), withBoris.conversationId);
+    await expect.poll(isWishWaiting).toBe(false);
+  };
+  await hide();
+  await openChat(anna.client, withBoris);
+  await hide();
+  await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
+  expect(await listedChat()).toBeUndefined();
+});
+
 test('an empty chat that was hidden without a line comes back with its first message', async () => {
   const { anna, server } = people;
   const vera = await server.createAccount();

@@ -29,6 +29,7 @@ import {
   upsertLocalConversation,
 } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
+import { readChainDesc } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -285,10 +286,12 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async hideConversation(conversationId) {
-      const hiddenAfter = (await getLocalConversation(conversationId))?.lastMessageSequence ?? '0';
+      const listed = await getLocalConversation(conversationId);
+      // A chat that is in no list may be open all the same.
+      const last = listed?.lastMessageSequence ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
       await deleteLocalConversation(conversationId);
       forgetUnkept([conversationId]);
-      saveConversationPrefs(conversationId, { hidden: true, hiddenAfter }).catch((error) =>
+      saveConversationPrefs(conversationId, { hidden: true, hiddenAfter: last ?? '0' }).catch((error) =>
         log('hide: server sync failed', { error }),
       );
       await refreshFromLocal([conversationId]);
