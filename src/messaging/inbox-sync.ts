@@ -431,13 +431,14 @@ export async function takeLatestEntries(entries: InboxDeltaEntry[]): Promise<Set
 }
 
 /**
- * The inbox's present revision, when the device has none of its own to go on from. Taken before the full lists are
- * read: what changes while they are read is told again by the next delta.
+ * What the device follows the inbox from once it has the full lists, or null when they change nothing about that: its own
+ * revision, as the lists do not tell the last messages. Only without one, or when it leads nowhere, the present one. Taken
+ * before the lists are read: what changes while they are read is told again by the next delta.
  */
 export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
   try {
     const { revision, needsFullSync } = await getLocalInboxState();
-    if (revision !== null && !needsFullSync && !isInboxStuck()) return null;
+    if (revision !== null && !isInboxStuck()) return needsFullSync ? revision : null;
     return readOne(await apiClient.get('/inbox/delta', AUTH), readInboxDelta).revision;
   } catch {
     return null; // the next full sync asks again

@@ -186,6 +186,30 @@ test('a page of the inbox that never comes holds back neither the chats nor the 
   await server.control('PATCH', '/switches', { muteEvents: [] });
 });
 
+test('a message written right before the lists are asked for anew is told by the next delta', async () => {
+  const anna = await server.createAccount();
+  const elsewhere = await signIn(server, anna, { device: false });
+  const { id, write } = await chatWithSomebody(elsewhere);
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
+  await server.control('PATCH', '/switches', { muteEvents });
+  await chatWithSomebody(elsewhere);
+  await app.list().syncFromServer(); // names a chat that the device does not know: the lists are asked for next time
+  const send = globalThis.fetch;
+  let sequence: string | undefined;
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const answer = await send(url, init);
+    if (url.includes('/inbox/delta?')) sequence ??= (await write()).body.message.sequence;
+    return answer;
+  });
+  await app.list().syncFromServer();
+  await app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(id)).toMatchObject({ lastMessageSequence: sequence }));
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+});
+
 test('a new device shows its chats in their order at once', async () => {
   const anna = await server.createAccount();
   const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
