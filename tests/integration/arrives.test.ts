@@ -190,6 +190,26 @@ test('a chat comes back with a message that reached the server before the wish t
   expect(await listedChat()).toBeDefined();
 });
 
+test('a hidden chat comes back although an earlier message was deleted there unheard', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  await boris.client.sendText(withAnna, 'ой');
+  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'ой' });
+  await anna.client.run(({ list, messages }, id) => {
+    messages().setActiveConversation(null);
+    return list().hideConversation(id);
+  }, withBoris.conversationId);
+  await expect.poll(isWishWaiting).toBe(false);
+  await switches({ muteEvents: ['message.deleted'] });
+  await boris.client.run(({ messages }, id) => {
+    const { messageId } = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
+    return messages().deleteMessageAction(id, messageId!);
+  }, withAnna.conversationId);
+  for (const text of ['Ты где?', 'Ау!']) {
+    await boris.client.sendText(withAnna, text);
+    await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: text });
+  }
+});
+
 test('a hidden chat that was opened by its address stays hidden when one hides it again', async () => {
   const { anna, withBoris } = people;
   const hide = async () => {

@@ -286,5 +286,6 @@ test('the first message of somebody new is told of', async () => {
   const sealed = await prepareStubEnvelope('new', 0, 'Привет');
   const message = await envelope(1, '', { conversationId: 'new', senderId: 'eva', ...sealed });
   await handleIncomingNew({ conversationId: 'new', message });
-  expect([...drawer.values()].map(({ title, body }) => `${title}: ${body}`)).toEqual(['Ева: Привет']);
+  const shown = () => [...drawer.values()].map(({ title, body }) => `${title}: ${body}`);
+  await vi.waitFor(() => expect(shown()).toEqual(['Ева: Привет']));
 });

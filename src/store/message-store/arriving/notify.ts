@@ -100,11 +100,17 @@ export async function notifyOfMessages(
   textOf: (record: LocalMessageRecord) => string | null,
 ): Promise<void> {
   if (records.length === 0) return;
-  // Somebody new has written, or in a chat that was deleted: it comes to the device only now.
+  const notify = async () => {
+    if (!(await mayNotify(conversationId))) return;
+    for (const record of records) {
+      await notifyAbout(record, textOf(record)).catch((error) => log('notification not shown', { error }));
+    }
+  };
   const isComment = async () => (await getMessageByDiscussionConversationId(conversationId)) !== null;
-  if (!(await getLocalConversation(conversationId)) && !(await isComment())) await runInboxSync('push');
-  if (!(await mayNotify(conversationId))) return;
-  for (const record of records) {
-    await notifyAbout(record, textOf(record)).catch((error) => log('notification not shown', { error }));
-  }
+  if ((await getLocalConversation(conversationId)) || (await isComment())) return notify();
+  // Somebody new has written, or in a chat that was deleted: it comes to the device only now. The sync may have to wait
+  // until these messages are read, so their reading does not wait for it.
+  runInboxSync('push')
+    .then(notify)
+    .catch((error) => log('notification not shown', { error }));
 }
