@@ -134,7 +134,8 @@ export const isInboxStuck = () => accountInbox().lostPages >= STUCK_AFTER;
 
 const syncLater = createRetry(async () => {
   await runInboxSync('push');
-  if (isInboxStuck() && isOnline()) await stores.loadLists();
+  const inbox = await getLocalInboxState().catch(() => null);
+  if ((isInboxStuck() || inbox?.needsFullSync) && isOnline()) await stores.loadLists();
 });
 type Inbox = ReturnType<typeof accountInbox>;
 
@@ -324,8 +325,9 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
   if (!first.applied) return null;
   const missing = [...first.unknownConversationIds, ...first.outdatedConversationIds];
   if (missing.length === 0) return first.changed;
-  const loaded = await stores.loadUnknown(missing).catch(() => []);
+  const loaded = await stores.loadUnknown(missing).catch((): string[] => []);
   if (!isSameAccount()) return null;
+  if (first.unknownConversationIds.some((id) => !loaded.includes(id))) syncLater(0); // the lists bring them
   if (loaded.length === 0) return first.changed;
   const second = await applyInboxDelta(delta);
   return (second.applied ? second : first).changed + loaded.length;

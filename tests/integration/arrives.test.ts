@@ -236,6 +236,21 @@ test('an empty chat that was hidden without a line comes back with its first mes
   await expect.poll(() => listedChat(conversationId)).toBeDefined();
 });
 
+test('the first message of somebody new is in the list although the server was busy when asked for the chat', async () => {
+  const { anna, server } = people;
+  const { username } = await server.createAccount();
+  const request = { method: 'POST', path: '/conversations/direct', body: { userId: anna.id } };
+  const answer = await server.control<{ body: { conversation: { id: string } } }>('POST', '/act', {
+    as: username,
+    ...request,
+  });
+  const { id } = answer.body.conversation;
+  await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
+  await switches({ failNext: { count: 1, status: 503, method: 'GET', path: `/conversations/${id}` } });
+  await server.control('POST', '/say', { as: username, to: id, text: 'Привет' });
+  await expect.poll(() => listedChat(id), { timeout: 20_000 }).toMatchObject({ lastPreviewText: 'Привет' });
+});
+
 test('a photo deleted on one device stays so although another one has an edit waiting, which adds one', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
