@@ -210,6 +210,21 @@ test('a hidden chat comes back although an earlier message was deleted there unh
   }
 });
 
+test('a deleted message leaves the list although nobody answers who has written it', async () => {
+  const { anna, boris, withAnna } = people;
+  await anna.client.run(({ line, messages }) => {
+    messages().setActiveConversation(null);
+    line.hold(/\/public-profile/); // for the notification
+  });
+  await boris.client.sendText(withAnna, 'ой');
+  await anna.client.run(({ line, waitUntil }) => waitUntil(() => line.held === 1));
+  await boris.client.run(({ messages }, id) => {
+    const { messageId } = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
+    return messages().deleteMessageAction(id, messageId!);
+  }, withAnna.conversationId);
+  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
+});
+
 test('a hidden chat that was opened by its address stays hidden when one hides it again', async () => {
   const { anna, withBoris } = people;
   const hide = async () => {

@@ -19,7 +19,7 @@ import { isAtLiveEnd, isChatInView } from '../reading/visibility';
 import { messageState } from '../state';
 import { highestSequence } from '../timeline/chain';
 import { mentionsOwnUser } from './mentions';
-import { notifyOfMessages } from './notify';
+import { areNotified, notifyOfMessages } from './notify';
 import { type TakenOver, takeOver } from './take-over';
 import { showUnstored } from './unstored';
 
@@ -54,7 +54,7 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
   });
   if (taken.fresh.length === 0) return refreshList(conversationId);
   await count(conversationId, taken);
-  await announce(conversationId, taken);
+  announce(conversationId, taken);
 }
 
 function refreshList(conversationId: string): void {
@@ -77,7 +77,7 @@ async function count(conversationId: string, taken: TakenOver): Promise<void> {
 }
 
 /** What somebody sees is read at once; of the rest he is told. */
-async function announce(conversationId: string, taken: TakenOver): Promise<void> {
+function announce(conversationId: string, taken: TakenOver): void {
   const { sequence } = taken.fresh.at(-1)!;
   const inView = isChatInView(conversationId);
   if (inView && fromOthers(taken).length > 0 && getAppState() === 'active') vibrateIncoming();
@@ -87,7 +87,7 @@ async function announce(conversationId: string, taken: TakenOver): Promise<void>
   if (inView) return;
   const userId = ownUserId();
   const unheard = taken.fresh.filter((record) => record.senderId === null || record.senderId !== userId);
-  await notifyOfMessages(conversationId, unheard, (record) => textOf(taken, record));
+  notifyOfMessages(conversationId, unheard, (record) => textOf(taken, record));
 }
 
 /** A sync, or the preview for the list, was faster than the event: nobody has heard of these yet. */
@@ -95,7 +95,7 @@ async function announceKnown(conversationId: string, envelopes: MessageEnvelope[
   const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (taken.known.get(id) ?? [])));
   if (fresh.length === 0) return;
   const results = await ensureDecodedViews(fresh, taken.conversation?.type ?? 'direct', ownUserId());
-  await announce(conversationId, { ...taken, fresh, results });
+  announce(conversationId, { ...taken, fresh, results });
 }
 
 interface Inbox {
@@ -109,8 +109,13 @@ const worldInboxes = perWorld(() => new Map<string, Inbox>());
 export const newMessagesRead = (conversationId: string): Promise<void> | undefined =>
   worldInboxes().get(conversationId)?.work;
 
+export async function handleIncomingNew(event: NewMessageEvent): Promise<void> {
+  await readNew(event);
+  await areNotified(event.conversationId);
+}
+
 /** What comes while the messages before are being read waits and is then read in one go. */
-export async function handleIncomingNew({ conversationId, message }: NewMessageEvent): Promise<void> {
+function readNew({ conversationId, message }: NewMessageEvent): Promise<void> {
   const inboxes = worldInboxes();
   const busy = inboxes.get(conversationId);
   if (busy) {

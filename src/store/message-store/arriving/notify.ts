@@ -1,4 +1,5 @@
 import { getPublicProfile } from '@/api/users-api';
+import { accountGuard } from '@/core/this-account';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
@@ -13,6 +14,8 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createKeyedQueue } from '@/tools/keyed-queue';
+import { isChatInView } from '../reading/visibility';
 import { parseSystemNoticePayload } from '../timeline/rows';
 
 const log = createDevLogger('message-store');
@@ -83,34 +86,50 @@ async function spaceOf(conversation: LocalConversationRecord) {
   return useSpacesStore.getState().spaces.find(isIts) ?? (await listLocalSpaces()).find(isIts);
 }
 
-async function notifyAbout(record: LocalMessageRecord, text: string | null): Promise<void> {
+async function notifyAbout(
+  record: LocalMessageRecord,
+  text: string | null,
+  guard: () => void,
+): Promise<void> {
   const { conversationId, messageId, senderId } = record;
   if (senderId === null && parseSystemNoticePayload(record)?.type === 'CALL') return;
   const content = senderId
     ? await resolveNotificationContent(conversationId, senderId, text ?? '')
     : { title: 'Новое уведомление', body: text || 'Откройте приложение' };
   if (!content || (await hasPresentedNotificationForMessage(conversationId, messageId))) return;
+  // The profile may have taken long to come.
+  guard();
+  if (isChatInView(conversationId)) return;
   await notifyNewMessage({ ...content, conversationId, messageId });
 }
 
-/** Shows a notification for each of these messages of one chat, unless the chat is to keep silent. */
-export async function notifyOfMessages(
+const inNoticeOrder = createKeyedQueue();
+
+/** Ends when the notifications of a chat that were asked for so far are shown. */
+export const areNotified = (conversationId: string) => inNoticeOrder(conversationId, async () => {});
+
+/**
+ * Shows a notification for each of these messages of one chat, unless the chat is to keep silent. It waits for the server,
+ * and for the sync, which may wait until new messages are read: so their reading never waits for it.
+ */
+export function notifyOfMessages(
   conversationId: string,
   records: LocalMessageRecord[],
   textOf: (record: LocalMessageRecord) => string | null,
-): Promise<void> {
+): void {
   if (records.length === 0) return;
+  const guard = accountGuard();
   const notify = async () => {
+    guard();
+    // Somebody new has written, or in a chat that was deleted: it comes to the device only now.
+    const isComment = async () => (await getMessageByDiscussionConversationId(conversationId)) !== null;
+    if (!(await getLocalConversation(conversationId)) && !(await isComment())) await runInboxSync('push');
     if (!(await mayNotify(conversationId))) return;
     for (const record of records) {
-      await notifyAbout(record, textOf(record)).catch((error) => log('notification not shown', { error }));
+      await notifyAbout(record, textOf(record), guard).catch((error) =>
+        log('notification not shown', { error }),
+      );
     }
   };
-  const isComment = async () => (await getMessageByDiscussionConversationId(conversationId)) !== null;
-  if ((await getLocalConversation(conversationId)) || (await isComment())) return notify();
-  // Somebody new has written, or in a chat that was deleted: it comes to the device only now. The sync may have to wait
-  // until these messages are read, so their reading does not wait for it.
-  runInboxSync('push')
-    .then(notify)
-    .catch((error) => log('notification not shown', { error }));
+  inNoticeOrder(conversationId, notify).catch((error) => log('notifications not shown', { error }));
 }
