@@ -270,8 +270,9 @@ async function settle({ conversationId, targetId, operationId }: PendingOperatio
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
     return operation ? send(operation) : 'done';
   };
-  return inChangeOrder(targetId ?? conversationId, () =>
-    withCrossTabLock(lockOf(operationId), sendIfWaiting),
+  // In this order: a tab holds its change while that still waits for its turn among those of the message.
+  return withCrossTabLock(lockOf(operationId), () =>
+    inChangeOrder(targetId ?? conversationId, sendIfWaiting),
   );
 }
 

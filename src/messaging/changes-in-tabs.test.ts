@@ -1,0 +1,35 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import type { NotedChange } from './pending-operations';
+
+vi.mock('@/platform/cross-tab-lock', () => import('@/platform/cross-tab-lock.web'));
+
+const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-tabs-'));
+vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** With a memory of its own; the database and the locks are those of all tabs. */
+async function openTab() {
+  vi.resetModules();
+  const { setActiveAccountScope } = await import('@/core/account-scope');
+  const { listPendingOperations } = await import('@/storage/pending-operations');
+  setActiveAccountScope('anna');
+  return { listPendingOperations, ...(await import('./pending-operations')) };
+}
+
+test('two tabs that have changed one message at the same moment do not wait for each other for ever', async () => {
+  const tabs = [await openTab(), await openTab()];
+  const change = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message', payload: {} } as const;
+  const noted: NotedChange[] = [];
+  for (const tab of tabs) {
+    noted.push(tab.noteChange(change));
+    await vi.waitFor(async () => expect(await tab.listPendingOperations()).toHaveLength(noted.length));
+  }
+  // The line is back: both send what waits, and each finds the change of the other.
+  const flushes = tabs.map((tab) => tab.flushPendingOperations());
+  await vi.waitFor(async () => expect((await navigator.locks.query()).pending).toHaveLength(2));
+  await Promise.all(tabs.map((tab, index) => tab.inChangeOrder('message', noted[index]!.arrived)));
+  await Promise.all(flushes);
+});
