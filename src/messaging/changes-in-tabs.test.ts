@@ -6,22 +6,26 @@ import type { NotedChange } from './pending-operations';
 
 vi.mock('@/platform/cross-tab-lock', () => import('@/platform/cross-tab-lock.web'));
 
+vi.stubGlobal('document', new EventTarget());
 const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-tabs-'));
 vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
 afterAll(() => rmSync(folder, { recursive: true }));
+
+const change = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message', payload: {} } as const;
 
 /** With a memory of its own; the database and the locks are those of all tabs. */
 async function openTab() {
   vi.resetModules();
   const { setActiveAccountScope } = await import('@/core/account-scope');
   const { listPendingOperations } = await import('@/storage/pending-operations');
+  const { apiClient } = await import('@/session/api-client');
+  vi.spyOn(apiClient, 'put').mockResolvedValue({});
   setActiveAccountScope('anna');
   return { listPendingOperations, ...(await import('./pending-operations')) };
 }
 
 test('two tabs that have changed one message at the same moment do not wait for each other for ever', async () => {
   const tabs = [await openTab(), await openTab()];
-  const change = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message', payload: {} } as const;
   const noted: NotedChange[] = [];
   for (const tab of tabs) {
     noted.push(tab.noteChange(change));
@@ -32,4 +36,13 @@ test('two tabs that have changed one message at the same moment do not wait for 
   await vi.waitFor(async () => expect((await navigator.locks.query()).pending).toHaveLength(2));
   await Promise.all(tabs.map((tab, index) => tab.inChangeOrder('message', noted[index]!.arrived)));
   await Promise.all(flushes);
+});
+
+test('a change follows from another tab when the one that was sending it falls asleep', async () => {
+  const [sleeper, other] = [await openTab(), await openTab()];
+  sleeper.noteChange(change);
+  await vi.waitFor(async () => expect(await other.listPendingOperations()).toHaveLength(1));
+  document.dispatchEvent(new Event('freeze'));
+  await other.flushPendingOperations();
+  expect(await other.listPendingOperations()).toEqual([]);
 });

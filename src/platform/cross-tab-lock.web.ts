@@ -6,12 +6,19 @@ export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promi
   return navigator.locks.request(`kestrup-${name}`, task) as Promise<T>;
 }
 
-/** For work that may begin before its turn has come. */
+/**
+ * For work that may begin before its turn has come, and that others may do once more: a page that the browser puts to sleep
+ * keeps nobody waiting until it wakes.
+ */
 export function takeTurn(name: string): Turn {
   let end = () => {};
   const hasEnded = new Promise<void>((resolve) => {
-    end = resolve;
+    end = () => {
+      document.removeEventListener('freeze', end);
+      resolve();
+    };
   });
+  document.addEventListener('freeze', end);
   const hasCome = new Promise<void>((begin) => {
     const task = () => {
       begin();
