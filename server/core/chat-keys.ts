@@ -44,10 +44,18 @@ export function checkMessageKey(
   }
 }
 
+interface KeyDevice {
+  id: string;
+  userId: string;
+  identityPublicKey: string;
+  signingPublicKey: string;
+  createdAt: string;
+}
+
 /** Devices that can hold chat keys. */
 export function keyDevices(core: Core, userIds: string[]) {
-  return core.db.all<{ id: string; userId: string; identityPublicKey: string; signingPublicKey: string }>(
-    `SELECT id, userId, identityPublicKey, signingPublicKey FROM devices
+  return core.db.all<KeyDevice>(
+    `SELECT id, userId, identityPublicKey, signingPublicKey, createdAt FROM devices
       WHERE userId IN (SELECT value FROM json_each(?)) AND capabilities LIKE '%"e2e_v2"%' ORDER BY createdAt, id`,
     JSON.stringify(userIds),
   );

@@ -137,6 +137,13 @@ CREATE TABLE IF NOT EXISTS chat_key_envelopes (
   PRIMARY KEY (conversationId, slot, keyVersion, deviceId, keyId)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS chat_key_envelopes_device ON chat_key_envelopes (deviceId, conversationId);
+-- Whose envelopes a device could not open: it takes that key only from others.
+CREATE TABLE IF NOT EXISTS chat_key_refusals (
+  deviceId TEXT NOT NULL REFERENCES devices (id) ON DELETE CASCADE,
+  keyId TEXT NOT NULL,
+  senderId TEXT NOT NULL,
+  PRIMARY KEY (deviceId, keyId, senderId)
+) WITHOUT ROWID;
 -- Chats that need a new key version because somebody left.
 CREATE TABLE IF NOT EXISTS chat_key_rotations (conversationId TEXT PRIMARY KEY) WITHOUT ROWID;
 -- First version that members who may not read earlier history are given.

@@ -239,6 +239,17 @@ test('a removed device is told so, loses its channel and may come again with the
   expect(again.deviceId).not.toBe(firstId);
 });
 
+test('nobody has devices without end', async () => {
+  const owner = await signIn(server);
+  await server.control('PATCH', '/switches', { revokeLockDays: 3 });
+  server.core.clock.advance(4 * 24 * 60 * 60_000);
+  await owner.refresh();
+  const isLive = async () => (await owner.call('GET', '/auth/me')).status === 200;
+  for (let count = 0; count < 21; count++) await signIn(server, owner);
+  expect(await isLive()).toBe(true); // a thief throws out his own first
+  expect((await owner.call('GET', '/devices/me/sessions')).body.devices).toHaveLength(20);
+});
+
 test('ending all other sessions also ends those that never became a device', async () => {
   const person = await server.createAccount();
   const [own, other] = [await signIn(server, person), await signIn(server, person)];

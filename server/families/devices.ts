@@ -3,6 +3,7 @@ import { createPublicKey, randomUUID, verify } from 'node:crypto';
 import { askForKey, deviceLeft } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
+import { limitPerHour } from '../core/hourly-limit.ts';
 import { type Fields, optionalText, records, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { endSessions } from '../core/tokens.ts';
@@ -26,6 +27,9 @@ export interface Device {
 
 const DAY_SECONDS = 86_400;
 const MAX_PREKEYS = 200;
+/** Every new key of a chat is sealed for each device of its members, and each device that goes makes one necessary. */
+const MAX_DEVICES = 20;
+const MAX_REGISTRATIONS_AN_HOUR = 200;
 /** In front of a raw Ed25519 public key, so that Node can read it. */
 const ED25519_PREFIX = Buffer.from('302a300506032b6570032100', 'hex');
 
@@ -36,6 +40,7 @@ export const deviceRoutes = defineRoutes((api) => {
     // A second browser tab registers too.
     if (present && present.identityPublicKey === keys.identityPublicKey)
       return { device: { id: present.id } };
+    limitPerHour(core, `devices ${account.id}`, MAX_REGISTRATIONS_AN_HOUR);
 
     const id = randomUUID();
     core.db.transaction(() => {
@@ -59,6 +64,7 @@ export const deviceRoutes = defineRoutes((api) => {
       );
       core.db.run('UPDATE sessions SET deviceId = ? WHERE id = ?', id, sessionId);
       if (present) removeDevice(core, present, { keepSessionId: sessionId });
+      for (const device of surplusDevices(core, account.id, id)) removeDevice(core, device);
     });
     core.events.sendToAccount(account.id, 'account.key_needed', {}, { exceptDeviceId: id });
     for (const chatId of core.directory.chatIdsOf(account.id)) askForKey(core, chatId, id);
@@ -209,6 +215,21 @@ export function removeDevice(core: Core, device: Device, { keepSessionId }: { ke
   // Prekeys, envelopes and push tokens go with the device.
   core.db.run('DELETE FROM devices WHERE id = ?', device.id);
   deviceLeft(core, device.userId);
+}
+
+/** Those without a session first, then those too new to end others, then those not seen for the longest time. */
+function surplusDevices(core: Core, userId: string, newDeviceId: string) {
+  const lockedSince = core.clock.now() - core.switches.revokeLockDays * DAY_SECONDS * 1000;
+  return core.db.all<Device>(
+    `SELECT * FROM devices WHERE userId = ? AND id <> ?
+      ORDER BY EXISTS (SELECT 1 FROM sessions WHERE deviceId = devices.id AND endedAt IS NULL) DESC,
+               createdAt <= ? DESC, lastSeenAt DESC
+      LIMIT -1 OFFSET ?`,
+    userId,
+    newDeviceId,
+    new Date(lockedSince).toISOString(),
+    MAX_DEVICES - 1,
+  );
 }
 
 /** A thief's fresh sign-in must not throw out the owner. */

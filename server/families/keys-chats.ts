@@ -1,6 +1,7 @@
 /**
  * Chat keys: which version is active, which device lacks which, and the envelopes that carry them. A new
- * version is first handed out and then activated; the first device to activate one wins.
+ * version is first handed out and then activated; the first device to activate one wins. What is in an envelope
+ * only its receiver can tell: he says so when it does not open, and gets the key from somebody else.
  */
 import type { Account } from '../core/accounts.ts';
 import {
@@ -13,12 +14,19 @@ import {
 } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, integer, KEY_ID_FORM, text } from '../core/input.ts';
+import { limitPerHour } from '../core/hourly-limit.ts';
+import { type Fields, integer, KEY_ID_FORM, optionalText, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { ownDevice } from './devices.ts';
-import { readEnvelopes } from './keys-envelopes.ts';
+import { type Device, ownDevice } from './devices.ts';
+import { canBeSealedTo, readEnvelopes } from './keys-envelopes.ts';
+import { checkLeads, enterChat } from './seats.ts';
 
 const ELIGIBLE_KINDS = new Set(['direct', 'group', 'saved']);
+/** Whoever seals a new key has looked for devices before; a later one is handed it. */
+const SEALING_MS = 60_000;
+/** By one person in one chat, beside those that were needed: everybody fetches each, and new devices all of them. */
+const MAX_KEYS_AN_HOUR = 50;
+const KEY_IDS_FORM = /^[0-9a-f]{32}(,[0-9a-f]{32}){0,49}$/;
 
 export const chatKeyRoutes = defineRoutes((api) => {
   api.get('/conversations/:id/e2e', ({ core, account, params: { id } }) => {
@@ -55,9 +63,12 @@ export const chatKeyRoutes = defineRoutes((api) => {
     activate(core, id, MESSAGE_SLOT, account, body, deviceId);
   });
 
-  api.post('/conversations/:id/e2e/request-key', ({ core, account, params: { id }, body }) => {
+  api.post('/conversations/:id/e2e/request-key', ({ core, account, params: { id }, body, query }) => {
     checkMember(core, id, account);
-    askForKey(core, id, ownDevice(core, account.id, text(body, 'deviceId')).id);
+    const device = ownDevice(core, account.id, text(body, 'deviceId'));
+    const unopened = optionalText(query, 'unopened', { form: KEY_IDS_FORM });
+    if (unopened) refuseEnvelopes(core, id, device, unopened.split(','));
+    askForKey(core, id, device.id);
   });
 
   api.get('/conversations/:id/e2e/slot/meta', ({ core, account, params: { id } }) => {
@@ -140,39 +151,76 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
   const keyVersion = integer(body, 'keyVersion', { min: 1 });
   const keyId = text(body, 'keyId', { form: KEY_ID_FORM });
   const envelopes = readEnvelopes(core, body, account.id);
-  const members = core.directory.memberIds(conversationId);
-  const memberDevices = new Set(keyDevices(core, members).map(({ id }) => id));
+  const devices = keyDevices(core, core.directory.memberIds(conversationId));
+  const memberDevices = new Set(devices.map(({ id }) => id));
   if (!envelopes.every(({ deviceId }) => memberDevices.has(deviceId)))
     throw fail(403, 'not a device of a member');
 
   const activeVersion = activeKey(core, conversationId, slot)?.keyVersion ?? 0;
-  if (keyVersion > activeVersion + 1 || (slot === META_SLOT && keyVersion > 1)) {
-    throw fail(400, 'this key version is not due');
-  }
+  if (keyVersion > activeVersion + 1) throw fail(400, 'this key version is not due');
   const isHandOut = keyVersion <= activeVersion;
+  if (!isHandOut) checkMayMake(core, conversationId, slot, account);
   if (isHandOut && keyIdOf(core, conversationId, slot, keyVersion) !== keyId) {
     throw fail(409, 'this key version has another key');
   }
+  const others = devices.filter(({ userId }) => userId !== account.id);
+  const othersDevices = JSON.stringify(others.map(({ id }) => id));
+  const receivers: string[] = [];
   core.db.transaction(() => {
     for (const { deviceId, encryptedKey } of envelopes) {
-      core.db.run(
-        `INSERT OR REPLACE INTO chat_key_envelopes (conversationId, slot, keyVersion, deviceId, keyId, encryptedKey)
-         VALUES (?, ?, ?, ?, ?, ?)`,
+      // What somebody else has sealed stays: a member could lock another one out.
+      const { changes } = core.db.run(
+        `INSERT INTO chat_key_envelopes (conversationId, slot, keyVersion, deviceId, keyId, encryptedKey)
+         SELECT ?, ?, ?, ?, ?, ?
+          WHERE NOT EXISTS (SELECT 1 FROM chat_key_refusals WHERE deviceId = ? AND keyId = ? AND senderId = ?)
+             ON CONFLICT DO UPDATE SET encryptedKey = excluded.encryptedKey
+          WHERE json_extract(chat_key_envelopes.encryptedKey, '$.sd') NOT IN (SELECT value FROM json_each(?))`,
         conversationId,
         slot,
         keyVersion,
         deviceId,
         keyId,
         encryptedKey,
+        deviceId,
+        keyId,
+        account.id,
+        othersDevices,
+      );
+      if (changes > 0) receivers.push(deviceId);
+    }
+  });
+  if (isHandOut) core.events.sendToDevices(receivers, 'conversation.e2e_updated', { conversationId });
+}
+
+/** These count as never sent, and what somebody else sealed badly once he cannot seal again. */
+function refuseEnvelopes(core: Core, conversationId: string, device: Device, keyIds: string[]) {
+  core.db.transaction(() => {
+    for (const keyId of keyIds) {
+      core.db.run(
+        `INSERT OR IGNORE INTO chat_key_refusals (deviceId, keyId, senderId)
+         SELECT deviceId, keyId, userId FROM chat_key_envelopes
+           JOIN devices ON devices.id = json_extract(encryptedKey, '$.sd')
+          WHERE conversationId = ? AND deviceId = ? AND keyId = ? AND userId <> ?`,
+        conversationId,
+        device.id,
+        keyId,
+        device.userId,
+      );
+      core.db.run(
+        'DELETE FROM chat_key_envelopes WHERE conversationId = ? AND deviceId = ? AND keyId = ?',
+        conversationId,
+        device.id,
+        keyId,
       );
     }
   });
-  if (!isHandOut) return;
-  core.events.sendToDevices(
-    envelopes.map(({ deviceId }) => deviceId),
-    'conversation.e2e_updated',
-    { conversationId },
-  );
+}
+
+/** The key of titles is for who may change one: in a group with topics everybody may name some. */
+function checkMayMake(core: Core, conversationId: string, slot: string, account: Account) {
+  if (slot !== META_SLOT) return;
+  const seat = enterChat(core, conversationId, account.id);
+  if (seat.chat.kind === 'group' && !seat.chat.topicsEnabled) checkLeads(seat, 'change_info');
 }
 
 function activate(
@@ -184,7 +232,7 @@ function activate(
   actingDeviceId: string | null,
 ) {
   checkMember(core, conversationId, account);
-  const keyVersion = integer(body, 'keyVersion', { min: 1, max: slot === META_SLOT ? 1 : undefined });
+  const keyVersion = integer(body, 'keyVersion', { min: 1 });
   const keyId = text(body, 'keyId', { form: KEY_ID_FORM });
   const active = activeKey(core, conversationId, slot);
   if (active?.keyVersion === keyVersion && active.keyId === keyId) return; // the answer had got lost
@@ -192,15 +240,26 @@ function activate(
   if (slot === MESSAGE_SLOT && !active && !isEligible(core, conversationId)) {
     throw fail(403, 'this chat has no end-to-end key');
   }
+  checkMayMake(core, conversationId, slot, account);
   core.db.transaction(() => {
-    const posted = core.db.one(
-      'SELECT 1 FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?',
+    const posted = core.db.all<{ deviceId: string }>(
+      'SELECT deviceId FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?',
       conversationId,
       slot,
       keyVersion,
       keyId,
     );
-    if (!posted) throw fail(400, 'no envelopes were posted for this key');
+    if (posted.length === 0) throw fail(400, 'no envelopes were posted for this key');
+    const receivers = new Set(posted.map(({ deviceId }) => deviceId));
+    const isLeftOut = keyDevices(core, core.directory.memberIds(conversationId)).some(
+      ({ id, createdAt, identityPublicKey }) =>
+        !receivers.has(id) &&
+        Date.parse(createdAt) < core.clock.now() - SEALING_MS &&
+        canBeSealedTo(identityPublicKey),
+    );
+    if (isLeftOut) throw fail(409, 'a device has no envelope for this key');
+    const isNeeded = !active || (slot === MESSAGE_SLOT && isRotationNeeded(core, conversationId));
+    if (!isNeeded) limitPerHour(core, `keys ${conversationId} ${slot} ${account.id}`, MAX_KEYS_AN_HOUR);
     core.db.run(
       'INSERT INTO chat_keys (conversationId, slot, keyVersion, keyId) VALUES (?, ?, ?, ?)',
       conversationId,

@@ -1,4 +1,5 @@
 /** Envelopes: a key sealed for one device, opaque to the server but for the sender it names. */
+import { createPublicKey, diffieHellman, generateKeyPairSync } from 'node:crypto';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, isRecord, records, text } from '../core/input.ts';
@@ -19,6 +20,21 @@ export function readEnvelopes(core: Core, body: Fields, userId: string): Envelop
   });
   for (const sender of senders) ownDevice(core, userId, sender);
   return envelopes;
+}
+
+/** In front of a raw X25519 public key, so that Node can read it. */
+const X25519_PREFIX = Buffer.from('302a300506032b656e032100', 'hex');
+const { privateKey } = generateKeyPairSync('x25519');
+
+/** With a few keys nobody has a common secret: such a device must not keep all others from writing. */
+export function canBeSealedTo(identityPublicKey: string) {
+  const key = Buffer.concat([X25519_PREFIX, Buffer.from(identityPublicKey, 'base64')]);
+  try {
+    diffieHellman({ privateKey, publicKey: createPublicKey({ key, format: 'der', type: 'spki' }) });
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function senderOf(encryptedKey: string) {

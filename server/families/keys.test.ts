@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, newDeviceKeys, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -144,6 +144,97 @@ test('keys go to devices of members only, and nobody posts them in the name of a
   expect(
     (await eve.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 2, keyId })).status,
   ).toBe(404);
+});
+
+test('a key that leaves somebody’s device out never becomes the chat’s', async () => {
+  const chatId = await openDirect();
+  const keyId = newKeyId();
+  const activate = () => anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
+  const envelopes = (...receivers: ApiUser[]) =>
+    anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, keyId, anna, ...receivers));
+  const broken = await signIn(server, boris, { device: false });
+  await broken.registerDevice({ ...newDeviceKeys(), identityPublicKey: Buffer.alloc(32).toString('base64') });
+  server.core.clock.advance(61_000);
+  await envelopes(anna);
+  expect((await activate()).status).toBe(409);
+  await signIn(server, boris); // too late to be known to whoever seals
+  await envelopes(boris);
+  expect((await activate()).status).toBe(204);
+});
+
+test('nobody spoils the key that another member has sealed for somebody who is away', async () => {
+  const eve = await signIn(server);
+  const group = { memberIds: [boris.id, eve.id] };
+  const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
+  const keyId = await activateFirstKey(chatId);
+  const hand = (sender: ApiUser, content: string) =>
+    sender.call('POST', `/conversations/${chatId}/key-envelopes`, {
+      keyVersion: 1,
+      keyId,
+      envelopes: [
+        { deviceId: boris.deviceId, encryptedKey: JSON.stringify({ sd: sender.deviceId, c: content }) },
+      ],
+    });
+  const received = async () => {
+    const path = `/conversations/${chatId}/key-envelopes/mine?deviceId=${boris.deviceId}`;
+    const { envelopes } = (await boris.call('GET', path)).body;
+    return envelopes.map(({ encryptedKey }: { encryptedKey: string }) => JSON.parse(encryptedKey).c);
+  };
+  const refuse = () =>
+    boris.call('POST', `/conversations/${chatId}/e2e/request-key?unopened=${keyId}`, {
+      deviceId: boris.deviceId,
+    });
+  expect((await hand(eve, 'bad')).status).toBe(204);
+  expect(await received()).toEqual([keyId]);
+  await hand(anna, 'anew');
+  expect(await received()).toEqual(['anew']);
+
+  // What does not open is replaced, but not by whoever has sealed it.
+  await refuse();
+  expect(await received()).toEqual([]);
+  const { devices } = (await eve.call('GET', `/conversations/${chatId}/e2e`)).body;
+  expect(devices).toContainEqual(expect.objectContaining({ deviceId: boris.deviceId, missingVersions: [1] }));
+  await hand(anna, 'anew');
+  expect(await received()).toEqual([]);
+  await hand(eve, 'good');
+  expect(await received()).toEqual(['good']);
+});
+
+test('nobody makes keys without end', async () => {
+  const chatId = await openDirect();
+  await activateFirstKey(chatId);
+  const make = async (keyVersion: number) => {
+    const keyId = newKeyId();
+    const envelopes = sealed(keyVersion, keyId, anna, anna, boris);
+    await anna.call('POST', `/conversations/${chatId}/key-envelopes`, envelopes);
+    return (await anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion, keyId })).status;
+  };
+  for (let version = 2; version <= 51; version++) expect(await make(version)).toBe(204);
+  expect(await make(52)).toBe(429);
+  const lost = await signIn(server, boris);
+  await boris.call('DELETE', `/devices/${lost.deviceId}`);
+  expect(await make(52)).toBe(204); // this one is needed
+});
+
+test('the key for titles is made by those who may change them', async () => {
+  const group = { memberIds: [boris.id] };
+  const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
+  const make = async (maker: ApiUser, keyVersion: number) => {
+    const keyId = newKeyId();
+    const path = `/conversations/${chatId}/e2e/slot/meta`;
+    const posted = await maker.call(
+      'POST',
+      `${path}/envelopes`,
+      sealed(keyVersion, keyId, maker, anna, boris),
+    );
+    return posted.status === 204
+      ? (await maker.call('POST', `${path}/activate`, { keyVersion, keyId })).status
+      : posted.status;
+  };
+  expect(await make(boris, 1)).toBe(403);
+  expect([await make(anna, 1), await make(anna, 2)]).toEqual([204, 204]);
+  await anna.call('PATCH', `/conversations/${chatId}/metadata`, { topicsEnabled: true });
+  expect(await make(boris, 3)).toBe(204);
 });
 
 test('the account key: the first device to make a version wins, the others are handed it', async () => {
