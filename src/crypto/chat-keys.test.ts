@@ -1,9 +1,10 @@
+import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { signIn as signInDirectly } from '../../tests/helpers/api-user';
+import { type ApiUser, ask, signIn as signInDirectly } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import type { PublicDevice } from './key-handover';
 import type { OutgoingEnvelope } from './message-envelopes';
@@ -417,6 +418,72 @@ test('a message whose writer has changed his phone since reaches who was away', 
       Array(2).fill({ text: 'Новое' }),
     );
   }
+});
+
+const MESSAGE_LINE = ['key-envelopes', 'e2e/activate'];
+const TITLE_LINE = ['e2e/slot/meta/envelopes', 'e2e/slot/meta/activate'];
+
+/** A member's own program activates a key that nobody can open; `receivers` are sent something in its place. */
+async function spoilKey(
+  member: ApiUser,
+  chat: string,
+  [envelopesPath, activatePath]: string[],
+  keyVersion: number,
+  receivers: string[] = [],
+) {
+  const keyId = randomBytes(16).toString('hex');
+  const encryptedKey = JSON.stringify({ sd: member.deviceId });
+  const envelopes = [member.deviceId, ...receivers].map((deviceId) => ({ deviceId, encryptedKey }));
+  await ask(member, `POST /conversations/${chat}/${envelopesPath}`, { keyVersion, keyId, envelopes });
+  await ask(member, `POST /conversations/${chat}/${activatePath}`, { keyVersion, keyId });
+}
+
+test('nobody silences a chat with a key that does not open', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  const hostile = await signInDirectly(server, people[1]);
+  await anna.seal(chat, 'Привет');
+  const victims = [anna.deviceId, boris.deviceId];
+  await spoilKey(hostile, chat, MESSAGE_LINE, 2, victims);
+  anna.invalidateE2eState(chat);
+  const message = await anna.seal(chat, 'Ау');
+  expect(message).toMatchObject({ keyVersion: 3 });
+  expect(await boris.open(message)).toMatchObject({ text: 'Ау' });
+
+  await spoilKey(hostile, chat, TITLE_LINE, 1, victims);
+  const { titleCiphertext } = await anna.encryptGroupTitle(chat, 1, 'Дача');
+  expect(await boris.decryptGroupTitle(chat, titleCiphertext)).toBe('Дача');
+});
+
+test('who is given no key writes under a new one after a while', async () => {
+  const { people, chat } = await createPeople();
+  const anna = await signIn(people[0]);
+  const hostile = await signInDirectly(server, people[1]);
+  await spoilKey(hostile, chat, MESSAGE_LINE, 1);
+  await expect(anna.seal(chat, 'Ау')).rejects.toThrow('Ключ шифрования');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31_000 });
+  expect(await anna.seal(chat, 'Ау')).toMatchObject({ keyVersion: 2 });
+  vi.useRealTimers();
+});
+
+test('who was sent a bad envelope gets the key from somebody else', async () => {
+  const { people } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  const hostile = await signInDirectly(server);
+  const group = { memberIds: [anna.userId, boris.userId] };
+  const chat = (await ask(hostile, 'POST /conversations/group', group)).conversation.id;
+  const message = await anna.seal(chat, 'Привет');
+  server.core.db.run(
+    'UPDATE chat_key_envelopes SET encryptedKey = ? WHERE deviceId = ?',
+    JSON.stringify({ sd: hostile.deviceId }),
+    boris.deviceId,
+  );
+  expect(await boris.open(message)).toMatchObject({ status: 'missing_session' });
+  await vi.waitFor(async () => {
+    await anna.serviceKeyRequest(chat);
+    await boris.onE2eUpdated(chat);
+    expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
+  });
 });
 
 test('a key that could not be fetched is fetched once the connection is back', async () => {

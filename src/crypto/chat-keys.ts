@@ -5,6 +5,7 @@ import { apiPath } from '@/session/api-path';
 import { onServerEventAlways } from '@/session/server-events';
 import { listChatsWith } from '@/storage/conversations';
 import { createDevLogger } from '@/tools/dev-logger';
+import { parseJson } from '@/tools/parse-json';
 import { setBackupRenewal } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
@@ -39,6 +40,9 @@ const ENVELOPES_PER_REQUEST = 200;
 const KEY_REQUEST_INTERVAL_MS = 60_000;
 /** A long history under a missing key asks for it once, not once for each message. */
 const MISS_LIFETIME_MS = 10_000;
+/** Somebody who writes waits so long for a key that nobody gives him. */
+const PATIENCE_MS = 30_000;
+const UNOPENED_PER_REQUEST = 50;
 
 export class E2eKeyUnavailableError extends Error {
   override name = 'E2eKeyUnavailableError';
@@ -76,6 +80,11 @@ const chatMemory = perAccount(() => ({
   requestedAt: new Map<string, number>(),
   /** By chat, slot and version: when a key that is still lacking was last looked for. */
   missedAt: new Map<string, number>(),
+  /** By chat, slot and version: the id of a key that came and did not open, and whether the server knows. */
+  unopened: new Map<string, { keyId: string; isTold: boolean }>(),
+  /** By chat, slot and version: since when a key is lacking to write with, and when it was last given up. */
+  lackedSince: new Map<string, number>(),
+  givenUpAt: new Map<string, number>(),
 }));
 
 const listeners = new Set<(conversationId: string) => void>();
@@ -157,7 +166,9 @@ setBackupRenewal(async ({ kid }) => {
 async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key);
   account.check();
-  chatMemory().missedAt.delete(missIdOf(conversationId, key.keyVersion, slot));
+  const { missedAt, unopened } = chatMemory();
+  missedAt.delete(missIdOf(conversationId, key.keyVersion, slot));
+  unopened.delete(missIdOf(conversationId, key.keyVersion, slot));
   if (!slot) rememberKeyedChat(conversationId);
   queueChatKeyBackup({ conversationId, slot, ...key }, { atOnce: true });
 }
@@ -217,13 +228,20 @@ function fetchKey(
   });
 }
 
+/** A server that knows `unopened` counts these keys as lacking, and takes them only from others than before. */
 async function askMembers(account: AccountWork, conversationId: string): Promise<void> {
-  const { requestedAt } = chatMemory();
-  if (Date.now() - (requestedAt.get(conversationId) ?? 0) < KEY_REQUEST_INTERVAL_MS) return;
+  const { requestedAt, unopened } = chatMemory();
+  const bad = [...unopened].flatMap(([missId, key]) => (chatOfMiss(missId) === conversationId ? [key] : []));
+  const isRecent = Date.now() - (requestedAt.get(conversationId) ?? 0) < KEY_REQUEST_INTERVAL_MS;
+  if (isRecent && bad.every(({ isTold }) => isTold)) return;
   requestedAt.set(conversationId, Date.now());
+  for (const key of bad) key.isTold = true;
+  const keyIds = bad.slice(-UNOPENED_PER_REQUEST).map(({ keyId }) => keyId);
   try {
     const { deviceId } = await ensureDeviceRegistered();
-    await account.post(apiPath`/conversations/${conversationId}/e2e/request-key`, { deviceId });
+    const path = apiPath`/conversations/${conversationId}/e2e/request-key`;
+    const complaint = keyIds.length > 0 ? apiPath`?unopened=${keyIds.join(',')}` : '';
+    await account.post(path + complaint, { deviceId });
   } catch (error) {
     log('the members were not asked for a key', { conversationId, error: String(error) });
   }
@@ -253,7 +271,10 @@ interface ReceivedEnvelope {
   encryptedKey: string;
 }
 
-/** Keeps every key that was sealed to this device by a device the chat's state names. */
+/**
+ * Keeps every key that was sealed to this device by a device the chat's state names. What such a device has sealed badly
+ * is asked for again if it was looked for.
+ */
 async function pullEnvelopes(
   account: AccountWork,
   conversationId: string,
@@ -265,8 +286,10 @@ async function pullEnvelopes(
   );
   const identity = await getOrCreateDeviceIdentity();
   const senders: PublicDevice[] = [...(state?.devices ?? []), ...(state?.bots ?? [])];
+  const { missedAt, unopened } = chatMemory();
   const pause = startPacing();
   let storedCount = 0;
+  let isLacking = false;
   for (const { keyVersion, keyId, slot, encryptedKey } of envelopes) {
     if (!keyId) continue;
     const held = await readStoredKey(storeIdOf(conversationId, slot ?? ''), keyVersion);
@@ -278,10 +301,37 @@ async function pullEnvelopes(
       storedCount++;
     } catch (error) {
       log('an envelope did not open', { conversationId, keyVersion, error: String(error) });
+      const missId = missIdOf(conversationId, keyVersion, slot ?? '');
+      if (isFromAny(senders, encryptedKey) && unopened.get(missId)?.keyId !== keyId) {
+        unopened.set(missId, { keyId, isTold: false });
+        isLacking ||= missedAt.has(missId);
+      }
     }
     await pause();
   }
   if (storedCount > 0) announceKeys(conversationId);
+  if (isLacking) void askMembers(account, conversationId);
+}
+
+/** The envelope of a device that has gone cannot be checked, and is nobody's fault. */
+function isFromAny(senders: PublicDevice[], encryptedKey: string) {
+  const envelope = parseJson(encryptedKey) as { sd?: unknown } | null;
+  return senders.some(({ deviceId }) => deviceId === envelope?.sd);
+}
+
+/**
+ * Whether to write under a next version because the active key cannot be had: what came of it does not open, or nobody
+ * has given it for a while. A server that does not take the next version is asked again after a minute.
+ */
+function giveUpKey(conversationId: string, keyVersion: number, { slot }: KeyLine): boolean {
+  const { unopened, lackedSince, givenUpAt } = chatMemory();
+  const missId = missIdOf(conversationId, keyVersion, slot);
+  const since = lackedSince.get(missId) ?? Date.now();
+  lackedSince.set(missId, since);
+  if (!unopened.has(missId) && Date.now() - since < PATIENCE_MS) return false;
+  if (Date.now() - (givenUpAt.get(missId) ?? 0) < KEY_REQUEST_INTERVAL_MS) return false;
+  givenUpAt.set(missId, Date.now());
+  return true;
 }
 
 async function postKey(
@@ -348,30 +398,36 @@ async function handOut(
 }
 
 /**
- * The key for a new message; makes the first version or the next one when the server asks for it. Null for a
- * chat without end-to-end keys.
+ * The key for a new message; makes the first version, or the next one when the server asks for it or the active key cannot
+ * be had: else any member could silence a chat. Null for a chat without end-to-end keys.
  */
 export function ensureSendKey(conversationId: string): Promise<ChatKey | null> {
   const account = beginAccountWork();
   return withKeyLock(`e2e_send_${conversationId}`, async () => {
+    let isGivenUp = false;
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
       const state = await lookUpE2eState(account, conversationId, { force: attempt > 0 });
       if (!state || (state.keyVersion === null && !state.eligible)) return null;
       const { keyVersion, devices } = state;
-      if (keyVersion === null || state.rotationNeeded) {
-        const next = (keyVersion ?? 0) + 1;
-        const made = await makeVersion(account, conversationId, MESSAGE_KEYS, next, devices);
-        if (!made) continue;
-        invalidateE2eState(conversationId);
-        announceKeys(conversationId);
-        return made;
+      if (keyVersion !== null && !state.rotationNeeded) {
+        const key = await findKey(account, conversationId, keyVersion, MESSAGE_KEYS);
+        if (key?.kid === state.keyId) {
+          void handOut(account, conversationId, MESSAGE_KEYS, devices);
+          return key;
+        }
+        if (key) {
+          await pullEnvelopes(account, conversationId, state);
+          continue;
+        }
+        isGivenUp ||= giveUpKey(conversationId, keyVersion, MESSAGE_KEYS);
+        if (!isGivenUp) break;
       }
-      const key = await requireKey(account, conversationId, keyVersion, MESSAGE_KEYS);
-      if (key.kid === state.keyId) {
-        void handOut(account, conversationId, MESSAGE_KEYS, devices);
-        return key;
-      }
-      await pullEnvelopes(account, conversationId, state);
+      const next = (keyVersion ?? 0) + 1;
+      const made = await makeVersion(account, conversationId, MESSAGE_KEYS, next, devices);
+      if (!made) continue;
+      invalidateE2eState(conversationId);
+      announceKeys(conversationId);
+      return made;
     }
     throw new E2eKeyUnavailableError();
   });
@@ -387,19 +443,17 @@ export async function lookUpSendKey(conversationId: string, forMs: number): Prom
     await getChatKey(conversationId, state.keyVersion).catch(() => null);
 }
 
-async function requireKey(
+async function findKey(
   account: AccountWork,
   conversationId: string,
   keyVersion: number,
   { slot }: KeyLine,
-): Promise<ChatKey> {
+): Promise<ChatKey | null> {
   const stored = await readKey(account, conversationId, keyVersion, slot);
-  const key = stored ?? (await fetchKey(account, conversationId, keyVersion, slot));
-  if (!key) throw new E2eKeyUnavailableError();
-  return key;
+  return stored ?? fetchKey(account, conversationId, keyVersion, slot);
 }
 
-/** The key for titles and descriptions, made when it is first needed. Null as in `ensureSendKey`. */
+/** The key for titles and descriptions, made when it is first needed or cannot be had. Null as in `ensureSendKey`. */
 export function ensureMetaKey(conversationId: string): Promise<ChatKey | null> {
   const account = beginAccountWork();
   return withKeyLock(`e2e_meta_${conversationId}`, async () => {
@@ -407,14 +461,19 @@ export function ensureMetaKey(conversationId: string): Promise<ChatKey | null> {
       if (await isKeyedChat(conversationId)) throw new E2eKeyUnavailableError();
       return null;
     }
+    let isGivenUp = false;
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
       const { keyVersion, devices } = await readMetaState(account, conversationId);
       if (keyVersion !== null) {
-        const key = await requireKey(account, conversationId, keyVersion, META_KEYS);
-        void handOut(account, conversationId, META_KEYS, devices);
-        return key;
+        const key = await findKey(account, conversationId, keyVersion, META_KEYS);
+        if (key) {
+          void handOut(account, conversationId, META_KEYS, devices);
+          return key;
+        }
+        isGivenUp ||= giveUpKey(conversationId, keyVersion, META_KEYS);
+        if (!isGivenUp) break;
       }
-      const made = await makeVersion(account, conversationId, META_KEYS, 1, devices);
+      const made = await makeVersion(account, conversationId, META_KEYS, (keyVersion ?? 0) + 1, devices);
       if (made) return made;
     }
     throw new E2eKeyUnavailableError();

@@ -78,7 +78,8 @@ export function invalidateE2eState(conversationId: string) {
   cachedStates().delete(conversationId);
 }
 
-const isOutOfDate = (error: unknown) =>
+/** The chat got another key, or its first one, after the text had been sealed. */
+export const isKeyOutOfDate = (error: unknown) =>
   error instanceof ApiError &&
   error.status === 409 &&
   ['E2E_REQUIRED', 'E2E_NOT_ACTIVE'].includes(error.body?.message as string);
@@ -91,7 +92,7 @@ export async function sealAndPost<Answer>(
   try {
     return await post();
   } catch (error) {
-    if (!isOutOfDate(error)) throw error;
+    if (!isKeyOutOfDate(error)) throw error;
     invalidateE2eState(conversationId);
     return post();
   }

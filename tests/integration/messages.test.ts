@@ -91,6 +91,14 @@ test('a text goes out at once although the chat’s encryption was switched else
   expect((await shownTexts(anna.client, withBoris)).at(-1)).toBe('нового образца');
 });
 
+test('a text whose key gets old again and again waits, and is not refused', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const body = { message: 'E2E_REQUIRED' };
+  await switches({ failNext: { count: 2, status: 409, method: 'POST', path: messagesPath(), body } });
+  await anna.client.sendText(withBoris, 'под третьим ключом');
+  await boris.client.waitForText(withAnna, 'под третьим ключом');
+});
+
 test('a burst of messages changes the open chat once or twice, not once for each', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('залп', 100);

@@ -2,7 +2,7 @@ import { getConversation } from '@/api/conversations-api';
 import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messages-api';
 import { isDecoyMode, LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
 import type { DeviceRegistration } from '@/crypto/device-registration';
-import { sealAndPost } from '@/crypto/e2e-state';
+import { isKeyOutOfDate, sealAndPost } from '@/crypto/e2e-state';
 import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
 import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
@@ -129,7 +129,7 @@ export async function deliver(
     // The echo can arrive although the answer got lost. A message that found no place on the device is not there, either.
     const kept = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
     if (!kept) return isAccepted ? 'accepted' : 'refused';
-    if (isRetriableRequestFailure(error)) {
+    if (isRetriableRequestFailure(error) || isKeyOutOfDate(error)) {
       await setStatus('pending', null);
       return 'waits';
     }
