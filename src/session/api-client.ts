@@ -203,7 +203,9 @@ async function send(path: string, options: RequestOptions, token: string | null)
     if (status === 204) return { status, ok, body: undefined };
     return { status, ok, body: await (ok ? response.json() : response.json().catch(() => null)) };
   } catch (error) {
-    throw timedOut ? new TimeoutError(timeoutMs) : error;
+    if (timedOut) throw new TimeoutError(timeoutMs);
+    // As browsers have it. A phone's `fetch` fails in words of its system, and parses an answer that was cut off.
+    throw controller.signal.aborted ? error : new TypeError('Network request failed', { cause: error });
   } finally {
     clearTimeout(timer);
   }

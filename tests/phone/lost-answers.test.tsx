@@ -1,0 +1,23 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, test } from '@jest/globals';
+import 'expo'; // brings the phone's own `fetch`
+
+test('what was asked for is asked for again when only the answer was lost', async () => {
+  let asked = 0;
+  const server = createServer((request, response) => {
+    asked += 1;
+    if (asked === 1) request.socket.destroy();
+    else response.end('{}');
+  });
+  await new Promise<void>((resolve) => server.listen(0, resolve));
+  process.env.EXPO_PUBLIC_API_URL = `http://localhost:${(server.address() as AddressInfo).port}`;
+  const { ensureDeleted } = require('@/session/lost-answers') as typeof import('@/session/lost-answers');
+  try {
+    await ensureDeleted('/contacts/1', {});
+    expect(asked).toBe(2);
+  } finally {
+    server.closeAllConnections();
+    server.close();
+  }
+});
