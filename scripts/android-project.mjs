@@ -35,6 +35,19 @@ try {
     env: { ...process.env, EXPO_PUBLIC_SHORT_LINK_SITE: 'https://kestrup.example' },
   });
 
+  // Of its own packages Expo brings compiled ones, too, which would go into the app without our patches.
+  const { modules, configuration } = JSON.parse(
+    execFileSync('expo-modules-autolinking', ['resolve', '--platform', 'android', '--json'], { cwd: folder }),
+  );
+  const compiled = modules.filter(({ projects = [] }) => projects.some(({ publication }) => publication));
+  const patches = globSync('patches/*.patch').map((file) => readFileSync(file, 'utf8'));
+  for (const { packageName } of compiled) {
+    const isPatched = patches.some((text) => text.includes(`/node_modules/${packageName}/android/`));
+    if (isPatched && !configuration?.buildFromSource.includes(packageName)) {
+      throw new Error(`package.json must have ${packageName} built from its source: it is patched.`);
+    }
+  }
+
   const manifests = {
     app: readFileSync(path.join(folder, 'android/app/src/main/AndroidManifest.xml'), 'utf8'),
     'of-another-library': OTHER_LIBRARY,
