@@ -4,8 +4,6 @@ export function pageAddresses(env = process.env) {
   const web = env.KESTRUP_WEB_PORT && `http://localhost:${env.KESTRUP_WEB_PORT}`;
   const addresses = {
     EXPO_PUBLIC_API_URL: api,
-    EXPO_PUBLIC_INFO_SITE: api && `${api}/info`,
-    EXPO_PUBLIC_EMOJI_SITE: api && `${api}/emoji`,
     EXPO_PUBLIC_SHORT_LINK_SITE: web,
   };
   return Object.fromEntries(Object.entries(addresses).filter(([name, value]) => value && !env[name]));

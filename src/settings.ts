@@ -17,13 +17,13 @@ export const settings = {
   /** Other hosts whose "/@name" addresses are links to profiles, too. */
   profileLinkHosts: listOf(process.env.EXPO_PUBLIC_PROFILE_LINK_HOSTS || ''),
   /** Privacy policy and terms of use. */
-  infoSite: process.env.EXPO_PUBLIC_INFO_SITE || 'http://localhost:4000/info',
+  infoSite: process.env.EXPO_PUBLIC_INFO_SITE || `${apiBaseUrl}/info`,
   /** How access tokens of the service and of bots begin: the text of a message offers to copy them. */
   accessTokenPrefixes: listOf(process.env.EXPO_PUBLIC_TOKEN_PREFIXES || 'ks_,bot_'),
   supportEmailAddress: process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@kestrup.example',
   /** Our public channel. */
   newsChannelUsername: process.env.EXPO_PUBLIC_NEWS_CHANNEL || 'kestrup_news',
-  emojiAnimationSite: process.env.EXPO_PUBLIC_EMOJI_SITE || 'http://localhost:4000/emoji',
+  emojiAnimationSite: process.env.EXPO_PUBLIC_EMOJI_SITE || `${apiBaseUrl}/emoji`,
   googlePlayUrl: process.env.EXPO_PUBLIC_GOOGLE_PLAY_URL || '',
   ruStoreUrl: process.env.EXPO_PUBLIC_RUSTORE_URL || '',
   /** Animated pictures are taken from these hosts only. */

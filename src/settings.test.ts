@@ -1,0 +1,8 @@
+import { expect, test, vi } from 'vitest';
+
+test('a phone build as the README has it asks nothing of the phone itself', async () => {
+  vi.stubEnv('EXPO_PUBLIC_API_URL', 'https://api.example.com');
+  vi.stubEnv('EXPO_PUBLIC_SHORT_LINK_SITE', 'https://example.com');
+  const { settings } = await import('./settings');
+  expect(JSON.stringify(settings)).not.toContain('localhost');
+});
