@@ -7,6 +7,8 @@ export const hasGalleryPage = isGalleryAvailable;
 
 export const ensureGalleryPermission = async (): Promise<boolean> => false;
 
+export const seesWholeGallery = async (): Promise<boolean> => true;
+
 export const readNewestAssets = async (
   _offset: number,
   _limit: number,

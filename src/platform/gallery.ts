@@ -33,6 +33,12 @@ export async function ensureGalleryPermission(): Promise<boolean> {
   }
 }
 
+/** Android lets the person name single photos and videos. Once they are named, it offers no others by itself. */
+export async function seesWholeGallery(): Promise<boolean> {
+  const known = await loadLibrary()?.getPermissionsAsync(false, ['photo', 'video']);
+  return known?.accessPrivileges !== 'limited';
+}
+
 /** The newest first. Null stands for one that cannot be read. */
 export async function readNewestAssets(offset: number, limit: number): Promise<(GalleryAsset | null)[]> {
   const library = loadLibrary();

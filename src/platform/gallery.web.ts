@@ -13,6 +13,8 @@ export const hasGalleryPage = isGalleryAvailable;
 
 export const ensureGalleryPermission = async (): Promise<boolean> => isGalleryAvailable();
 
+export const seesWholeGallery = async (): Promise<boolean> => true;
+
 export const readNewestAssets = async (offset: number, limit: number): Promise<(GalleryAsset | null)[]> =>
   lent.slice(offset, offset + limit);
 

@@ -1,5 +1,6 @@
 import { expect, jest, test } from '@jest/globals';
 import { render, screen, userEvent } from '@testing-library/react-native/pure';
+import { requireNativeModule } from 'expo';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
 
@@ -36,4 +37,23 @@ test('photos and a video are picked from the gallery in order, with a text', asy
     ['clip.mp4', 'video/mp4'],
   ]);
   expect(caption).toBe('Озеро');
+});
+
+test('whoever has let the app see a few photos reaches the others by the system', async () => {
+  const library = requireNativeModule('ExpoMediaLibraryNext');
+  library.getPermissionsAsync = async () => ({ granted: true, accessPrivileges: 'limited' });
+  const pickElsewhere = jest.fn();
+  await render(
+    <SafeAreaProvider initialMetrics={METRICS}>
+      <AttachmentPickerSheet
+        onSend={nothing}
+        onPickFile={nothing}
+        onPickCamera={nothing}
+        onPickImageFallback={pickElsewhere}
+        onClose={nothing}
+      />
+    </SafeAreaProvider>,
+  );
+  await userEvent.setup().press(await screen.findByText('Выбрать через систему'));
+  expect(pickElsewhere).toHaveBeenCalled();
 });

@@ -29,7 +29,7 @@ interface GalleryGridProps {
   selection: string[];
   onToggle(id: string): void;
   onPickCamera(): void;
-  /** By the system's own picker, where the gallery cannot be read. */
+  /** By the system's own picker, where the gallery cannot be read, or only a part of it. */
   onPickElsewhere(): void;
   /** The room that what lies over the end of the grid takes. */
   bottomInset: number;
@@ -60,7 +60,13 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
       onEndReachedThreshold={0.6}
       onEndReached={() => void gallery.loadMore()}
       ListFooterComponent={
-        gallery.isLoadingMore ? <ActivityIndicator style={styles.more} color={colors.accent} /> : undefined
+        gallery.isLoadingMore ? (
+          <ActivityIndicator style={styles.more} color={colors.accent} />
+        ) : gallery.isWhole ? undefined : (
+          <View style={[styles.more, styles.others]}>
+            <PickElsewhere onPress={props.onPickElsewhere} />
+          </View>
+        )
       }
       renderItem={({ item }) =>
         item ? (
@@ -121,10 +127,17 @@ function NoGallery({ onPickElsewhere }: { onPickElsewhere(): void }) {
   return (
     <View style={styles.nothing}>
       <Text style={styles.nothingText}>Нет доступа к галерее</Text>
-      <Pressable accessibilityRole="button" style={pressFade(styles.elsewhere)} onPress={onPickElsewhere}>
-        <Text style={styles.elsewhereText}>Выбрать через систему</Text>
-      </Pressable>
+      <PickElsewhere onPress={onPickElsewhere} />
     </View>
+  );
+}
+
+function PickElsewhere({ onPress }: { onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <Pressable accessibilityRole="button" style={pressFade(styles.elsewhere)} onPress={onPress}>
+      <Text style={styles.elsewhereText}>Выбрать через систему</Text>
+    </Pressable>
   );
 }
 
@@ -132,6 +145,7 @@ const useStyles = makeStyles((colors) => ({
   wheel: { flex: 1 },
   row: { gap: GAP, marginBottom: GAP },
   more: { padding: 16 },
+  others: { alignItems: 'center' },
   camera: { alignItems: 'center', justifyContent: 'center', backgroundColor: colors.searchField },
   tile: { overflow: 'hidden', backgroundColor: colors.searchField },
   video: {

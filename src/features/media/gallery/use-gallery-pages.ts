@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { GalleryItem } from '@/model/types/media';
+import { seesWholeGallery } from '@/platform/gallery';
 import { ensureGalleryPermission, loadRecentMedia } from './recent-media';
 
 const PAGE_SIZE = 60;
@@ -10,6 +11,7 @@ export type GalleryStatus = 'loading' | 'ready' | 'unavailable';
 export function useGalleryPages() {
   const [status, setStatus] = useState<GalleryStatus>('loading');
   const [items, setItems] = useState<GalleryItem[]>([]);
+  const [isWhole, setWhole] = useState(true);
   const [isLoadingMore, setLoadingMore] = useState(false);
   /** Or there is nothing more to ask for. */
   const isBusy = useRef(true);
@@ -18,10 +20,12 @@ export function useGalleryPages() {
     let isOver = false;
     const begin = async () => {
       const isAllowed = await ensureGalleryPermission();
+      const seesAll = !isAllowed || (await seesWholeGallery().catch(() => true));
       const page = isAllowed ? await loadRecentMedia(PAGE_SIZE) : [];
       if (isOver) return;
       isBusy.current = page.length < PAGE_SIZE;
       setItems(page);
+      setWhole(seesAll);
       setStatus(isAllowed ? 'ready' : 'unavailable');
     };
     void begin();
@@ -43,5 +47,5 @@ export function useGalleryPages() {
     });
     setLoadingMore(false);
   };
-  return { status, items, isLoadingMore, loadMore };
+  return { status, items, isWhole, isLoadingMore, loadMore };
 }
