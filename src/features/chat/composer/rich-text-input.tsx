@@ -28,13 +28,30 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
   const doc = useSyncExternalStore(document.subscribe, () => document.doc);
   /** Only a caret that the composer has set: the user's own is further than what was reported of it. */
   const [selection, setSelection] = useState<Selection>();
-  useEffect(
-    () =>
-      document.subscribe(({ selectionMoved }) =>
-        setSelection(selectionMoved ? document.selection : undefined),
-      ),
-    [document],
-  );
+  /** Until the field shows a new text: React Native would set the caret first, in the old one. */
+  const settling = useRef(0);
+  useEffect(() => {
+    const place = () => {
+      settling.current = 0;
+      setSelection(document.selection);
+    };
+    const stop = document.subscribe(({ selectionMoved }) => {
+      cancelAnimationFrame(settling.current);
+      settling.current = 0;
+      setSelection(undefined);
+      if (!selectionMoved) return;
+      settling.current = requestAnimationFrame(() => {
+        settling.current = requestAnimationFrame(place);
+      });
+    });
+    return () => {
+      cancelAnimationFrame(settling.current);
+      stop();
+    };
+  }, [document]);
+  const reportCaret = (caret: Selection) => {
+    if (!settling.current) document.select(caret);
+  };
 
   const withSystemMenu = (act: (menu: NonNullable<typeof systemMenu>, viewTag: number) => void) => {
     const viewTag = systemMenu && findNodeHandle(input.current);
@@ -63,7 +80,7 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
       selection={selection}
       style={[styles.input, { height: doc.text === '' ? INPUT_MIN_HEIGHT : height }]}
       onChangeText={(text) => document.changeText(text)}
-      onSelectionChange={({ nativeEvent }) => document.select(nativeEvent.selection)}
+      onSelectionChange={({ nativeEvent }) => reportCaret(nativeEvent.selection)}
       onContentSizeChange={({ nativeEvent }) =>
         setHeight(Math.min(INPUT_MAX_HEIGHT, Math.max(INPUT_MIN_HEIGHT, nativeEvent.contentSize.height)))
       }

@@ -1,0 +1,63 @@
+import { expect, jest, test } from '@jest/globals';
+import { act, render } from '@testing-library/react-native/pure';
+import type { ReactElement } from 'react';
+import type { TextInputProps } from 'react-native';
+import { ComposerDocument } from '@/features/chat/composer/composer-document';
+import { RichTextInput } from '@/features/chat/composer/rich-text-input';
+
+const mockField = { text: '', caret: 0, known: 0 };
+
+/** As Android's: the caret is set before the text that came with it, which keeps its distance from the end. */
+function MockInput({ children, selection, onSelectionChange }: TextInputProps) {
+  const { useLayoutEffect } = require('react') as typeof import('react');
+  const text = (children as ReactElement<{ children: string }>[]).map(({ props }) => props.children).join('');
+  useLayoutEffect(() => {
+    const before = mockField.caret;
+    if (selection && selection.start !== mockField.known) {
+      mockField.known = selection.start;
+      mockField.caret = Math.min(selection.start, mockField.text.length);
+    }
+    mockField.caret += text.length - mockField.text.length;
+    mockField.text = text;
+    if (mockField.caret === before) return;
+    const caret = { start: mockField.caret, end: mockField.caret };
+    setTimeout(() => {
+      mockField.known = caret.start;
+      onSelectionChange?.({ nativeEvent: { selection: caret } } as never);
+    });
+  }, [text, selection, onSelectionChange]);
+  return null;
+}
+jest.mock('react-native/Libraries/Components/TextInput/TextInput', () => ({
+  __esModule: true,
+  default: MockInput,
+}));
+
+test('the caret stands behind what the composer has put into the text', async () => {
+  const document = new ComposerDocument('Привет');
+  const nothing = () => {};
+  await render(
+    <RichTextInput
+      document={document}
+      placeholder="Сообщение"
+      onFocusChange={nothing}
+      onFormat={nothing}
+      onSubmit={nothing}
+      onPasteFiles={nothing}
+    />,
+  );
+  const settle = () => act(() => new Promise((done) => setTimeout(done, 100)));
+  await settle();
+  mockField.caret = mockField.known = 3;
+  await act(async () => document.select({ start: 3, end: 3 }));
+
+  await act(async () => document.insertText('😀'));
+  await settle();
+  expect(mockField).toMatchObject({ text: 'При😀вет', caret: 5 });
+  expect(document.selection.start).toBe(5);
+
+  await act(async () => document.replace('Другое сообщение'));
+  await settle();
+  expect(mockField.caret).toBe('Другое сообщение'.length);
+  expect(document.selection.start).toBe('Другое сообщение'.length);
+});
