@@ -66,15 +66,25 @@ export function TimelineList({
     });
   };
 
-  // What stands at the lower edge stays there when the composer grows or the keyboard opens.
+  // What stands at the lower edge stays there when the composer grows or the keyboard opens. A phone scrolls before
+  // it lays out anew, and no further than the old content reaches: there is more room only after the next frames.
   const lastEndRoom = useRef(endRoom);
+  /** Until then the list is on its way to where it starts, and any other way would end this one. */
+  const isPlaced = useRef(false);
   useEffect(() => {
-    const grown = endRoom - lastEndRoom.current;
-    lastEndRoom.current = endRoom;
-    const state = list.current?.getState();
-    if (grown !== 0 && state) {
-      void list.current?.scrollToOffset({ offset: state.scroll + grown, animated: false });
-    }
+    const keepLowerEdge = () => {
+      const grown = endRoom - lastEndRoom.current;
+      lastEndRoom.current = endRoom;
+      const state = list.current?.getState();
+      if (grown !== 0 && state && isPlaced.current) {
+        void list.current?.scrollToOffset({ offset: state.scroll + grown, animated: false });
+      }
+    };
+    if (endRoom <= lastEndRoom.current) return keepLowerEdge();
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(keepLowerEdge);
+    });
+    return () => cancelAnimationFrame(frame);
   }, [endRoom]);
 
   return (
@@ -98,6 +108,9 @@ export function TimelineList({
       contentContainerStyle={{ paddingTop: PADDING, paddingBottom: PADDING + endRoom }}
       keyboardShouldPersistTaps="handled"
       ListFooterComponent={footer ? <View>{footer}</View> : null}
+      onLoad={() => {
+        isPlaced.current = true;
+      }}
       onScroll={report}
       onScrollBeginDrag={() => onReaderMove('begins')}
       onScrollEndDrag={() => onReaderMove('is let go')}
