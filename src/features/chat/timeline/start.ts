@@ -31,7 +31,7 @@ export function chooseStart(
   if (anchor?.sequence) {
     return {
       place: { key: stableKey(anchor), top: coveredTop + UNREAD_GAP },
-      unreadAnchorKey: anchor.key,
+      unreadAnchorKey: isPlaceGuessed ? null : anchor.key,
       unreadCount,
       readTo: isPlaceGuessed ? readTo : BigInt(anchor.sequence) - 1n,
     };

@@ -167,7 +167,12 @@ function MessageTimeline(props: MessageTimelineProps) {
   const endRoom = useEndRoom();
   const [start] = useState(() => chooseStart(chatId, timeline, rows, left, coveredTop));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
-  const unreadAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
+  const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
+  // Whoever has begun at a guessed place and gone on finds the rule where it belongs once that is known.
+  const guessed = timeline.isPlaceGuessed ? timeline.unreadAnchorSequence : null;
+  const unreadAnchorKey = guessed
+    ? (rows.find(({ sequence }) => sequence === guessed)?.key ?? null)
+    : knownAnchorKey;
   const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
   const shown = [...rowsInTopic(useDraftRows(rows, isDetached), topics), ...drawnRows];
   const hasMarks = topics.isOn && topics.view === ALL_TOPICS;

@@ -8,7 +8,7 @@ import {
   upsertPendingOutgoing,
 } from '@/storage/messages';
 import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
-import { readLocalOpenState } from './open-state';
+import { readLocalOpenState, readPlaceToBegin } from './open-state';
 
 let ownId: string;
 
@@ -52,6 +52,12 @@ test.each<[string, number, string | undefined, { holeBelow?: number; last?: numb
   await store(tens, stored);
   const paint = await open(unreadCount, readUpTo);
   expect(paint.unreadAnchorPending ? missing : paint.unreadAnchorSequence).toBe(anchor);
+});
+
+test('where unread messages may be missing the list knows how many there are', async () => {
+  await store(tens, { holeBelow: 500 });
+  await open(30, '490');
+  expect(await readPlaceToBegin('chat', ownId)).toMatchObject({ isPlaceGuessed: true, unreadCount: 30 });
 });
 
 test.each([

@@ -68,8 +68,11 @@ function lacksUnread(unread: UnreadState): boolean {
 }
 
 /** The number of unread messages, some of which may still have to come. */
-const countOf = ({ count, toldCount, lacksNewest, readUpTo }: UnreadState) =>
-  lacksNewest || readUpTo === null ? Math.max(count, toldCount) : count;
+function countOf(unread: UnreadState): number {
+  const { count, toldCount, lacksNewest, readUpTo } = unread;
+  const isPart = lacksNewest || readUpTo === null || holeAtUnread(unread) !== null;
+  return isPart ? Math.max(count, toldCount) : count;
+}
 
 async function readUnreadWindow(
   conversationId: string,

@@ -205,14 +205,21 @@ async function endAsking(opening: Opening): Promise<void> {
 }
 
 /** Shows the first unread message as far as the device knows it, else the chat's end. */
-async function endWaiting({ conversationId, mayPaint }: Opening): Promise<void> {
+async function endWaiting({ conversationId, isLatest, mayPaint }: Opening): Promise<void> {
   if (!isWaiting(conversationId)) return;
   await paintInTurn(
     conversationId,
     () => readPlaceToBegin(conversationId, ownUserId()),
     (paint) => {
-      // Whoever has gone elsewhere meanwhile stays there.
-      if (!isWaiting(conversationId) || !mayPaint()) return;
+      if (!isWaiting(conversationId) || !isLatest()) return;
+      if (!mayPaint()) {
+        // Whoever has gone elsewhere meanwhile stays there.
+        if (paint && !paint.isPlaceGuessed) {
+          const { unreadAnchorSequence, unreadCount } = paint;
+          updateTimeline(conversationId, () => ({ unreadAnchorSequence, unreadCount }));
+        }
+        return;
+      }
       const isBetter = !(paint?.isPlaceGuessed && timelineOf(conversationId)?.isPlaceGuessed);
       if (paint && isBetter) applyPaint(conversationId, paint);
       else updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));

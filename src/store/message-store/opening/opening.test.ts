@@ -6,6 +6,7 @@ import { readUnreadState, upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { ownReadMark, useMessageStore } from '..';
 import { catchUp } from '../history/catch-up';
+import { keepReaderPlace } from './openings';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 
@@ -40,9 +41,10 @@ test('a chat that was opened without a line is empty as soon as the server says 
 });
 
 test.each([
-  ['older unread messages are missing', 42, 81],
-  ['the list has not counted the newest ones yet', 1, 40],
-])('on a slow line a chat begins somewhere that counts for nothing while %s', async (_, oldest, counted) => {
+  ['older unread messages are missing', 42, 81, false],
+  ['older ones are missing, and leaves there who moves on', 42, 81, true],
+  ['the list has not counted the newest ones yet', 1, 40, false],
+])('on a slow line a chat begins where nothing counts while %s', async (_, oldest, counted, movesOn) => {
   setOwnUserId(signInSomebodyNew());
   const stored = (from: number, to: number) =>
     Array.from({ length: to - from + 1 }, (_, index) =>
@@ -75,8 +77,9 @@ test.each([
   expect(ownReadMark('chat')).toBeNull();
   expect((await readUnreadState('chat', ownUserId())).readUpTo).toBeNull();
 
+  if (movesOn) keepReaderPlace('chat');
   letThemCome();
   await opening;
-  expect(timeline()).toMatchObject({ unreadAnchorSequence: '1', isPlaceGuessed: false, unreadCount: 81 });
+  expect(timeline()).toMatchObject({ unreadAnchorSequence: '1', isPlaceGuessed: movesOn, unreadCount: 81 });
   expect(ownReadMark('chat')).toBe(0n);
 });
