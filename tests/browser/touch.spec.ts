@@ -30,6 +30,31 @@ test('a finger scrolls the messages, and answers one that it pushes aside', asyn
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
 });
 
+test('messages follow the finger while older ones come in, and stay where it leaves them', async ({
+  browser,
+  baseURL,
+}) => {
+  const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const texts = Array.from({ length: 60 }, (_, index) => `Сообщение ${index + 1}`);
+  await say(baseURL, reader.username, friend.username, texts);
+  const page = await openWindow(browser, { hasTouch: true, isMobile: true });
+  await signIn(page, reader.email, reader.password);
+  await chatRow(page, friend.displayName).tap();
+  const message = page.getByRole('log').getByText('Сообщение 52', { exact: true });
+  const place = async () => Math.round((await message.boundingBox())!.y);
+  const before = await atRest(place);
+  await (await finger(page)).swipe({ x: 200, y: 250 }, { x: 200, y: 550 });
+  const left = await atRest(place);
+  expect(left - before).toBeGreaterThan(250);
+
+  await page.getByRole('button', { name: friend.displayName }).last().tap();
+  await expect(page.getByText('Медиа')).toBeVisible();
+  await say(baseURL, friend.username, reader.username, ['Ответ']);
+  await page.getByRole('button', { name: 'Назад' }).last().tap();
+  await expect(page.getByRole('button', { name: /К последнему сообщению/ })).toBeVisible();
+  expect(await atRest(place)).toBe(left);
+});
+
 test('holding a chat opens its menu, and lifting the finger chooses nothing of it', async ({ browser }) => {
   const { page, chat, touch } = await phoneWithChat(browser, ['Привет!']);
   const box = (await chat.boundingBox())!;

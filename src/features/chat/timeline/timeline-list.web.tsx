@@ -1,4 +1,4 @@
-import { useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
+import { measureElement, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
 import {
   memo,
   type ReactNode,
@@ -29,6 +29,8 @@ const TALL_ENTRY_TOP = 8;
 const REMEASURE_MS = 50;
 /** In views. A longer way is not scrolled but jumped. */
 const ANIMATED_WAY = 2;
+/** Where nobody tells when the reader's hand has let the list come to rest. */
+const REST_MS = 150;
 
 type List = Virtualizer<HTMLDivElement, HTMLDivElement, string>;
 
@@ -60,6 +62,10 @@ export function TimelineList({
   const overscan = useIsShown() ? OVERSCAN : 0;
   const heightOf = (entry: TimelineEntry) => estimateHeight(entry, width.current, hasSenders);
 
+  /** The reader's hand is on the list, or moves it: then it follows nothing else. */
+  const hand = useRef<'on' | 'moves' | null>(null);
+  const endReach = () => (hand.current === 'moves' ? -1 : AT_END_PX);
+
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({
     count: entries.length,
     getScrollElement: () => scroller.current,
@@ -71,8 +77,14 @@ export function TimelineList({
     paddingEnd: PADDING + endRoom + footerHeight,
     overscan,
     anchorTo: 'end',
-    followOnAppend: followsEnd,
-    scrollEndThreshold: AT_END_PX,
+    scrollEndThreshold: endReach(),
+    measureElement: (row, entry, of) => {
+      const height = measureElement(row, entry, of);
+      if (height > 0 || !scroller.current || hasRoom(scroller.current)) return height;
+      // The rows of a hidden list are as high as they were.
+      const index = of.indexFromElement(row);
+      return of.itemSizeCache.get(of.options.getItemKey(index)) ?? of.options.estimateSize(index);
+    },
     onChange: () => scheduleReport(),
   });
 
@@ -138,20 +150,30 @@ export function TimelineList({
     if (!wanted.current || !put(wanted.current)) return;
     settled.current ??= setTimeout(letGo, wanted.current === start ? START_SETTLES_MS : SETTLE_MS);
   };
-  /** What moves next is moved by the reader. */
-  const isHeld = useRef(false);
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const setHand = (now: typeof hand.current) => {
+    clearTimeout(rest.current);
+    hand.current = now;
+    list.options.scrollEndThreshold = endReach();
+  };
   const hold = () => {
-    isHeld.current = true;
+    hand.current ??= 'on';
+  };
+  const comeToRest = () => {
+    setHand(null);
+    followArrivals();
   };
   const tellMove = () => {
-    if (!isHeld.current) return;
+    if (!hand.current) return;
+    setHand('moves');
+    if (!TELLS_REST) rest.current = setTimeout(comeToRest, REST_MS);
     // Nobody tells how the wheel goes on: each step is a short fling.
     onReaderMove('begins');
     onReaderMove('comes to rest');
   };
   const standAt = (place: EntryPlace | 'end') => {
     letGo();
-    isHeld.current = false;
+    setHand(null);
     wanted.current = place;
     settle();
   };
@@ -167,13 +189,25 @@ export function TimelineList({
   };
 
   /** At the end the list stays there also when something comes above the newest message, as an own one that waits. */
-  const count = useRef(entries.length);
+  const shown = useRef(entries);
+  const hasArrivals = useRef(false);
   const followInsertion = () => {
-    const hasGrown = entries.length > count.current;
-    count.current = entries.length;
-    const wasAtEnd = last.current !== null && last.current.toEnd <= AT_END_PX;
-    if (hasGrown && followsEnd && wasAtEnd && !wanted.current) standAt('end');
+    const [oldest] = shown.current;
+    const older = Math.max(
+      0,
+      entries.findIndex(({ key }) => key === oldest?.key),
+    );
+    hasArrivals.current ||= entries.length - older > shown.current.length;
+    shown.current = entries;
+    followArrivals();
   };
+  const followArrivals = useEffectEvent(() => {
+    const isSeen = scroller.current && hasRoom(scroller.current);
+    if (!hasArrivals.current || !isSeen || hand.current === 'moves') return;
+    hasArrivals.current = false;
+    const isAtEnd = last.current !== null && last.current.toEnd <= AT_END_PX;
+    if (followsEnd && isAtEnd && !wanted.current) standAt('end');
+  });
 
   /** Older messages of the same day take the date from the one that stood under it. Its text stays where it is. */
   const holdTextUnderDate = () => {
@@ -212,7 +246,8 @@ export function TimelineList({
     let { clientHeight, clientWidth } = element;
     const observer = new ResizeObserver(() => {
       const grown = element.clientHeight - clientHeight;
-      if (!hasRoom(element) || (grown === 0 && element.clientWidth === clientWidth)) return;
+      if (!hasRoom(element)) return;
+      if (grown === 0 && element.clientWidth === clientWidth) return followArrivals();
       ({ clientHeight, clientWidth } = element);
       width.current = clientWidth;
       keepLowerEdge(grown);
@@ -222,6 +257,7 @@ export function TimelineList({
       observer.disconnect();
       cancelAnimationFrame(frame.current);
       clearTimeout(settled.current);
+      clearTimeout(rest.current);
     };
   }, []);
 
@@ -252,6 +288,7 @@ export function TimelineList({
       const { toEnd = 0, height = 0 } = last.current ?? {};
       if (!animated || toEnd > height * ANIMATED_WAY) return standAt('end');
       letGo();
+      setHand(null);
       isOnWayToEnd.current = true;
       list.scrollToEnd({ behavior: 'smooth' });
     },
@@ -268,9 +305,7 @@ export function TimelineList({
       }}
       onTouchMove={hold}
       onScroll={tellMove}
-      onScrollEnd={() => {
-        isHeld.current = false;
-      }}
+      onScrollEnd={comeToRest}
       onPointerDown={letGo}
       onKeyDown={letGo}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: people scroll with the keyboard
@@ -319,6 +354,9 @@ function guessOffset(
   if (index === -1) return Math.max(0, heightOfAll(entries) - window.innerHeight);
   return Math.max(0, heightOfAll(entries.slice(0, index)) - (start && 'top' in start ? start.top : 0));
 }
+
+/** Not all browsers do. */
+const TELLS_REST = 'onscrollend' in window;
 
 /** A list that lies behind other screens, or gives way to a narrow layout, shows nothing anybody reads. */
 const hasRoom = ({ clientWidth, clientHeight }: HTMLElement) => clientWidth > 0 && clientHeight > 0;
