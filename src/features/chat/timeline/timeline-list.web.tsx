@@ -1,4 +1,4 @@
-import { measureElement, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
+import { measureElement, useVirtualizer, type VirtualItem, type Virtualizer } from '@tanstack/react-virtual';
 import {
   memo,
   type ReactNode,
@@ -66,6 +66,10 @@ export function TimelineList({
   const hand = useRef<'on' | 'moves' | null>(null);
   const endReach = () => (hand.current === 'moves' ? -1 : AT_END_PX);
 
+  const measured = useRef(new WeakSet<Element>());
+  /** Until now the height of the row that is measured was guessed, or has changed unseen. */
+  const isJustDrawn = useRef(false);
+
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({
     count: entries.length,
     getScrollElement: () => scroller.current,
@@ -79,6 +83,8 @@ export function TimelineList({
     anchorTo: 'end',
     scrollEndThreshold: endReach(),
     measureElement: (row, entry, of) => {
+      isJustDrawn.current = !measured.current.has(row);
+      if (entry) measured.current.add(row);
       const height = measureElement(row, entry, of);
       if (height > 0 || !scroller.current || hasRoom(scroller.current)) return height;
       // The rows of a hidden list are as high as they were.
@@ -87,6 +93,11 @@ export function TimelineList({
     },
     onChange: () => scheduleReport(),
   });
+
+  /** Rows above the view push nothing in it aside, whichever way the reader goes. */
+  const growsUpwards = ({ start: top, end }: VirtualItem<string>) =>
+    isJustDrawn.current ? top < (list.scrollOffset ?? 0) : end <= (list.scrollOffset ?? 0);
+  list.shouldAdjustScrollPositionOnItemSizeChange ??= growsUpwards;
 
   const report = useEffectEvent(() => {
     const element = scroller.current;
@@ -217,7 +228,7 @@ export function TimelineList({
     list.shouldAdjustScrollPositionOnItemSizeChange = (item) =>
       item.key === top.key || item.start < (list.scrollOffset ?? 0);
     setTimeout(() => {
-      list.shouldAdjustScrollPositionOnItemSizeChange = undefined;
+      list.shouldAdjustScrollPositionOnItemSizeChange = growsUpwards;
     }, REMEASURE_MS);
   };
 
@@ -233,11 +244,22 @@ export function TimelineList({
   useLayoutEffect(() => showEntries(), [entries]);
 
   // The composer grows, the keyboard opens, the window gets narrower: what stands at the lower edge stays there.
+  const atLowerEdge = useRef<{ key: string; top: number }>(undefined);
   const keepLowerEdge = useEffectEvent((grown: number) => {
     const lowest = last.current?.visible.at(-1);
-    if (!last.current || wanted.current) settle();
-    else if (isOnWayToEnd.current || last.current.toEnd <= AT_END_PX || !lowest) standAt('end');
-    else standAt({ key: lowest.entry.key, top: lowest.top + grown });
+    const before =
+      wanted.current && wanted.current === atLowerEdge.current
+        ? atLowerEdge.current
+        : lowest && { key: lowest.entry.key, top: lowest.top };
+    const isFree = hand.current !== 'moves';
+    const isAtEnd = isOnWayToEnd.current || (last.current !== null && last.current.toEnd <= AT_END_PX);
+    if (!last.current || (wanted.current && wanted.current !== before)) settle();
+    else if (!before || (isAtEnd && isFree)) standAt('end');
+    else {
+      atLowerEdge.current = { key: before.key, top: before.top + grown };
+      if (isFree) standAt(atLowerEdge.current);
+      else put(atLowerEdge.current);
+    }
     scheduleReport();
   });
   useLayoutEffect(() => {
