@@ -164,7 +164,10 @@ test('a channel: one writes, the readers comment and do not see each other', asy
     (await user.call('GET', `/conversations/${chatId}/messages/${message.id}`)).body.message;
   expect(await shown(boris)).toMatchObject({ discussionCommentCount: 1, discussionUnreadCount: 1 });
   expect(await shown(eva)).toMatchObject({ discussionCommentCount: 1, discussionUnreadCount: 0 });
+  await eva.connect();
   await boris.call('POST', `/conversations/${chatId}/read`, { messageId: message.id });
+  expect(await anna.event('message.ack')).toMatchObject({ userId: boris.id });
+  expect(eva.received.map(({ event }) => event)).not.toContain('message.ack');
   expect(await shown(anna)).toMatchObject({ viewCount: 1 });
 
   const lists = await Promise.all([boris, eva].map((user) => user.call('GET', '/conversations')));

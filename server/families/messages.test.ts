@@ -94,10 +94,18 @@ test('a message posted again after a lost answer is stored and sent once', async
 
 test('a burst of messages tells the reader his unread count now and then, the last one truly', async () => {
   await boris.connect();
-  await Promise.all(Array.from({ length: 20 }, (_, index) => say(anna, String(index))));
+  const group = (await anna.call('POST', '/conversations/group', { memberIds: [boris.id] })).body.conversation
+    .id;
+  boris.received.length = 0;
+  const texts = Array.from({ length: 20 }, (_, index) => String(index));
+  const [first, ...others] = texts;
+  await Promise.all([say(anna, first!), say(anna, 'x', group), ...others.map((text) => say(anna, text))]);
   const heard = (name: string) => boris.received.filter(({ event }) => event === name);
-  await expect.poll(() => heard('message.new')).toHaveLength(20);
-  await expect.poll(() => heard('unread_count_changed').at(-1)?.payload.unreadCount).toBe(20);
+  await expect.poll(() => heard('message.new')).toHaveLength(21);
+  const counted = (id: string) =>
+    heard('unread_count_changed').findLast(({ payload }) => payload.conversationId === id)?.payload
+      .unreadCount;
+  await expect.poll(() => [counted(chatId), counted(group)]).toEqual([20, 1]);
   expect(heard('unread_count_changed').length).toBeLessThan(20);
   expect(heard('typing.update')).toEqual([]);
 });

@@ -118,6 +118,10 @@ test('the phrase of hidden chats is kept as its hash and needs a mailed code', a
 test('a deleted account goes offline, leaves its groups to others and keeps its place in direct chats', async () => {
   const group = { memberIds: [boris.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
+  const led = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
+  const eva = await signIn(server);
+  await anna.call('POST', `/conversations/${led}/members`, { userId: eva.id });
+  await anna.call('PATCH', `/conversations/${led}/members/${eva.id}/role`, { role: 'ADMIN' });
   await anna.call('POST', '/conversations/direct', { userId: boris.id });
   await boris.call('POST', '/conversations/direct', { userId: anna.id });
   await boris.connect();
@@ -127,8 +131,11 @@ test('a deleted account goes offline, leaves its groups to others and keeps its 
   const code = await server.mailedCode(anna.email);
   expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
   await boris.event('presence.offline');
+  expect((await eva.call('GET', `/conversations/${led}`)).body.conversation).toMatchObject({
+    myRole: 'OWNER',
+  });
   const { conversations } = (await boris.call('GET', '/conversations')).body;
-  expect(conversations).toHaveLength(2);
+  expect(conversations).toHaveLength(3);
   expect(conversations).toContainEqual(
     expect.objectContaining({ id: chatId, myRole: 'OWNER', memberCount: 1 }),
   );

@@ -216,6 +216,10 @@ test('a space hidden on a device is nowhere there until the code word reveals it
   // Nor does the log name its people once it is no more, whatever else is hidden then.
   const pair = { userId: boris.id, spaceId };
   const conversationId = (await anna.call('POST', '/conversations/direct', pair)).body.conversation.id;
+  const line = await anna.connect();
+  await line.emitWithAck('call.invite', { callId: randomUUID(), conversationId, media: 'AUDIO' });
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(boris.received.map(({ event }) => event)).not.toContain('call.incoming');
   const now = server.core.clock.iso();
   recordCall(server.core, {
     ...{ id: 'call', conversationId, callerId: anna.id, calleeId: boris.id, media: 'AUDIO' },

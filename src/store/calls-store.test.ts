@@ -299,6 +299,7 @@ test('the badge counts what was missed since the log was last looked at', async 
   const createdAt = new Date(Date.now() + 50_000).toISOString();
   await store().recordFinishedCall(finished('by the server’s clock', { createdAt }));
   await Promise.all([store().refreshMissedBadge(), store().markSeen()]);
+  await store().refreshMissedBadge();
   expect(store().missedBadgeCount).toBe(0);
 });
 

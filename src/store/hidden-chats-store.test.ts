@@ -67,6 +67,9 @@ test('the phrase reveals the folder for as long as the app is used', async () =>
   setAppStateForTest('background');
   vi.setSystemTime(Date.now() + 5 * MINUTE - 1);
   setAppStateForTest('active');
+  setAppStateForTest('background');
+  vi.setSystemTime(Date.now() + MINUTE);
+  setAppStateForTest('active');
   expect(hidden().revealed).toBe(true);
   setAppStateForTest('background');
   vi.setSystemTime(Date.now() + 10 * MINUTE);

@@ -79,6 +79,8 @@ test('whom a snapshot does not list has left', () => {
   ]);
   expect(statusByUserId.d?.lastSeenAt).toBe('2030-01-01T00:00:00.000Z');
   expect(presenceOf({ id: 'c', isBot: true }, statusByUserId.c).isOnline).toBe(true);
+  presence.setSnapshot([]);
+  expect(usePresenceStore.getState().statusByUserId.a?.isOnline).toBe(false);
   expect(presenceOf({ id: 'x', isOnline: true }, undefined).isOnline).toBe(true);
 });
 

@@ -18,6 +18,7 @@ test('two people see each other typing, writing and reading', async ({ browser }
   await send(igor, 'Всегда!');
   await expect(marina.getByRole('log').getByText('Всегда!')).toBeVisible();
   await expect(igor.getByRole('log').getByLabel('Прочитано').last()).toBeVisible();
+  await expect(chatRow(igor, 'Марина Ветрова').getByLabel('Прочитано')).toBeVisible();
 });
 
 test('a chat that is pressed but not opened reads nothing', async ({ browser }) => {

@@ -212,7 +212,7 @@ test('the button that has opened an app brings it back as it was left', async ()
 
   for (const [change, outcome] of [
     [{ buttonIndex: 1 }, 'a 3'],
-    [{ startParam: 'x' }, 'a 4'],
+    [{ buttonIndex: 1, startParam: 'x' }, 'a 4'],
   ] as const) {
     const launched = openMiniApp({ ...button, ...change });
     await asked();

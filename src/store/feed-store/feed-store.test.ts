@@ -576,6 +576,13 @@ test('what the user hides follows him to his other devices, and back', async () 
   await feed().syncPreferences();
   expect(feed().mutedIds).toEqual([]); // brought back elsewhere
 
+  await feed().load(null);
+  feed().muteSource('news');
+  await vi.waitFor(() => expect(server.preferences.mutedConversationIds).toEqual(['news']));
+  server.requests = [];
+  feed().unmuteSource('news');
+  await vi.waitFor(() => expect(server.requests.at(-1)).toMatch(/^GET .feed[?]/));
+
   server.refused = { 'PUT /feed/preferences': 500 };
   feed().toggleKind('bot');
   await vi.waitFor(() => expect(server.requests.at(-1)).toBe('PUT /feed/preferences'));

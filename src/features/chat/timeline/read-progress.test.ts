@@ -20,6 +20,9 @@ test('reading lowers the count message by message', () => {
   expect(progress.see('6', '9')).toBe(false);
   expect(progress.see('9', '12')).toBe(true);
   expect(progress.count).toBe(0);
+  const [deleted] = rows(13, 13);
+  progress.load([{ ...deleted!, isDeleted: true }, ...rows(1, 12)], toEnd);
+  expect(progress.count).toBe(0);
 });
 
 test('messages below the loaded ones stay unread, and loading them changes nothing', () => {

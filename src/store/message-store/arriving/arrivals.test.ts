@@ -23,6 +23,7 @@ import { learnOwnRead } from '../reading/own-marks';
 import { handleUnreadCountChanged } from '../reading/unread-counts';
 import { showStoredTail } from '../timeline/stored-tail';
 import { ingestInboxMessages, previewInboxMessages } from './arrivals';
+import { handleReactionChanged } from './incoming-changes';
 import { handleIncomingNew } from './new-messages';
 import { takeOver } from './take-over';
 
@@ -253,6 +254,16 @@ test('only of what nobody is looking at the server and the user are told', async
   await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'не вижу') });
   expect(posts()).toEqual(['POST messages/ack']);
   expect(drawer.size).toBe(1);
+});
+
+test('a reaction to an own message marks its chat, a vote does not', async () => {
+  await upsertMessages([message(1, { senderId: ownId })]);
+  const marks = async (emoji: string, attachmentId?: string) => {
+    const event = { conversationId: 'chat', messageId: 'message-1', userId: 'boris', emoji, attachmentId };
+    await handleReactionChanged(event);
+    return (await getLocalConversation('chat'))?.hasUnreadReaction;
+  };
+  expect([await marks('✅', 'poll:0'), await marks('👍')]).toEqual([false, true]);
 });
 
 test('of a burst of unread counts the newest stays, and the list is not drawn for each', async () => {

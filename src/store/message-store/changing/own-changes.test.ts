@@ -3,11 +3,12 @@ import { setOwnUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { encodeAttachmentMessage } from '@/model/contents/attachments';
 import { tellServerEvent } from '@/session/server-events';
+import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { runExclusive } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { getMessageById, getReactionsForMessages, upsertMessages, writeViews } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
 import { viewOf } from '../decode';
 
@@ -80,7 +81,7 @@ test('a message that the server refuses to delete is back, and the selection say
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
     if (method === 'DELETE' && address.includes('/attachments/'))
       deletedFiles.push(address.split('/').at(-1)!);
-    const isRefused = method === 'DELETE' && address.includes('message-2');
+    const isRefused = method === 'DELETE' && /message-[23]/.test(address);
     return Response.json({}, { status: isRefused ? 403 : 200 });
   });
   const own = (messageId: string) => ({ messageId, isOwn: true });
@@ -91,6 +92,12 @@ test('a message that the server refuses to delete is back, and the selection say
   const deleted = async (id: string) => Boolean((await getMessageById(id))?.deletedAt);
   expect([await deleted('message-1'), await deleted('message-2')]).toEqual([true, false]);
   expect(deletedFiles).toEqual([fileOf(1)]);
+
+  // The newest one is in the list of chats again, too.
+  await upsertLocalConversation(chat({ lastMessageSequence: '3', lastPreviewText: 'три' }));
+  await writeViews([viewOf(message(3), { renderText: 'три', decodeStatus: 'decoded' })]);
+  await deleteMessagesAction('chat', [own('message-3')]);
+  expect((await getLocalConversation('chat'))?.lastPreviewText).toBe('три');
 });
 
 test.each([
