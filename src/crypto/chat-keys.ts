@@ -75,16 +75,23 @@ interface MetaState {
   devices: MemberDevice[];
 }
 
+/** What this device knows of a key that it lacks. */
+interface MissingKey {
+  conversationId: string;
+  /** When it was last looked for. */
+  missedAt?: number;
+  /** The id of one that came and did not open, and whether the server knows. */
+  unopened?: { keyId: string; isTold: boolean };
+  /** Since when it is lacking to write with, and when it was last given up. */
+  lackedSince?: number;
+  givenUpAt?: number;
+}
+
 const chatMemory = perAccount(() => ({
   /** By chat: when its members were last asked for a key. */
   requestedAt: new Map<string, number>(),
-  /** By chat, slot and version: when a key that is still lacking was last looked for. */
-  missedAt: new Map<string, number>(),
-  /** By chat, slot and version: the id of a key that came and did not open, and whether the server knows. */
-  unopened: new Map<string, { keyId: string; isTold: boolean }>(),
-  /** By chat, slot and version: since when a key is lacking to write with, and when it was last given up. */
-  lackedSince: new Map<string, number>(),
-  givenUpAt: new Map<string, number>(),
+  /** By chat, slot and version, until the key is there. */
+  missing: new Map<string, MissingKey>(),
 }));
 
 const listeners = new Set<(conversationId: string) => void>();
@@ -110,12 +117,11 @@ export function openWithChatKeys(conversationId: string, open: () => unknown): (
  * opened.
  */
 export function forgetMissedKeys(conversationId?: string) {
-  const { requestedAt, missedAt } = chatMemory();
-  for (const missId of missedAt.keys()) {
-    const missingIn = chatOfMiss(missId);
-    if (conversationId && missingIn !== conversationId) continue;
-    missedAt.set(missId, 0);
-    requestedAt.delete(missingIn);
+  const { requestedAt, missing } = chatMemory();
+  for (const key of missing.values()) {
+    if (key.missedAt === undefined || (conversationId && key.conversationId !== conversationId)) continue;
+    key.missedAt = 0;
+    requestedAt.delete(key.conversationId);
   }
 }
 
@@ -141,7 +147,17 @@ const storeIdOf = (conversationId: string, slot: string) =>
 
 const missIdOf = (conversationId: string, keyVersion: number, slot: string) =>
   `${conversationId}|${slot}|${keyVersion}`;
-const chatOfMiss = (missId: string) => missId.slice(0, missId.indexOf('|'));
+
+function missingKey(conversationId: string, keyVersion: number, slot: string): MissingKey {
+  const { missing } = chatMemory();
+  const missId = missIdOf(conversationId, keyVersion, slot);
+  const key = missing.get(missId) ?? { conversationId };
+  missing.set(missId, key);
+  return key;
+}
+
+const missingKeysOf = (conversationId: string) =>
+  [...chatMemory().missing.values()].filter((key) => key.conversationId === conversationId);
 
 async function readKey(
   account: AccountWork,
@@ -166,9 +182,7 @@ setBackupRenewal(async ({ kid }) => {
 async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key);
   account.check();
-  const { missedAt, unopened } = chatMemory();
-  missedAt.delete(missIdOf(conversationId, key.keyVersion, slot));
-  unopened.delete(missIdOf(conversationId, key.keyVersion, slot));
+  chatMemory().missing.delete(missIdOf(conversationId, key.keyVersion, slot));
   if (!slot) rememberKeyedChat(conversationId);
   queueChatKeyBackup({ conversationId, slot, ...key }, { atOnce: true });
 }
@@ -182,7 +196,7 @@ export async function getChatKey(
   const account = beginAccountWork();
   const stored = await readKey(account, conversationId, keyVersion, slot);
   if (stored || localOnlyDepth > 0) return stored;
-  const missedAt = chatMemory().missedAt.get(missIdOf(conversationId, keyVersion, slot)) ?? 0;
+  const { missedAt = 0 } = missingKey(conversationId, keyVersion, slot);
   if (Date.now() - missedAt < MISS_LIFETIME_MS) return null;
   return fetchKey(account, conversationId, keyVersion, slot);
 }
@@ -202,14 +216,12 @@ function fetchKey(
     const read = () => readKey(account, conversationId, keyVersion, slot);
     const stored = await read();
     if (stored) return stored;
-    const { missedAt } = chatMemory();
-    const missId = missIdOf(conversationId, keyVersion, slot);
     try {
       const state = await lookUpE2eState(account, conversationId).catch(() => null);
       await pullEnvelopes(account, conversationId, state);
     } catch (error) {
       log('envelopes could not be fetched', { conversationId, error: String(error) });
-      missedAt.set(missId, Date.now());
+      missingKey(conversationId, keyVersion, slot).missedAt = Date.now();
       return null;
     }
     const pulled = await read();
@@ -222,7 +234,7 @@ function fetchKey(
       announceKeys(conversationId);
       return key;
     }
-    missedAt.set(missId, Date.now());
+    missingKey(conversationId, keyVersion, slot).missedAt = Date.now();
     void askMembers(account, conversationId);
     return null;
   });
@@ -230,8 +242,8 @@ function fetchKey(
 
 /** A server that knows `unopened` counts these keys as lacking, and takes them only from others than before. */
 async function askMembers(account: AccountWork, conversationId: string): Promise<void> {
-  const { requestedAt, unopened } = chatMemory();
-  const bad = [...unopened].flatMap(([missId, key]) => (chatOfMiss(missId) === conversationId ? [key] : []));
+  const { requestedAt } = chatMemory();
+  const bad = missingKeysOf(conversationId).flatMap(({ unopened }) => unopened ?? []);
   const isRecent = Date.now() - (requestedAt.get(conversationId) ?? 0) < KEY_REQUEST_INTERVAL_MS;
   if (isRecent && bad.every(({ isTold }) => isTold)) return;
   requestedAt.set(conversationId, Date.now());
@@ -250,9 +262,9 @@ async function askMembers(account: AccountWork, conversationId: string): Promise
 /** Whoever comes online may have a key that nobody could give before. */
 async function askNewcomer(userId: string): Promise<void> {
   const account = beginAccountWork();
-  const { requestedAt, missedAt } = chatMemory();
-  const isLacking = (id: string) => [...missedAt.keys()].some((missId) => chatOfMiss(missId) === id);
-  if (missedAt.size === 0) return;
+  const { requestedAt, missing } = chatMemory();
+  const isLacking = (id: string) => missingKeysOf(id).some(({ missedAt }) => missedAt !== undefined);
+  if (missing.size === 0) return;
   for (const { conversationId, type } of await listChatsWith(userId)) {
     if (!isLacking(conversationId)) continue;
     if (type === 'direct') requestedAt.delete(conversationId);
@@ -286,7 +298,6 @@ async function pullEnvelopes(
   );
   const identity = await getOrCreateDeviceIdentity();
   const senders: PublicDevice[] = [...(state?.devices ?? []), ...(state?.bots ?? [])];
-  const { missedAt, unopened } = chatMemory();
   const pause = startPacing();
   let storedCount = 0;
   let isLacking = false;
@@ -301,10 +312,10 @@ async function pullEnvelopes(
       storedCount++;
     } catch (error) {
       log('an envelope did not open', { conversationId, keyVersion, error: String(error) });
-      const missId = missIdOf(conversationId, keyVersion, slot ?? '');
-      if (isFromAny(senders, encryptedKey) && unopened.get(missId)?.keyId !== keyId) {
-        unopened.set(missId, { keyId, isTold: false });
-        isLacking ||= missedAt.has(missId);
+      const missing = missingKey(conversationId, keyVersion, slot ?? '');
+      if (isFromAny(senders, encryptedKey) && missing.unopened?.keyId !== keyId) {
+        missing.unopened = { keyId, isTold: false };
+        isLacking ||= missing.missedAt !== undefined;
       }
     }
     await pause();
@@ -324,13 +335,11 @@ function isFromAny(senders: PublicDevice[], encryptedKey: string) {
  * has given it for a while. A server that does not take the next version is asked again after a minute.
  */
 function giveUpKey(conversationId: string, keyVersion: number, { slot }: KeyLine): boolean {
-  const { unopened, lackedSince, givenUpAt } = chatMemory();
-  const missId = missIdOf(conversationId, keyVersion, slot);
-  const since = lackedSince.get(missId) ?? Date.now();
-  lackedSince.set(missId, since);
-  if (!unopened.has(missId) && Date.now() - since < PATIENCE_MS) return false;
-  if (Date.now() - (givenUpAt.get(missId) ?? 0) < KEY_REQUEST_INTERVAL_MS) return false;
-  givenUpAt.set(missId, Date.now());
+  const key = missingKey(conversationId, keyVersion, slot);
+  key.lackedSince ??= Date.now();
+  if (!key.unopened && Date.now() - key.lackedSince < PATIENCE_MS) return false;
+  if (Date.now() - (key.givenUpAt ?? 0) < KEY_REQUEST_INTERVAL_MS) return false;
+  key.givenUpAt = Date.now();
   return true;
 }
 
