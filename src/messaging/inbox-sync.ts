@@ -25,6 +25,8 @@ import { createRetry } from './retry';
 /**
  * Keeps the chat list in line with the server: asks for what has changed since the revision that the device has
  * reached. One run at a time; whoever asks meanwhile gets its result and one more pass.
+ *
+ * A run waits until messages are read and changed, so whoever reads or changes one never waits for a run.
  */
 
 const log = createDevLogger('inbox-sync');

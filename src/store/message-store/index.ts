@@ -41,6 +41,10 @@ export type MessageStore = MessageStoreState & MessageVerbs;
 /**
  * What the chat screens show of messages, and what others may do with them. The steps behind that are plain functions in
  * the modules of this folder.
+ *
+ * They wait for one another in one direction only: lists → inbox sync → what happened to a message → new messages → their
+ * arrival → opening and painting. Two that wait for each other stand still until the app is started anew. Nobody waits for
+ * notifications.
  */
 export const useMessageStore = messageState as UseBoundStore<StoreApi<MessageStore>>;
 useMessageStore.setState({ ...commonVerbs, ...sending });
