@@ -11,6 +11,7 @@ import { cpus, loadavg, tmpdir } from 'node:os';
 import path from 'node:path';
 import { buildWeb } from '../scripts/build-web.mjs';
 import { serveWebApp } from '../server/web-server.ts';
+import { buildClientFile } from '../tests/helpers/build-client.ts';
 import { bringDatabase, openBrowser, signIn } from './page.ts';
 import { scenarios } from './scenarios.ts';
 import { type Bench, type Figure, fixedWork } from './steps.ts';
@@ -37,7 +38,8 @@ process.env.EXPO_PUBLIC_SHORT_LINK_SITE = url;
 buildWeb(FOLDER);
 
 console.log('Writing 1,000 chats …');
-const world = await createWorld(PORT + 1, url);
+const client = await buildClientFile();
+const world = await createWorld(PORT + 1, url, client.file);
 const web = await serveWebApp({ folder: FOLDER, port: PORT, apiUrl: world.server.url });
 const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-'));
 const context = await openBrowser(path.join(folder, 'reader'));
@@ -86,6 +88,7 @@ try {
   await context.close();
   await web.close();
   await world.server.close();
+  client.remove();
   rmSync(folder, { recursive: true, force: true });
 }
 

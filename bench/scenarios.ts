@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { createChat, GLOBAL_SPACE_ID } from '../server/families/chats.ts';
 import { finger } from '../tests/browser/touch.ts';
-import { TestClient } from '../tests/helpers/client.ts';
+import { AppClient } from '../tests/helpers/app-client.ts';
 import { chooseThread, streamedReply } from './bots.ts';
 import { calls } from './calls.ts';
 import { cards, forward, vote } from './cards.ts';
@@ -368,7 +368,7 @@ async function memory(bench: Bench): Promise<Figure[]> {
 
 /** Somebody seals a thousand messages, one after the other, while the page opens them. */
 async function openSealed({ page, world }: Bench) {
-  const writer = await TestClient.start(world.server.url);
+  const writer = await AppClient.start(world.clientFile, world.server.url);
   try {
     await writer.signIn(world.friend.email, world.friend.password!);
     const context = await writer.chatWith(world.reader.userId);

@@ -19,7 +19,7 @@ import {
 } from '../server/families/chats.ts';
 import { joinSpace } from '../server/families/membership.ts';
 import type { StoredMessage } from '../server/families/messages-envelopes.ts';
-import { TestClient } from '../tests/helpers/client.ts';
+import { AppClient } from '../tests/helpers/app-client.ts';
 
 const CHATS = 1000;
 const MESSAGES = 50_000;
@@ -37,7 +37,8 @@ export const textOf = (chat: SeededChat, number: number) => `${chat.title}: со
 
 export type World = Awaited<ReturnType<typeof createWorld>>;
 
-export async function createWorld(apiPort: number, pageUrl: string) {
+/** `clientFile`: the app below the screens in one file. */
+export async function createWorld(apiPort: number, pageUrl: string, clientFile: string) {
   const server = await createServer({
     apiPort,
     controlPort: apiPort + 1,
@@ -75,8 +76,9 @@ export async function createWorld(apiPort: number, pageUrl: string) {
   const talk: SeededChat = { id, title: people.friend.displayName, count: 0 };
   addMessages(server, talk, people.friend, 20, Date.now());
   markAllRead(server);
+  const place = { server, clientFile };
   return {
-    server,
+    ...place,
     ...people,
     /** The oldest first. */
     chats,
@@ -84,7 +86,7 @@ export async function createWorld(apiPort: number, pageUrl: string) {
     talk,
     long: chats.at(-1)!,
     short: chats.at(-2)!,
-    device: await fillDevice(server, people.reader, [...chats, talk]),
+    device: await fillDevice(place, people.reader, [...chats, talk]),
     /** Somebody writes while nobody looks: so many messages, spread over so many chats. */
     writeMeanwhile(count: number, into: SeededChat[]) {
       server.core.db.transaction(() => {
@@ -131,7 +133,7 @@ export async function createBotReader(world: World, titles: string[]) {
     addMessages(server, chat, bot, LONG, Date.now() - LONG, (number) => threadIds[number % titles.length]!);
   });
   markAllRead(server);
-  return { reader, chat, device: await fillDevice(server, reader, [chat]) };
+  return { reader, chat, device: await fillDevice(world, reader, [chat]) };
 }
 
 function addSpace({ core }: LocalServer, name: string, people: Person[]): string {
@@ -147,7 +149,8 @@ function addSpace({ core }: LocalServer, name: string, people: Person[]): string
 }
 
 /** Somebody else, with so many chats of 100 messages in a space of their own, and the database of the device. */
-export async function createSpaceReader({ server, writer }: World, chatCount: number) {
+export async function createSpaceReader(world: World, chatCount: number) {
+  const { server, writer } = world;
   const reader = await server.createAccount();
   const { spaceId, chats } = server.core.db.transaction(() => {
     const spaceId = addSpace(server, 'Студия', [reader, writer]);
@@ -158,7 +161,7 @@ export async function createSpaceReader({ server, writer }: World, chatCount: nu
     });
     return { spaceId, chats };
   });
-  return { reader, spaceId, device: await fillDevice(server, reader, chats) };
+  return { reader, spaceId, device: await fillDevice(world, reader, chats) };
 }
 
 function openChat(
@@ -215,8 +218,12 @@ function addMessages(
 }
 
 /** The app signs in and takes the list, in a process without a page; then all histories are added. */
-async function fillDevice(server: LocalServer, reader: Person, chats: SeededChat[]) {
-  const client = await TestClient.start(server.url);
+async function fillDevice(
+  { server, clientFile }: { server: LocalServer; clientFile: string },
+  reader: Person,
+  chats: SeededChat[],
+) {
+  const client = await AppClient.start(clientFile, server.url);
   try {
     await client.signIn(reader.email, reader.password!);
     await client.run(async ({ database }) => (await database()).exec('PRAGMA journal_mode = DELETE'));

@@ -13,7 +13,8 @@ declare module 'vitest' {
 
 const root = path.resolve(import.meta.dirname, '../..');
 
-export default async function buildClient(project: TestProject) {
+/** Answers the file and what builds it anew. */
+export async function buildClientFile() {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-app-'));
   const file = path.join(folder, 'client.mjs');
   const write = async () => {
@@ -30,7 +31,13 @@ export default async function buildClient(project: TestProject) {
     });
   };
   await write();
+  return { file, write, remove: () => rmSync(folder, { recursive: true }) };
+}
+
+/** For Vitest. */
+export default async function buildClient(project: TestProject) {
+  const { file, write, remove } = await buildClientFile();
   project.onTestsRerun(write);
   project.provide('clientFile', file);
-  return () => rmSync(folder, { recursive: true });
+  return remove;
 }

@@ -1,0 +1,133 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { ConversationContext } from '@/model/types/timeline';
+import type { AppAccess, ClientRequest } from './client-process.ts';
+
+interface Answer {
+  id: number;
+  result?: unknown;
+  error?: string;
+}
+
+/**
+ * A user of his own: the app's code below the screens, in a process with its own database and session. Whoever starts one
+ * hands over the app's file (build-client.ts).
+ * A client started anew with the folder of a closed one finds the same database.
+ */
+export class AppClient {
+  readonly folder: string;
+  private readonly process: ChildProcess;
+  private readonly waiting = new Map<
+    number,
+    { resolve(result: unknown): void; reject(error: Error): void }
+  >();
+  private readonly ended: Promise<void>;
+  private lastId = 0;
+
+  private constructor(clientFile: string, serverUrl: string, folder?: string) {
+    this.folder = folder ?? mkdtempSync(path.join(tmpdir(), 'kestrup-client-'));
+    this.process = fork(clientFile, {
+      execArgv: ['--no-warnings', '--enable-source-maps'],
+      env: {
+        ...process.env,
+        NODE_OPTIONS: '',
+        EXPO_PUBLIC_API_URL: serverUrl,
+        KESTRUP_TEST_DATABASES: this.folder,
+      },
+      serialization: 'advanced',
+    });
+    this.process.on('message', ({ id, result, error }: Answer) => {
+      const request = this.waiting.get(id);
+      this.waiting.delete(id);
+      if (error) request?.reject(new Error(error));
+      else request?.resolve(result);
+    });
+    this.ended = new Promise((resolve) => {
+      this.process.on('exit', () => {
+        for (const { reject } of this.waiting.values()) reject(new Error('The client has ended'));
+        resolve();
+      });
+    });
+  }
+
+  static async start(clientFile: string, serverUrl: string, folder?: string): Promise<AppClient> {
+    const client = new AppClient(clientFile, serverUrl, folder);
+    await new Promise((resolve, reject) => client.waiting.set(0, { resolve, reject }));
+    return client;
+  }
+
+  /** Runs a function in the client. It travels as text, so it sees its two arguments and nothing around it. */
+  run<Result, Argument>(
+    task: (app: AppAccess, argument: Argument) => Result | Promise<Result>,
+    argument?: Argument,
+  ): Promise<Result> {
+    const id = ++this.lastId;
+    return new Promise<unknown>((resolve, reject) => {
+      this.waiting.set(id, { resolve, reject });
+      this.process.send({ id, source: task.toString(), argument } satisfies ClientRequest);
+    }) as Promise<Result>;
+  }
+
+  /** Answers the user's id once the first list of chats is there. */
+  signIn(email: string, password: string): Promise<string> {
+    return this.run(
+      async ({ list, session }, account) => {
+        await session().login(account.email, account.password);
+        await list().syncFromServer({ full: true });
+        return session().user!.id;
+      },
+      { email, password },
+    );
+  }
+
+  /** The direct chat with a person, made if there is none. */
+  chatWith(userId: string): Promise<ConversationContext> {
+    return this.run(async ({ conversationsApi }, peerUserId) => {
+      const { id } = await conversationsApi.createDirectConversation(peerUserId);
+      return {
+        conversationId: id,
+        conversationType: 'direct' as const,
+        groupStateVersion: null,
+        peerUserId,
+      };
+    }, userId);
+  }
+
+  /** Ends when the message is delivered, refused, or waits for a better connection. */
+  sendText(context: ConversationContext, text: string): Promise<string | null> {
+    return this.run(({ messages }, message) => messages().sendMessage(message.context, message.text), {
+      context,
+      text,
+    });
+  }
+
+  /** Opens the chat and waits until it shows the text. */
+  async waitForText(context: ConversationContext, text: string, timeoutMs = 10_000): Promise<void> {
+    await this.run(
+      async ({ messages, waitUntil }, wanted) => {
+        const { conversationId } = wanted.context;
+        if (messages().activeConversationId !== conversationId) {
+          messages().setActiveConversation(conversationId, wanted.context);
+          await messages().openConversation(wanted.context, { atEnd: true });
+        }
+        const isShown = () =>
+          messages().byConversation[conversationId]?.rows.some((row) => row.renderText === wanted.text);
+        await waitUntil(isShown, wanted.timeoutMs);
+      },
+      { context, text, timeoutMs },
+    );
+  }
+
+  /** Ends the process at once, as pulling the plug does; the database stays for a next client. */
+  async kill(): Promise<void> {
+    this.process.kill('SIGKILL');
+    await this.ended;
+  }
+
+  async close(): Promise<void> {
+    await this.kill();
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+}
