@@ -21,6 +21,21 @@ test('every request of a client is understood, whatever its body', async () => {
   expect((await send(`{"email":"${'x'.repeat(21 * 1024 * 1024)}"}`)).status).toBe(413);
 });
 
+test('a large body is read where people send pictures and texts, and only for those with a token', async () => {
+  // Whoever reads it does nothing else for seconds.
+  const nested = '['.repeat(18_000_000);
+  const post = async (path: string, token = '') => {
+    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
+    return (await fetch(server.url + path, { method: 'POST', headers, body: nested })).status;
+  };
+  expect(await post('/auth/prelogin')).toBe(413);
+  expect(await post('/reports', anna.token)).toBe(413);
+  expect(await post('/conversations/c/messages')).toBe(401);
+  expect(await post('/conversations/c/messages', `${anna.token}x`)).toBe(401);
+  const note = { noteCiphertext: 'x'.repeat(40_000), more: 'x'.repeat(4_000_000) };
+  expect((await anna.call('PATCH', '/contacts/nobody/note', note)).status).toBe(404);
+});
+
 test('a path segment is decoded once and never more than an unknown id', async () => {
   for (const id of ['%2e%2e%2fdevices', '%2525', "'%20OR%201=1--", 'x'.repeat(900)]) {
     expect((await anna.call('DELETE', `/devices/${id}`)).status).toBe(404);

@@ -8,7 +8,8 @@ import { perServer } from './memory.ts';
 import { type Context, FileAnswer, type Route } from './routes.ts';
 import { authenticate } from './tokens.ts';
 
-const BODY_LIMIT = 20 * 1024 * 1024;
+const BODY_LIMIT = 100 * 1024;
+const LARGE_BODY_LIMIT = 20 * 1024 * 1024;
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -101,9 +102,20 @@ function addRoutes(core: Core, api: FastifyInstance, routes: Route[], config = {
       url: route.path,
       config,
       exposeHeadRoute: !route.isPlain, // it would read a whole file
+      ...(route.isLarge && {
+        bodyLimit: LARGE_BODY_LIMIT,
+        // Nobody makes the server read so much without an account.
+        onRequest: async (request) => void identify(core, request),
+      }),
       handler: (request, reply) => answer(core, route, request, reply),
     });
   }
+}
+
+function identify(core: Core, { headers }: FastifyRequest) {
+  const token = headers.authorization?.match(/^Bearer (\S+)$/)?.[1];
+  if (!token) throw fail(401, 'access token missing');
+  return authenticate(core, token);
 }
 
 async function answer(core: Core, route: Route, request: FastifyRequest, reply: FastifyReply) {
@@ -116,9 +128,7 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
   } as Context;
   if (route.isPlain) Object.assign(context, { headers: request.headers, content: request.raw });
   if (!route.noToken) {
-    const token = request.headers.authorization?.match(/^Bearer (\S+)$/)?.[1];
-    if (!token) throw fail(401, 'access token missing');
-    const { account, session } = authenticate(core, token);
+    const { account, session } = identify(core, request);
     Object.assign(context, { account, sessionId: session.id, deviceId: session.deviceId });
     const { id } = request.params as { id?: string };
     if (id && session.deviceId && core.directory.isHiddenOn(session.deviceId, id)) {

@@ -6,6 +6,7 @@
  *     api.delete('/contacts/:userId', ({ core, account, params }) => { … });          // nothing → 204
  *     api.post('/auth/prelogin', ({ body }) => …, { noToken: true });
  *     api.postOnce('/spaces', ({ core, account }) => …);   // a second try makes no second space
+ *     api.large.patch('/users/me', ({ core, account, body }) => …);   // a body of more than 100 KB
  *   });
  *
  * and joins the list in families/index.ts. An object is answered as JSON, undefined as 204; a refusal is
@@ -78,13 +79,16 @@ export interface Route {
   path: string;
   noToken: boolean;
   isPlain: boolean;
+  /** People send pictures, texts or many keys there. The body is read for those with a token only. */
+  isLarge: boolean;
   /** A POST with the same `once` as one before gets that one's answer. It stays in memory: only for short answers. */
   isOnce: boolean;
   handler: Handler<Context>;
 }
 
-interface Register {
-  <Path extends string>(path: Path, handler: Handler<Context<Path>>): void;
+type RegisterWithToken = <Path extends string>(path: Path, handler: Handler<Context<Path>>) => void;
+
+interface Register extends RegisterWithToken {
   <Path extends string>(path: Path, handler: Handler<PublicContext<Path>>, options: { noToken: true }): void;
   <Path extends string>(path: Path, handler: Handler<PlainContext<Path>>, options: { isPlain: true }): void;
 }
@@ -93,18 +97,19 @@ export interface Api {
   get: Register;
   head: Register;
   post: Register;
-  postOnce<Path extends string>(path: Path, handler: Handler<Context<Path>>): void;
+  postOnce: RegisterWithToken;
   put: Register;
   patch: Register;
   delete: Register;
+  large: Record<'post' | 'put' | 'patch', RegisterWithToken>;
 }
 
 export function defineRoutes(describe: (api: Api) => void): Route[] {
   const routes: Route[] = [];
-  const register = (method: Route['method'], { isOnce = false } = {}): Register => {
+  const register = (method: Route['method'], { isOnce = false, isLarge = false } = {}): Register => {
     return (path: string, handler: unknown, options: { isPlain?: true; noToken?: true } = {}) => {
       const { isPlain = false, noToken = isPlain } = options;
-      routes.push({ method, path, noToken, isPlain, isOnce, handler: handler as Handler<Context> });
+      routes.push({ method, path, noToken, isPlain, isOnce, isLarge, handler: handler as Handler<Context> });
     };
   };
   describe({
@@ -115,6 +120,11 @@ export function defineRoutes(describe: (api: Api) => void): Route[] {
     put: register('PUT'),
     patch: register('PATCH'),
     delete: register('DELETE'),
+    large: {
+      post: register('POST', { isLarge: true }),
+      put: register('PUT', { isLarge: true }),
+      patch: register('PATCH', { isLarge: true }),
+    },
   });
   return routes;
 }

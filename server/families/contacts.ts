@@ -41,7 +41,7 @@ export const contactRoutes = defineRoutes((api) => {
   });
 
   for (const part of ['alias', 'note', 'photo'] as const) {
-    api.patch(`/contacts/:userId/${part}`, ({ core, account, params, body }) => {
+    api.large.patch(`/contacts/:userId/${part}`, ({ core, account, params, body }) => {
       const [ciphertext, version] = [`${part}Ciphertext`, `${part}Version`];
       const changed = core.db.one<object>(
         `UPDATE contacts SET ${ciphertext} = ?, ${version} = ${version} + 1 WHERE ownerId = ? AND userId = ?
@@ -63,7 +63,7 @@ export const contactRoutes = defineRoutes((api) => {
     ),
   }));
 
-  api.put('/contacts/phonebook', ({ core, account, body }) => {
+  api.large.put('/contacts/phonebook', ({ core, account, body }) => {
     const entries = records(body, 'entries', 50_000).map((entry) => ({
       phone: text(entry, 'phone', { max: 100 }),
       nameCiphertext: text(entry, 'nameCiphertext', { min: 0, max: 5000 }),

@@ -49,7 +49,7 @@ const SETTINGS = [
 ];
 
 export const groupRoutes = defineRoutes((api) => {
-  api.post('/conversations/group', ({ core, account, body }) => {
+  api.large.post('/conversations/group', ({ core, account, body }) => {
     const spaceId = optionalText(body, 'spaceId') || GLOBAL_SPACE_ID;
     checkSpaceMember(core, spaceId, account.id);
     const isChannel = flag(body, 'isChannel', false);
@@ -81,7 +81,7 @@ export const groupRoutes = defineRoutes((api) => {
     return answerWith(core, account, chat.id);
   });
 
-  api.patch('/conversations/:id/metadata', ({ core, account, params, body }) => {
+  api.large.patch('/conversations/:id/metadata', ({ core, account, params, body }) => {
     const seat = enterGroup(core, params.id, account.id, 'change_info');
     core.db.transaction(() => changeMetadata(core, seat.chat, body));
     return answerWith(core, account, seat.chat.id);

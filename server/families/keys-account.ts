@@ -129,7 +129,7 @@ export const accountKeyRoutes = defineRoutes((api) => {
     };
   });
 
-  api.post('/account-keys/chat-keys', ({ core, account, body }) => {
+  api.large.post('/account-keys/chat-keys', ({ core, account, body }) => {
     const items = records(body, 'items', 200).map((item) => {
       const sealed = record(item, 'sealed');
       return [

@@ -55,7 +55,7 @@ export const chatKeyRoutes = defineRoutes((api) => {
     return { envelopes };
   });
 
-  api.post('/conversations/:id/key-envelopes', ({ core, account, params: { id }, body }) => {
+  api.large.post('/conversations/:id/key-envelopes', ({ core, account, params: { id }, body }) => {
     postEnvelopes(core, id, MESSAGE_SLOT, account, body);
   });
 
@@ -80,7 +80,7 @@ export const chatKeyRoutes = defineRoutes((api) => {
     };
   });
 
-  api.post('/conversations/:id/e2e/slot/meta/envelopes', ({ core, account, params: { id }, body }) => {
+  api.large.post('/conversations/:id/e2e/slot/meta/envelopes', ({ core, account, params: { id }, body }) => {
     postEnvelopes(core, id, META_SLOT, account, body);
   });
 

@@ -79,7 +79,7 @@ export const messageRoutes = defineRoutes((api) => {
     };
   });
 
-  api.post('/conversations/:id/messages', ({ core, account, params, body, deviceId }) => {
+  api.large.post('/conversations/:id/messages', ({ core, account, params, body, deviceId }) => {
     const seat = enterChat(core, params.id, account.id);
     const draft = readDraft(core, account.id, deviceId, body);
     const known = core.db.one<StoredMessage>(
@@ -96,7 +96,7 @@ export const messageRoutes = defineRoutes((api) => {
     return { message: describeMessage(core, seat, message) };
   });
 
-  api.patch('/conversations/:id/messages/:messageId', ({ core, account, params, body }) => {
+  api.large.patch('/conversations/:id/messages/:messageId', ({ core, account, params, body }) => {
     const { seat, message } = enterMessage(core, params, account.id, { isAlive: true });
     if (message.senderId !== account.id) throw fail(403, 'only the author may change a message');
     checkMayWrite(core, seat);

@@ -77,7 +77,7 @@ export const peopleRoutes = defineRoutes((api) => {
     matches: matchPhones(core, account, texts(body, 'phones', MAX_PHONES)),
   }));
 
-  api.patch('/users/me', ({ core, account, body }) => {
+  api.large.patch('/users/me', ({ core, account, body }) => {
     core.db.transaction(() => changeProfile(core, account, body));
     return { user: sessionUser(core, findAccount(core, account.id)!) };
   });

@@ -53,7 +53,7 @@ export const scheduledRoutes = defineRoutes((api) => {
     return { scheduled: listOwn(core, params.id, account.id).map(describeScheduled) };
   });
 
-  api.post(path, ({ core, account, params, body, deviceId }) => {
+  api.large.post(path, ({ core, account, params, body, deviceId }) => {
     const seat = enterChat(core, params.id, account.id);
     const { chat } = seat;
     const draft = { ...readSender(core, account.id, deviceId, body), ...readSealed(body) };
@@ -87,7 +87,7 @@ export const scheduledRoutes = defineRoutes((api) => {
     return { scheduled: describeScheduled(scheduled) };
   });
 
-  api.patch(`${path}/:scheduledId`, ({ core, account, params, body }) => {
+  api.large.patch(`${path}/:scheduledId`, ({ core, account, params, body }) => {
     const { chat } = enterChat(core, params.id, account.id);
     const scheduled = findScheduled(core, chat.id, account.id, params.scheduledId);
     const changes: Partial<Scheduled> = {

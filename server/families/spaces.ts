@@ -83,7 +83,7 @@ export const spaceRoutes = defineRoutes((api) => {
     return describeSpace(core, params.id, account.id);
   });
 
-  api.patch('/spaces/:id', ({ core, account, params, body }) => {
+  api.large.patch('/spaces/:id', ({ core, account, params, body }) => {
     manageSpace(core, params.id, account.id);
     core.db.transaction(() => changeSpace(core, params.id, body));
     return describeSpace(core, params.id, account.id);

@@ -95,7 +95,7 @@ export const stickerRoutes = defineRoutes((api) => {
     });
   });
 
-  api.post('/stickers/packs/:packId/stickers', async ({ core, account, params, body }) => {
+  api.large.post('/stickers/packs/:packId/stickers', async ({ core, account, params, body }) => {
     const pack = ownPack(core, params.packId, account.id);
     const emojis = text(body, 'emojis', { max: 100 });
     const bytes = Buffer.from(text(body, 'image', { max: MAX_PICTURE * 1.4 }), 'base64');
