@@ -96,9 +96,11 @@ export const conversationRoutes = defineRoutes((api) => {
   });
 
   api.post('/conversations/:id/delete-for-all', ({ core, account, params, deviceId }) => {
-    const { chat } = enterChat(core, params.id, account.id);
+    const seat = enterChat(core, params.id, account.id);
+    const { chat } = seat;
     const partner = findAccount(core, partnerOf(chat, account.id) ?? '');
     if (chat.kind !== 'direct' || partner?.isBot) throw fail(403, 'only in chats of two people');
+    checkMayAct(core, seat); // the other one would lose his own messages, too
     const people = [chat.createdBy!, chat.partnerId!];
     core.db.transaction(() => {
       for (const userId of people) {

@@ -151,6 +151,7 @@ export const messageRoutes = defineRoutes((api) => {
 
   api.delete('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
     const { seat, message } = enterMessage(core, params, account.id);
+    checkMayAct(core, seat);
     if (message.senderId !== account.id) checkLeads(seat);
     const thread = message.discussionConversationId && findChat(core, message.discussionConversationId);
     if (!thread) return undefined;

@@ -52,6 +52,7 @@ test('between two people with a block nothing is written, changed or shown', asy
     [`POST ${chat}/pin`, { messageId: own.id }],
     [`POST ${chat}/unpin-all`],
     [`PATCH ${chat}/auto-delete`, { seconds: 60, applyToHistory: true }],
+    [`POST ${chat}/delete-for-all`],
   ];
   await ask(anna, `POST /blocks/${boris.id}`);
   expect(await tryAll(boris, rows)).toEqual(all(rows, '403 PRIVACY_MESSAGES_RESTRICTED'));
@@ -81,6 +82,7 @@ test('whoever is banned in a group reads there and writes nothing, whatever his 
     [`PATCH /conversations/${thread}/messages/${comment.id}`, { ciphertext: 'y' }],
     [`PUT /conversations/${thread}/messages/${comment.id}/reactions`, { emoji: '👍' }],
     [`POST ${chat}/messages/${own.id}/discussion`],
+    [`DELETE ${chat}/messages/${own.id}/discussion`],
     [`POST ${chat}/topics`, { titleCiphertext: 'x' }],
     [`PATCH ${chat}/topics/${topic.id}`, { titleCiphertext: 'y' }],
     [`POST ${chat}/attachments`, { size: 1 }],

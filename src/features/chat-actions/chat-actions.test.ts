@@ -93,6 +93,14 @@ test('a bot that cannot be blocked does not keep the chat', async () => {
   expect(alerts()[1]?.title).toBe('Не удалось заблокировать');
 });
 
+test('a chat that must stay with the other one can still go here', async () => {
+  status = 403;
+  confirmDeleteDirect(chat({ type: 'direct' }));
+  alerts()[0]?.buttons[1]?.onPress?.(undefined, true);
+  await vi.waitFor(() => expect(alerts()[1]?.message).toContain('только у себя'));
+  expect(steps).toEqual(['POST /conversations/c/delete-for-all']);
+});
+
 test('a chat that the server keeps stays in the list, and the user is told', async () => {
   status = 500;
   confirmDeleteDirect(chat({ type: 'direct' }));

@@ -7,6 +7,7 @@ import {
 import { forThisAccount, LateAnswerError } from '@/core/this-account';
 import { blockUser, confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
 import { confirmRemoveContact } from '@/features/people/remove-contact';
+import { ApiError } from '@/session/api-client';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
@@ -105,13 +106,19 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
           if (checked && chat.participantIsBot && chat.participantId) {
             void blockUser({ id: chat.participantId, isBot: true }, name); // the chat goes all the same
           }
-          void orTell(deleteDirect(chat, checked ?? false).then(onDeleted));
+          void orTell(deleteDirect(chat, checked ?? false).then(onDeleted), deletionFailure);
         },
       },
     ],
     { checkbox: { label } },
   );
 }
+
+/** Between two people with a block nobody deletes what the other one has. */
+const deletionFailure = (reason: unknown): string =>
+  reason instanceof ApiError && reason.status === 403
+    ? 'Сейчас чат можно удалить только у себя: уберите отметку и попробуйте снова.'
+    : TRY_AGAIN;
 
 function deleteDirect({ conversationId, participantIsBot }: DirectChat, boxTicked: boolean) {
   const forAll = boxTicked && !participantIsBot;
