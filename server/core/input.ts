@@ -6,6 +6,7 @@
  *   const avatar = optionalText(body, 'avatar');      // undefined when absent, null when null
  *   const limit = integer(query, 'limit', { min: 1, max: 100, otherwise: 40 });
  */
+import { hasVisibleLetters, onOneLine } from '../../src/model/letters.ts';
 import { fail } from './errors.ts';
 
 export type Fields = Record<string, unknown>;
@@ -31,6 +32,18 @@ export function optionalText(fields: Fields, name: string, rule: TextRule = {}):
   const value = fields[name];
   if (value === undefined || value === null) return value;
   return text(fields, name, { min: 0, ...rule });
+}
+
+/** Of a person or a thing: on one line, and null when nobody would see anything of it. */
+export function optionalName(fields: Fields, name: string, max = 100): string | null {
+  const value = onOneLine(optionalText(fields, name, { max }) ?? '').trim();
+  return hasVisibleLetters(value) ? value : null;
+}
+
+export function nameText(fields: Fields, name: string, max = 100): string {
+  const value = optionalName(fields, name, max);
+  if (value === null) throw fail(400, `bad or missing field: ${name}`);
+  return value;
 }
 
 const TIME_FORM = /^$|^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}(Z|[+-]\d\d:\d\d)$/;

@@ -11,7 +11,7 @@ import { ageOn, isDate } from '../core/birthday.ts';
 import { checkCode, sendCode, sentPurposes } from '../core/codes.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, optionalText, text } from '../core/input.ts';
+import { type Fields, nameText, optionalText, text } from '../core/input.ts';
 import { keepProof, proofState, spendProof } from '../core/proofs.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { startSession } from '../core/tokens.ts';
@@ -124,7 +124,7 @@ export function readNewPerson(core: Core, body: Fields, ip: string) {
   const age = isDate(birthday) ? ageOn(core.clock.iso(), birthday) : -1;
   if (age < 0 || age > MAX_AGE) throw fail(400, 'invalid birthday');
   if (!USERNAME_FORM.test(username)) throw fail(400, 'username');
-  const displayName = text(body, 'displayName', { max: 100, form: /\S/ }).trim();
+  const displayName = nameText(body, 'displayName');
   return { email, phone, username, birthday, displayName };
 }
 

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { BotThread } from '../../src/model/types/bots';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, text } from '../core/input.ts';
+import { type Fields, nameText } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { enterBotChat, findBot, programOf } from './bots-reach.ts';
 import type { Chat } from './chats.ts';
@@ -72,7 +72,7 @@ export const botThreadRoutes = defineRoutes((api) => {
   });
 });
 
-const readTitle = (body: Fields) => text(body, 'title', { max: 200, form: /\S/ }).trim();
+const readTitle = (body: Fields) => nameText(body, 'title', 200);
 
 function findThread(core: Core, chat: Chat, threadId: string) {
   const thread = core.db.one<BotThread>(

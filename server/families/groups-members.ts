@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { flag, optionalText, text, texts } from '../core/input.ts';
+import { flag, optionalName, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { findMember, memberIds, raiseInbox } from './chats.ts';
 import { describeMember, listMembers } from './chats-details.ts';
@@ -102,7 +102,7 @@ export const memberRoutes = defineRoutes((api) => {
     const member = findOther(core, chat.id, params.userId);
     core.db.run(
       'UPDATE conversation_members SET tag = ? WHERE conversationId = ? AND userId = ?',
-      optionalText(body, 'tag', { max: MAX_TAG }) || null,
+      optionalName(body, 'tag', MAX_TAG),
       chat.id,
       member.userId,
     );

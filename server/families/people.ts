@@ -1,5 +1,5 @@
 /** People: search, profiles, the own profile and its privacy. */
-import { foldForSearch, hasVisibleLetters } from '../../src/model/letters.ts';
+import { foldForSearch } from '../../src/model/letters.ts';
 import type { PublicProfile } from '../../src/model/types/people';
 import {
   type Account,
@@ -14,7 +14,16 @@ import {
 import { ageOn, isDate } from '../core/birthday.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, flag, integer, optionalPicture, optionalText, text, texts } from '../core/input.ts';
+import {
+  type Fields,
+  flag,
+  integer,
+  nameText,
+  optionalPicture,
+  optionalText,
+  text,
+  texts,
+} from '../core/input.ts';
 import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
@@ -242,7 +251,7 @@ function changeProfile(core: Core, account: Account, body: Fields) {
   const change = (column: string, value: string | number | null) => {
     core.db.run(`UPDATE accounts SET ${column} = ? WHERE id = ?`, value, account.id);
   };
-  if (body.displayName !== undefined) change('displayName', readName(body, 'displayName'));
+  if (body.displayName !== undefined) change('displayName', nameText(body, 'displayName'));
   if (body.username !== undefined) {
     const username = text(body, 'username', { form: USERNAME_FORM });
     if (!isUsernameFree(core, username, account.id)) throw fail(409, 'this name is taken');
@@ -263,12 +272,6 @@ function changeProfile(core: Core, account: Account, body: Fields) {
     const avatarFull = optionalPicture(body, 'avatarFull', MAX_FULL_PICTURE);
     setAvatar(core, account.id, avatar === undefined ? account.avatar : avatar || null, avatarFull || null);
   }
-}
-
-export function readName(body: Fields, field: string) {
-  const name = text(body, field, { max: 100 }).trim();
-  if (!hasVisibleLetters(name)) throw fail(400, `bad or missing field: ${field}`);
-  return name;
 }
 
 function readBirthday(core: Core, body: Fields) {

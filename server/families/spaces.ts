@@ -5,13 +5,20 @@ import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember } from '../../src
 import { avatarUrl, readBotWishes } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, optionalPicture, optionalText, text, texts } from '../core/input.ts';
+import {
+  type Fields,
+  nameText,
+  optionalName,
+  optionalPicture,
+  optionalText,
+  text,
+  texts,
+} from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { acquaintances, type Chat, GLOBAL_SPACE_ID, hidingDevice } from './chats.ts';
 import { fullPicture, MAX_FULL_PICTURE, MAX_PICTURE, saveFullPicture } from './groups.ts';
 import { deleteSpace, hasSpaceLeft, joinSpace, leaveSpace, managesSpace, spaceRole } from './membership.ts';
 import { notify } from './messages-store.ts';
-import { readName } from './people.ts';
 import { summarizePeople } from './people-summaries.ts';
 import { readMute, readSchedule } from './preferences.ts';
 
@@ -198,7 +205,7 @@ export const spaceRoutes = defineRoutes((api) => {
     const member = findOther(core, params.id, params.userId);
     core.db.run(
       'UPDATE space_members SET tag = ? WHERE spaceId = ? AND userId = ?',
-      optionalText(body, 'tag', { max: MAX_TAG }) || null,
+      optionalName(body, 'tag', MAX_TAG),
       params.id,
       member.userId,
     );
@@ -209,7 +216,7 @@ export const spaceRoutes = defineRoutes((api) => {
     enterSpace(core, params.id, account.id);
     core.db.run(
       'UPDATE space_members SET displayName = ? WHERE spaceId = ? AND userId = ?',
-      readName(body, 'displayName'),
+      nameText(body, 'displayName'),
       params.id,
       account.id,
     );

@@ -1,7 +1,7 @@
 /** Sticker packs: finding, installing and making them; the pictures themselves; everybody's recent stickers. */
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Fields, integer, optionalText, records, text, texts } from '../core/input.ts';
+import { type Fields, integer, nameText, optionalText, records, text, texts } from '../core/input.ts';
 import { recognizePicture } from '../core/picture-kind.ts';
 import { defineRoutes, FileAnswer } from '../core/routes.ts';
 import {
@@ -46,7 +46,7 @@ export const stickerRoutes = defineRoutes((api) => {
   );
 
   api.postOnce('/stickers/packs', ({ core, account, body }) => {
-    const title = text(body, 'title', { max: 64, form: /\S/ }).trim();
+    const title = nameText(body, 'title', 64);
     const pack = core.db.transaction(() => {
       const created = createPack(core, title, account.id);
       installPack(core, account.id, created.id);

@@ -4,12 +4,15 @@ import {
   decryptContactAlias,
   decryptContactNote,
   decryptContactPhoto,
+  decryptGroupDescription,
   decryptGroupTitle,
+  decryptSpaceDescription,
   decryptSpaceName,
   decryptTopicTitle,
   encryptContactAlias,
   encryptContactNote,
   encryptContactPhoto,
+  encryptGroupDescription,
   encryptGroupTitle,
   encryptSpaceName,
   encryptTopicTitle,
@@ -47,4 +50,21 @@ test('an endless name is cut, and turns no direction', async () => {
   const { titleCiphertext } = await encryptGroupTitle('x', 1, `\u202E${'Дача '.repeat(10_000)}`);
   const title = await decryptGroupTitle('x', titleCiphertext);
   expect([title?.length, title?.slice(0, 4)]).toEqual([999, 'Дача']);
+});
+
+test('a name stands on one line, a description on as many as it was written', async () => {
+  vi.spyOn(apiClient, 'get').mockRejectedValue(new ApiError(404));
+  const text = 'Дача\n\nи сад';
+  const { titleCiphertext } = await encryptGroupTitle('x', 1, text);
+  const { descriptionCiphertext } = await encryptGroupDescription('x', 1, text);
+  const { nameCiphertext } = await encryptSpaceName('x', text);
+  expect([
+    await decryptGroupTitle('x', titleCiphertext),
+    await decryptTopicTitle('x', await encryptTopicTitle('x', text)),
+    await decryptSpaceName('x', nameCiphertext),
+  ]).toEqual(Array(3).fill('Дача и сад'));
+  expect([
+    await decryptGroupDescription('x', descriptionCiphertext),
+    await decryptSpaceDescription('x', nameCiphertext),
+  ]).toEqual([text, text]);
 });

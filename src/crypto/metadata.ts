@@ -1,5 +1,5 @@
 import { getActiveAccountScope } from '@/core/account-scope';
-import { asLabel } from '@/model/contents/values';
+import { asLabel, asName } from '@/model/contents/values';
 import { randomBytes } from '@/platform/random';
 import { getAccountKey, getAccountKeyVersion } from './account-key';
 import { ensureMetaKey, getMetaKey } from './chat-keys';
@@ -99,7 +99,8 @@ async function encryptGroupText(
 }
 
 /** Whoever leads a group or space may have sealed anything as its name. */
-const asShown = async (opened: Promise<string | null>) => asLabel(await opened) ?? null;
+const asShownName = async (opened: Promise<string | null>) => asName(await opened) ?? null;
+const asShownText = async (opened: Promise<string | null>) => asLabel(await opened) ?? null;
 
 async function decryptGroupText(
   conversationId: string,
@@ -107,11 +108,11 @@ async function decryptGroupText(
   ciphertext: string,
 ): Promise<string | null> {
   const opened = openGroupText(conversationId, field, ciphertext);
-  return asShown(
+  return (
     opened ??
-      readScrambled(ciphertext, (version, received) =>
-        metadataGetOrDeriveKeyMaterial(conversationId, version, received),
-      ),
+    readScrambled(ciphertext, (version, received) =>
+      metadataGetOrDeriveKeyMaterial(conversationId, version, received),
+    )
   );
 }
 
@@ -133,7 +134,7 @@ export async function encryptGroupTitle(
 }
 
 export function decryptGroupTitle(conversationId: string, ciphertext: string): Promise<string | null> {
-  return decryptGroupText(conversationId, 'title', ciphertext);
+  return asShownName(decryptGroupText(conversationId, 'title', ciphertext));
 }
 
 export async function encryptGroupDescription(
@@ -153,7 +154,7 @@ export async function encryptGroupDescription(
 }
 
 export function decryptGroupDescription(conversationId: string, ciphertext: string): Promise<string | null> {
-  return decryptGroupText(conversationId, 'description', ciphertext);
+  return asShownText(decryptGroupText(conversationId, 'description', ciphertext));
 }
 
 export async function encryptTopicTitle(conversationId: string, title: string): Promise<string> {
@@ -163,7 +164,7 @@ export async function encryptTopicTitle(conversationId: string, title: string): 
 
 export async function decryptTopicTitle(conversationId: string, ciphertext: string): Promise<string | null> {
   const opened = openGroupText(conversationId, 'topic', ciphertext);
-  return asShown(
+  return asShownName(
     opened ?? readScrambled(ciphertext, () => topicKeyMaterialB64(conversationId), { versioned: false }),
   );
 }
@@ -174,9 +175,14 @@ export async function encryptSpaceName(spaceId: string, text: string) {
   return { nameCiphertext: scramble(material, SPACE_VERSION, text), nameCryptoFormat: 'STUB_V1' as const };
 }
 
-export function decryptSpaceName(spaceId: string, ciphertext: string): Promise<string | null> {
-  return asShown(readScrambled(ciphertext, () => spaceNameGetOrDeriveKeyMaterial(spaceId)));
-}
+const readSpaceText = (spaceId: string, ciphertext: string) =>
+  readScrambled(ciphertext, () => spaceNameGetOrDeriveKeyMaterial(spaceId));
+
+export const decryptSpaceName = (spaceId: string, ciphertext: string): Promise<string | null> =>
+  asShownName(readSpaceText(spaceId, ciphertext));
+
+export const decryptSpaceDescription = (spaceId: string, ciphertext: string): Promise<string | null> =>
+  asShownText(readSpaceText(spaceId, ciphertext));
 
 /** What a person keeps about a contact; only his own devices read it. */
 function contactText(

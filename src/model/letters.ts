@@ -49,6 +49,9 @@ export const isReaction = (text: string): boolean => text.length <= LONGEST_EMOJ
 export const hasVisibleLetters = (text: string): boolean =>
   /[^\p{Cc}\p{Cf}\p{Z}\p{M}\u115F\u1160\u2800\u3164\uFFA0]/u.test(text);
 
+/** Of a name: further lines would push away what stands below it, or say something in its owner's place. */
+export const onOneLine = (text: string): string => text.replace(/[\n\v\f\r\u0085\u2028\u2029]+/g, ' ');
+
 /** What is typed and what is looked through, made alike: hardly anybody types "ё". */
 export const foldForSearch = (text: string | null | undefined): string =>
   (text ?? '').toLowerCase().replaceAll('ё', 'е');

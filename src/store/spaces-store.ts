@@ -3,7 +3,7 @@ import { createSpace, getSpaces, reorderSpaces, updateMySpaceDisplayName } from 
 import { createAccountStore } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { forThisAccount } from '@/core/this-account';
-import { decryptSpaceName } from '@/crypto/metadata';
+import { decryptSpaceDescription, decryptSpaceName } from '@/crypto/metadata';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { setSpaceEventHandlers } from '@/session/realtime-events';
 import { onLineBack } from '@/session/server-events';
@@ -56,7 +56,7 @@ export async function resolveSpaceDescription(
   space: Pick<Space, 'id' | 'descriptionCiphertext'>,
 ): Promise<string | null> {
   if (!space.descriptionCiphertext) return null;
-  return (await decryptSpaceName(space.id, space.descriptionCiphertext))?.trim() || null;
+  return (await decryptSpaceDescription(space.id, space.descriptionCiphertext))?.trim() || null;
 }
 
 async function fetchSpaces() {

@@ -1,4 +1,4 @@
-import { letterEnd, previewOf } from '../letters';
+import { letterEnd, onOneLine, previewOf } from '../letters';
 import { stripMarkup } from '../markup';
 import { pluralWord } from '../plural';
 import { stripQuoteRange } from '../quote-range';
@@ -157,7 +157,7 @@ function asBytes(value: unknown): number {
 
 /** Of an endless name the end stays, which tells what the file is. */
 export function readableFileName(name: string): string {
-  const readable = withoutDirectionSigns(name);
+  const readable = withoutDirectionSigns(onOneLine(name));
   return readable.slice(letterEnd(readable, Math.max(0, readable.length - LONGEST_LABEL)));
 }
 

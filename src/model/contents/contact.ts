@@ -1,5 +1,5 @@
 import type { TaggedKind } from './kind';
-import { asFilledText, asLabel, asList, parseTagged, withoutAbsent } from './values';
+import { asFilledText, asLabel, asList, asName, parseTagged, withoutAbsent } from './values';
 
 export interface ContactCard {
   name: string;
@@ -43,15 +43,15 @@ export function encodeContactMessage(card: ContactCard): string {
 
 export function parseContactMessage(text: string | null | undefined): ContactCard | null {
   const card = parseTagged(text, TAG);
-  const name = asLabel(asFilledText(card?.n));
+  const name = asName(asFilledText(card?.n));
   if (!card || !name) return null;
   return withoutAbsent({
     name,
-    firstName: asLabel(asFilledText(card.f)),
-    lastName: asLabel(asFilledText(card.l)),
+    firstName: asName(asFilledText(card.f)),
+    lastName: asName(asFilledText(card.l)),
     phones: filledTexts(card.p),
     emails: filledTexts(card.e),
-    organization: asLabel(asFilledText(card.o)),
+    organization: asName(asFilledText(card.o)),
     userId: asFilledText(card.u),
     username: asFilledText(card.un),
   });

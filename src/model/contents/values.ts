@@ -1,4 +1,4 @@
-import { beginningOf } from '../letters';
+import { beginningOf, onOneLine } from '../letters';
 
 /*
  * Reads values out of contents that somebody else wrote: a value of the wrong type counts as
@@ -34,6 +34,12 @@ export const withoutDirectionSigns = (text: string): string => text.replace(DIRE
 export function asLabel(value: unknown): string | undefined {
   const text = asText(value);
   return text && withoutDirectionSigns(beginningOf(text, LONGEST_LABEL));
+}
+
+/** Of a person, a chat, a space, a topic. */
+export function asName(value: unknown): string | undefined {
+  const label = asLabel(value);
+  return label && onOneLine(label);
 }
 
 /** Trimmed; blank counts as absent. */

@@ -7,6 +7,7 @@ test.each([
   ['\u200B\u2060\uFE0F', 'anna_b'],
   [' \u3164 ', 'anna_b'],
   ['\u202EАннa', 'Аннa'],
+  ['Анна\r\n\nв сети', 'Анна в сети'],
   ['Анна 👩‍🚀', 'Анна 👩‍🚀'],
 ])('somebody called %j is shown as %s', (displayName, shown) => {
   const person = readPerson({ id: 'a', username: 'anna_b', displayName });

@@ -1,4 +1,4 @@
-import { asLabel } from '../contents/values';
+import { asName } from '../contents/values';
 import { hasVisibleLetters } from '../letters';
 import type { Contact, PhoneMatch, PublicProfile, UserSummary } from '../types/people';
 import type { AuthResponse, SessionUser } from '../types/session';
@@ -21,7 +21,7 @@ const ID = { id: orNull(isFilled) };
 
 /** As people may read it. Of one that cannot be seen the user name takes the place. */
 export const readName: Read<string | null> = (value) => {
-  const name = asLabel(value);
+  const name = asName(value);
   return name && hasVisibleLetters(name) ? name : null;
 };
 
