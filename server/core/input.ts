@@ -7,6 +7,7 @@
  *   const limit = integer(query, 'limit', { min: 1, max: 100, otherwise: 40 });
  */
 import { hasVisibleLetters, onOneLine } from '../../src/model/letters.ts';
+import { isDrawable, PORTRAIT_PIXELS } from '../../src/model/picture-sides.ts';
 import { fail } from './errors.ts';
 
 export type Fields = Record<string, unknown>;
@@ -58,10 +59,19 @@ export function optionalTime(fields: Fields, name: string) {
 }
 
 const PICTURE_FORM = /^$|^data:image\/[a-z+.-]+;base64,[A-Za-z0-9+/]+=*$/;
+/** Letters. Every list of people and chats holds the small ones. */
+const MAX_PICTURE = { small: 150_000, full: 15_000_000 };
 
-/** A picture travels whole: an address would tell its owner who looks at it. */
-export function optionalPicture(fields: Fields, name: string, max: number) {
-  return optionalText(fields, name, { max, form: PICTURE_FORM });
+/**
+ * Of a person, a group or a space. It travels whole: an address would tell its owner who looks at it. What a few letters
+ * would blow up to more than a device can draw is refused.
+ */
+export function optionalPicture(fields: Fields, name: string, size: keyof typeof MAX_PICTURE) {
+  const picture = optionalText(fields, name, { max: MAX_PICTURE[size], form: PICTURE_FORM });
+  if (picture && !isDrawable(picture.slice(picture.indexOf(',') + 1), PORTRAIT_PIXELS)) {
+    throw fail(400, `bad or missing field: ${name}`);
+  }
+  return picture;
 }
 
 /** Takes numbers and, for query parameters, decimal texts. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { asDataUri, plainWebp } from '../../tests/helpers/plain-picture';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -124,7 +125,7 @@ test('a title is sealed for the next version; settings make no notice, a new nam
   expect(await notices()).toEqual([]);
   await patch(title('d'));
   await patch({ ...title('d'), descriptionCiphertext: 'x' });
-  await patch({ ...title('e'), avatarRef: 'data:image/png;base64,AA==' });
+  await patch({ ...title('e'), avatarRef: asDataUri(plainWebp(9)) });
   const type = 'GROUP_METADATA_UPDATED';
   expect(
     (await notices()).map((notice: { systemNoticePayload: object }) => notice.systemNoticePayload),

@@ -35,9 +35,6 @@ import { isAllowed, summarizePeople } from './people-summaries.ts';
 import { checkLeads, enterChat, type Seat } from './seats.ts';
 
 const CHANNEL_NAME_FORM = /^[A-Za-z0-9_-]{4,32}$/;
-/** Lists of chats hold them all. */
-export const MAX_PICTURE = 150_000;
-export const MAX_FULL_PICTURE = 15_000_000;
 const MAX_SEALED_TEXT = 50_000;
 
 const SETTINGS = [
@@ -66,9 +63,9 @@ export const groupRoutes = defineRoutes((api) => {
         spaceId,
         createdBy: account.id,
         channelUsername,
-        avatarRef: optionalPicture(body, 'avatarRef', MAX_PICTURE) || null,
+        avatarRef: optionalPicture(body, 'avatarRef', 'small') || null,
       });
-      saveFullPicture(core, created.id, optionalPicture(body, 'avatarFull', MAX_FULL_PICTURE));
+      saveFullPicture(core, created.id, optionalPicture(body, 'avatarFull', 'full'));
       seatMember(core, created, account.id, 'OWNER');
       for (const person of people) {
         if (person.id === account.id || !mayBeAdded(core, account, person, created)) continue;
@@ -283,8 +280,8 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
       optionalText(body, 'descriptionCiphertext', { max: MAX_SEALED_TEXT }) || null;
   }
   if (body.avatarRef !== undefined) {
-    changes.avatarRef = optionalPicture(body, 'avatarRef', MAX_PICTURE) || null;
-    saveFullPicture(core, chat.id, optionalPicture(body, 'avatarFull', MAX_FULL_PICTURE) ?? null);
+    changes.avatarRef = optionalPicture(body, 'avatarRef', 'small') || null;
+    saveFullPicture(core, chat.id, optionalPicture(body, 'avatarFull', 'full') ?? null);
   }
   for (const name of SETTINGS) if (body[name] !== undefined) changes[name] = flag(body, name) ? 1 : 0;
   if (body.topicsLayout !== undefined) {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { asDataUri, plainWebp } from '../../tests/helpers/plain-picture';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -91,15 +92,17 @@ test.each([
   [{ username: 'BORIS_L' }, 409],
   [{ username: 'no spaces' }, 400],
   [{ avatar: 'https://tracker.example/a.png' }, 400],
+  [{ avatar: asDataUri(plainWebp(16_384)) }, 400],
+  [{ avatar: asDataUri(Buffer.concat([plainWebp(9), Buffer.alloc(120_000)])) }, 400],
   [{ birthday: '2020-01-01' }, 400],
   [{ birthday: '1999-02-30' }, 400],
   [{ displayName: ' ' }, 400],
-  [{ displayName: 'Аня', birthday: '', bio: 'о себе' }, 200],
+  [{ displayName: ' Аня\n\nи Борис', birthday: '', bio: 'о\nсебе' }, 200],
 ])('changing the own profile to %j answers %i', async (change, status) => {
   const answer = await anna.call('PATCH', '/users/me', change);
   expect(answer.status).toBe(status);
   if (status === 200)
-    expect(answer.body.user).toMatchObject({ displayName: 'Аня', birthday: null, bio: 'о себе' });
+    expect(answer.body.user).toMatchObject({ displayName: 'Аня и Борис', birthday: null, bio: 'о\nсебе' });
 });
 
 test('the phrase of hidden chats is kept as its hash and needs a mailed code', async () => {

@@ -45,9 +45,6 @@ const MAX_FOUND = 30;
 const MAX_PHONES = 5000;
 const MAX_PHONES_A_DAY = 50_000;
 const MIN_AGE = 12;
-/** Bytes of a data text. */
-const MAX_PICTURE = 1_000_000;
-const MAX_FULL_PICTURE = 15_000_000;
 
 /** Numbers that each account has looked up today. */
 const lookedUp = perServer(() => new Map<string, { day: string; count: number }>());
@@ -268,8 +265,8 @@ function changeProfile(core: Core, account: Account, body: Fields) {
     }
   }
   if (body.avatar !== undefined || body.avatarFull !== undefined) {
-    const avatar = optionalPicture(body, 'avatar', MAX_PICTURE);
-    const avatarFull = optionalPicture(body, 'avatarFull', MAX_FULL_PICTURE);
+    const avatar = optionalPicture(body, 'avatar', 'small');
+    const avatarFull = optionalPicture(body, 'avatarFull', 'full');
     setAvatar(core, account.id, avatar === undefined ? account.avatar : avatar || null, avatarFull || null);
   }
 }

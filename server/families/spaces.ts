@@ -16,7 +16,7 @@ import {
 } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { acquaintances, type Chat, GLOBAL_SPACE_ID, hidingDevice } from './chats.ts';
-import { fullPicture, MAX_FULL_PICTURE, MAX_PICTURE, saveFullPicture } from './groups.ts';
+import { fullPicture, saveFullPicture } from './groups.ts';
 import { deleteSpace, hasSpaceLeft, joinSpace, leaveSpace, managesSpace, spaceRole } from './membership.ts';
 import { notify } from './messages-store.ts';
 import { summarizePeople } from './people-summaries.ts';
@@ -342,8 +342,8 @@ function changeSpace(core: Core, spaceId: string, body: Fields) {
     changes.nameCryptoFormat = text(body, 'nameCryptoFormat', { form: /^STUB_V1$/ });
   }
   if (body.avatarRef !== undefined) {
-    changes.avatarRef = optionalPicture(body, 'avatarRef', MAX_PICTURE) || null;
-    saveFullPicture(core, spaceId, optionalPicture(body, 'avatarFull', MAX_FULL_PICTURE) ?? null);
+    changes.avatarRef = optionalPicture(body, 'avatarRef', 'small') || null;
+    saveFullPicture(core, spaceId, optionalPicture(body, 'avatarFull', 'full') ?? null);
   }
   const names = Object.keys(changes);
   if (names.length === 0) return;

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
+import { plainWebp } from '../../tests/helpers/plain-picture';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import { drawPicture } from '../demo/pictures.ts';
 
@@ -92,6 +93,7 @@ test.each([
   ['half of one', webp.subarray(0, webp.length / 2), 400],
   ['half of a PNG picture', Buffer.from(png, 'base64').subarray(0, 500), 400],
   ['a page', Buffer.from('<!doctype html><script>alert(1)</script>'), 400],
+  ['a WebP of a few letters that is larger than any sticker', plainWebp(4096), 400],
   ['nothing', Buffer.from('x'), 400],
 ])('%s as a sticker is taken or refused', async (_name, bytes, status) => {
   const pack = await ask(eva, 'POST /stickers/packs', { title: 'Проба' });

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
+import { asDataUri, plainWebp } from '../../tests/helpers/plain-picture';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -38,7 +39,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-const PICTURE = 'data:image/png;base64,AAAA';
+const PICTURE = asDataUri(plainWebp(9));
 const SCHEDULE = { dndDays: 5, dndFromMinutes: 0, dndToMinutes: 60, dndTimezone: 'Europe/Moscow' };
 const REQUESTS: [string, object][] = [
   ['PATCH /users/me', { displayName: 'Анна', bio: 'x', birthday: '1990-01-01', phone: '+79001234567' }],

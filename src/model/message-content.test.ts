@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { settings } from '@/settings';
+import { plainWebp } from '../../tests/helpers/plain-picture';
 import {
   attachmentPreviewText,
   encodeAttachmentMessage,
@@ -263,7 +264,8 @@ test.each([
 });
 
 test('small pictures that are none are left out', () => {
-  const large = 'x'.repeat(300_000);
-  const sent = encodeAttachmentMessage('', [file({ thumb: large, poster: large, audioCover: large })]);
-  expect(parseAttachmentMessage(sent).attachments).toEqual([file()]);
+  const long = 'x'.repeat(300_000);
+  const [large, small] = [16_384, 200].map((side) => plainWebp(side).toString('base64'));
+  const sent = encodeAttachmentMessage('', [file({ thumb: large, poster: small, audioCover: long })]);
+  expect(parseAttachmentMessage(sent).attachments).toEqual([file({ poster: small })]);
 });

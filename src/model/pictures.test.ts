@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
 import { settings } from '@/settings';
+import { asDataUri, plainWebp } from '../../tests/helpers/plain-picture';
 import { harmlessPicture } from './pictures';
 
 test.each([
-  ['data:image/jpeg;base64,AAAA', true],
+  [asDataUri(plainWebp(800)), true],
+  [asDataUri(plainWebp(16_384)), false],
+  [`${asDataUri(plainWebp(800))}#`, false],
+  ['data:image/svg+xml,<svg/>', false],
   ['content://contacts/1', true],
   [`${settings.apiBaseUrl}/users/1/avatar`, true],
   ['https://tracker.example/a.png', false],

@@ -10,12 +10,9 @@ import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
+import { SAMPLE_PHOTO } from './sample-files';
 
-const PHOTO =
-  'data:image/svg+xml;utf8,' +
-  encodeURIComponent(
-    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 10 10"><rect width="10" height="10" fill="#7fb6d6"/><circle cx="7" cy="3" r="1.6" fill="#ffe9a8"/><path d="M0 10L3.5 5L6 8L8 6L10 8.500V10Z" fill="#3c6a63"/></svg>',
-  );
+const PHOTO = `data:image/jpeg;base64,${SAMPLE_PHOTO}`;
 
 const stay = () => {};
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { bytesToBase64, joinBytes, textToBytes } from '@/crypto/encoding';
 import { computingTime } from '../../../tests/helpers/computing-time';
+import { plainWebp } from '../../../tests/helpers/plain-picture';
 import { id3TagLength, parseId3 } from './id3';
 
 const spaced = (value: number) => [21, 14, 7, 0].map((shift) => (value >> shift) & 127);
@@ -46,7 +47,7 @@ test.each<[string, number[], string]>([
   expect(parseId3(tag(3, [['TIT2', data]]))?.title).toBe(title);
 });
 
-const PICTURE = [9, 0, 0, 8];
+const PICTURE = [...plainWebp(3000)];
 const asUrl = (type: string) => `data:image/${type};base64,${bytesToBase64(Uint8Array.from(PICTURE))}`;
 const jpeg = [0, ...letters('image/jpeg'), 0, 3, ...letters('face'), 0, ...PICTURE];
 
@@ -82,6 +83,14 @@ test.each<[string, Uint8Array, object | null]>([
       ['APIC', jpeg],
     ]),
     { ...NOTHING, cover: asUrl('jpeg') },
+  ],
+  [
+    'a picture of too many pixels',
+    tag(3, [
+      ['TIT2', utf8('Мост')],
+      ['APIC', [0, ...letters('image/jpeg'), 0, 3, 0, ...plainWebp(16_384)]],
+    ]),
+    { ...NOTHING, title: 'Мост' },
   ],
   [
     'an empty title after a real one',

@@ -1,4 +1,5 @@
 import { bytesToBase64 } from '@/crypto/encoding';
+import { isDrawable } from '@/model/picture-sides';
 
 /** What a song says of itself in the ID3 tag at its beginning. */
 export interface AudioTags {
@@ -10,6 +11,8 @@ export interface AudioTags {
 
 export const TAG_HEADER_BYTES = 10;
 const MAX_PICTURE_BYTES = 1_572_864;
+/** Records are sold with covers of 3000 by 3000. */
+const MOST_COVER_PIXELS = 16_000_000;
 /** Of a title: longer ones are made to hold up whoever draws them. */
 const MAX_TEXT_BYTES = 1000;
 
@@ -126,7 +129,7 @@ function coverOf(data: Uint8Array, { type, descriptionAt }: PictureHead): string
     end += letterBytes;
   }
   const picture = data.subarray(end + letterBytes);
-  if (picture.length === 0) return null;
+  if (!isDrawable(picture, MOST_COVER_PIXELS)) return null;
   return `data:image/${type.includes('png') ? 'png' : 'jpeg'};base64,${bytesToBase64(picture)}`;
 }
 

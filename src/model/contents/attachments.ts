@@ -1,5 +1,6 @@
 import { letterEnd, onOneLine, previewOf } from '../letters';
 import { stripMarkup } from '../markup';
+import { isDrawable, PREVIEW_PIXELS } from '../picture-sides';
 import { pluralWord } from '../plural';
 import { stripQuoteRange } from '../quote-range';
 import type { TaggedKind } from './kind';
@@ -142,7 +143,8 @@ export function parseAttachment(value: unknown): MessageAttachment | undefined {
 /** The small pictures that a message carries. A larger one would be opened before anybody asks for it. */
 function asPreview(value: unknown): string | undefined {
   const picture = asText(value);
-  return picture && picture.length <= LONGEST_PREVIEW ? picture : undefined;
+  if (!picture || picture.length > LONGEST_PREVIEW) return undefined;
+  return isDrawable(picture, PREVIEW_PIXELS) ? picture : undefined;
 }
 
 function asDuration(value: unknown): number | undefined {
