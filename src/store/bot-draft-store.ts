@@ -3,6 +3,7 @@ import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
 import type { BotDraftNotice } from '@/model/server-events';
 import type { MessageRow } from '@/model/types/timeline';
+import { serverNow } from '@/session/api-client';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
 /** A bot that has been silent for so long will not finish this reply. */
@@ -56,7 +57,7 @@ const rowOf = (notice: BotDraftNotice): MessageRow => ({
   sequence: null,
   senderId: notice.senderId,
   isOwn: false,
-  createdAt: new Date().toISOString(),
+  createdAt: new Date(serverNow()).toISOString(),
   threadId: notice.threadId ?? null,
   sendStatus: 'writing',
 });

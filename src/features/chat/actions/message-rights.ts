@@ -2,6 +2,7 @@ import { kindAllows } from '@/model/message-content';
 import { computePollResults } from '@/model/poll-results';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
+import { serverNow } from '@/session/api-client';
 
 const EDITABLE_MS = 86_400_000;
 
@@ -13,7 +14,7 @@ const isOpenPoll = ({ poll, reactions }: MessageRow) =>
   Boolean(poll && !computePollResults(poll, reactions, null).closed);
 
 /** What the menu offers; the server checks the rights themselves. */
-export function messageRights(row: MessageRow, detail: ConversationDetail | null, now = Date.now()) {
+export function messageRights(row: MessageRow, detail: ConversationDetail | null, now = serverNow()) {
   const isNotice = row.systemNoticeType !== null;
   const isCall = row.systemNoticeType === 'CALL';
   const sent = row.messageId !== null && !row.isDeleted;

@@ -5,6 +5,7 @@ import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
 import { PendingAttachmentPreview } from '@/features/media/pending-preview';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { stripMarkup } from '@/model/markup';
+import { serverNow } from '@/session/api-client';
 import { useFeedStore, type WaitingPost } from '@/store/feed-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { pressFade } from '@/ui/press-fill';
@@ -56,7 +57,9 @@ function WaitingCard({ post }: { post: WaitingPost }) {
 function useIsStuck({ row }: WaitingPost): boolean {
   const [isLate, setLate] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setLate(true), Date.parse(row.createdAt) + PATIENCE_MS - Date.now());
+    const left = Date.parse(row.createdAt) + PATIENCE_MS - serverNow();
+    // One that was written before may have the time of a device that was ahead.
+    const timer = setTimeout(() => setLate(true), Math.min(left, PATIENCE_MS));
     return () => clearTimeout(timer);
   }, [row.createdAt]);
   return isLate && row.sendStatus !== 'delivered';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
-import { upsertMessages } from '@/storage/messages';
+import { updatePendingOutgoingStatus, upsertMessages } from '@/storage/messages';
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
 import { sendPending } from './outbox';
@@ -87,4 +87,19 @@ test('a text that could not be kept goes away again, and whoever sent it hears o
   writes[0]!.fail(new Error('disk full'));
   await expect(sending).rejects.toThrow('disk full');
   expect(shown()).toEqual([[null, 'delivered']]);
+});
+
+test('a refused text stays in sight on a device whose clock is behind', async () => {
+  const late = { ...context, conversationId: 'late' };
+  const createdAt = new Date(Date.now() + 3_600_000).toISOString();
+  await upsertMessages([message(2, { conversationId: 'late', createdAt })]);
+  const { openConversation, sendMessage } = useMessageStore.getState();
+  await openConversation(late, { localOnly: true });
+  const sending = sendMessage(late, 'раз');
+  await vi.waitFor(() => expect(writes).toHaveLength(1));
+  writes[0]!.letGo();
+  await updatePendingOutgoingStatus((await sending)!, 'failed', null, 1);
+  const rows = () => useMessageStore.getState().byConversation.late!.rows;
+  await vi.waitFor(() => expect(rows().some(({ sendStatus }) => sendStatus === 'failed')).toBe(true));
+  expect(rows()[0]!.renderText).toBe('раз');
 });

@@ -4,6 +4,7 @@ import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { clientMessageIdOf, localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
+import { serverNow } from '@/session/api-client';
 import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
 import {
   type Departure,
@@ -19,7 +20,7 @@ import { unsavedUntil } from '../../unsaved-work';
 import { liveArrivalIds } from '../arriving/arrival-marks';
 import { deleteMessageAction } from '../changing/deletions';
 import { aheadOf } from '../timeline/ahead';
-import { toRowFromPending } from '../timeline/rows';
+import { newestDelivered, toRowFromPending } from '../timeline/rows';
 import { returnToLiveTail } from '../timeline/stored-tail';
 import { isPainted, rowsOf, updateAhead } from '../timeline/timelines';
 import { finishUploads, hasUploadResult, startUploads, uploadIdOf } from './attachments';
@@ -37,9 +38,14 @@ export interface MessageSendOptions extends SendOptions {
 
 let lastCreation = 0;
 
-/** Two texts written within one millisecond keep their order. */
-function creationTime(): string {
-  lastCreation = Math.max(Date.now(), lastCreation + 1);
+/**
+ * By the server's clock: a refused text stands among its messages. This device may be hours off, and not know it yet, so
+ * no text is older than what its writer had before him. Two written within one millisecond keep their order.
+ */
+function creationTime(conversationId: string): string {
+  const rows = rowsOf(conversationId);
+  const before = [rows[0], newestDelivered(rows)].map((row) => Date.parse(row?.createdAt ?? '') || 0);
+  lastCreation = Math.max(serverNow(), lastCreation + 1, ...before);
   return new Date(lastCreation).toISOString();
 }
 
@@ -63,7 +69,7 @@ export async function sendMessage(
   options: MessageSendOptions = {},
 ): Promise<string | null> {
   const { conversationId } = context;
-  const createdAt = creationTime();
+  const createdAt = creationTime(conversationId);
   const { threadId = null, clientMessageId = randomUuid(), isKeptEnough, threadInMaking, ...kept } = options;
   const localPendingId = localPendingIdOf(clientMessageId);
   const record: PendingOutgoingMessage = {
