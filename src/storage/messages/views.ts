@@ -2,7 +2,7 @@ import type { SqlStep } from '@/platform/sql';
 import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
 import { insertSteps, LISTED, takeIncoming } from '../rows';
-import type { DecodedMessageText, MessageView } from '../types';
+import type { DecodedMessageText, MessageLocation, MessageView } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** The opened text of each message, apart from the message: who replaces a body takes care of its text, too. */
@@ -38,6 +38,29 @@ export async function getMessageViews(messageIds: string[]): Promise<Map<string,
     [JSON.stringify(messageIds)],
   );
   return new Map(views.map((view) => [view.messageId, view]));
+}
+
+/** Which were deleted or hidden here, or have run out: no event tells of that. They may be of the feed alone. */
+export async function deletedAmong(messageIds: string[]): Promise<ReadonlySet<string>> {
+  if (messageIds.length === 0) return new Set();
+  const db = await getLocalDb();
+  const ids = JSON.stringify(messageIds);
+  const deleted = await db.getAll<{ messageId: string }>(
+    `SELECT messageId FROM local_message_views WHERE decodeStatus = 'tombstoned' AND messageId IN ${LISTED}
+      UNION SELECT messageId FROM local_messages WHERE hiddenLocally = 1 AND messageId IN ${LISTED}`,
+    [ids, ids],
+  );
+  return new Set(deleted.map(({ messageId }) => messageId));
+}
+
+/** Looks through all texts of the device. */
+export async function listMessagesWithFile(attachmentId: string): Promise<MessageLocation[]> {
+  const db = await getLocalDb();
+  return db.getAll<MessageLocation>(
+    `SELECT messageId, message.conversationId FROM local_message_views JOIN local_messages AS message USING (messageId)
+      WHERE instr(renderText, ?) > 0 AND hiddenLocally = 0`,
+    [attachmentId],
+  );
 }
 
 export async function deleteMessageViews(messageIds: string[]): Promise<void> {

@@ -26,6 +26,7 @@ import {
   switchStreamOff,
   takeRoom,
 } from './engine';
+import { findHolders } from './holders';
 import { updateTransfer } from './state';
 
 const DOWNLOADS_AT_ONCE = 4;
@@ -53,6 +54,7 @@ async function inSlot(run: Run, task: () => Promise<void>) {
 
 export function runDownloadTransfer(attachment: CachedAttachment): Promise<void> {
   const { attachmentId } = attachment;
+  void findHolders(attachment);
   return startRun(attachmentId, (run) => inSlot(run, () => download(run, attachment)), 'download failed');
 }
 

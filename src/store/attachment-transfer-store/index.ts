@@ -17,6 +17,7 @@ import {
 import { unsavedUntil } from '../unsaved-work';
 import { runDownloadTransfer } from './download';
 import { afterRun, stopRun } from './engine';
+import { endWithMessages } from './holders';
 import {
   allTransfers,
   hydrate,
@@ -33,6 +34,7 @@ import { dropUploadFiles, runUploadTransfer } from './upload';
 
 export type { AttachmentTransfer, TransferStatus } from '@/storage/attachment-transfers';
 export { CancelledError, resumeDeferredTransfers } from './engine';
+export { holdTransfers, setPostFinder } from './holders';
 
 export interface UploadRequest {
   transferId: string;
@@ -186,6 +188,7 @@ export type AttachmentTransferStore = TransferState & typeof verbs;
 /** Every upload and download of the signed-in person. The runs behind them are plain functions beside this file. */
 export const useAttachmentTransferStore = transferState as UseBoundStore<StoreApi<AttachmentTransferStore>>;
 useAttachmentTransferStore.setState(verbs);
+endWithMessages(cancelTransfer);
 onUploadsFound((uploads) => {
   for (const { id } of uploads) void runUploadTransfer(id);
 });

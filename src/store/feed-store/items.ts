@@ -7,7 +7,7 @@ import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { MessageDecodeStatus } from '@/model/types/timeline';
-import { getMessageViews, readStoredMessages } from '@/storage/messages';
+import { deletedAmong } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { decodeFeedEnvelope } from '@/store/message-store';
@@ -15,14 +15,6 @@ import { withUnsentReactions } from '@/store/message-store/arriving/stored-messa
 
 /** What the server last told of each message, by its id: an edit, or a key that comes late, opens it anew. */
 export const feedEnvelopes = perWorld(() => new Map<string, MessageEnvelope>());
-
-/** What was deleted or hidden here, or whose time has run out: no event tells of that. */
-export async function deletedAmong(messageIds: string[]): Promise<ReadonlySet<string>> {
-  const [views, stored] = await Promise.all([getMessageViews(messageIds), readStoredMessages(messageIds)]);
-  const isDeleted = (id: string) =>
-    views.get(id)?.decodeStatus === 'tombstoned' || Boolean(stored.get(id)?.hiddenLocally);
-  return new Set(messageIds.filter(isDeleted));
-}
 
 /** Entries of the server, or of an earlier run, with what the user has done since and the server has not heard of. */
 export async function asOnDevice(items: FeedItem[]): Promise<FeedItem[]> {

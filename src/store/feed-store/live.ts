@@ -14,21 +14,14 @@ import type { FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { participantOf } from '@/storage/conversation-detail';
-import { getMessageById, onLocalMessagesChanged } from '@/storage/messages';
+import { deletedAmong, getMessageById, onLocalMessagesChanged } from '@/storage/messages';
+import { setPostFinder } from '@/store/attachment-transfer-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { forgetCachedEntries } from './cache';
-import {
-  belongsInFeed,
-  deletedAmong,
-  feedEnvelopes,
-  listKeysOf,
-  openContents,
-  toFeedItem,
-  viewFromLocal,
-} from './items';
+import { belongsInFeed, feedEnvelopes, listKeysOf, openContents, toFeedItem, viewFromLocal } from './items';
 import { changeItem, type FeedChange, insertItem, keepItems } from './lists';
 import { FEED_PAGE_SIZE, loadAround, renewLists, renewSoon } from './loading';
 import { holdBack } from './own-reactions';
@@ -186,8 +179,14 @@ const ignoreFailure = (work: Promise<unknown>) => {
   work.catch((error) => log('not brought up to date', { error: String(error) })); // the next load does
 };
 
+const postsWithFile = (attachmentId: string) =>
+  Object.values(feedState.getState().lists)
+    .flatMap(({ items }) => items)
+    .filter(({ attachments }) => attachments.some((file) => file.attachmentId === attachmentId));
+
 /** Called once, for the life of the process. */
 export function followEvents() {
+  setPostFinder(postsWithFile);
   onServerEvent(
     'message.new',
     ({ message }: NewMessageEvent) => follow(message.id, () => readNew(message)),

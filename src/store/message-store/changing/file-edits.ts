@@ -7,7 +7,11 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
 import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
-import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
+import {
+  holdTransfers,
+  useAttachmentTransferStore,
+  waitForTransfer,
+} from '@/store/attachment-transfer-store';
 import { unlessNoRoom } from '@/store/no-room';
 import { toast } from '@/store/toast';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -92,7 +96,9 @@ async function finish(
   { isPartEnough, isOnShow }: { isPartEnough: boolean; isOnShow(): boolean },
 ): Promise<ChangeResult> {
   const uploadIds = edit.files.map((_, index) => uploadIdOf(editId, index));
-  startUploads(edit.context.conversationId, edit.files, uploadIds);
+  const { conversationId } = edit.context;
+  startUploads(conversationId, edit.files, uploadIds);
+  holdTransfers(uploadIds, [{ messageId: edit.messageId, conversationId }]);
   const uploads = await Promise.all(uploadIds.map(waitForTransfer));
   if (!isOnShow()) return { ok: true }; // it goes on when the chats are there again
   const arrived = uploads.flatMap((upload, index) => {
@@ -100,13 +106,17 @@ async function finish(
     const { waveform, durationSeconds } = edit.files[index]!;
     return toMessageAttachment(upload, { waveform, durationSeconds });
   });
-  const isWhole = arrived.length === uploads.length;
-  const result = isWhole || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
+  // With their message, files end without a word.
+  const lacksFiles = arrived.length < uploads.length && !(await isDeleted(edit.messageId));
+  const result = !lacksFiles || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
   await deleteMessagePlan(editId);
   const { dismissTransfer } = useAttachmentTransferStore.getState();
   await Promise.all(uploadIds.map(dismissTransfer));
-  return result.ok && !isWhole ? NOT_UPLOADED : result;
+  return result.ok && lacksFiles ? NOT_UPLOADED : result;
 }
+
+const isDeleted = async (messageId: string) =>
+  Boolean((await remember([messageId])).get(messageId)?.record?.deletedAt);
 
 const lastChange = async (messageId: string) =>
   (await remember([messageId])).get(messageId)?.record?.editedAt ?? null;

@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest';
+import { notifyInboxApplied } from '@/messaging/inbox-sync';
+import { tellServerEvent } from '@/session/server-events';
+import {
+  deleteMessagesForConversation,
+  hideMessagesLocally,
+  rewriteMessages,
+  upsertMessages,
+  writeViews,
+} from '@/storage/messages';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { findHolders } from './holders';
+import { setPostFinder, useAttachmentTransferStore } from './index';
+
+vi.mock('@/api/attachments-api', () => ({
+  getStreamDownload: () => new Promise(() => {}), // a file that takes long
+}));
+
+const FILM = '10000000-0000-4000-8000-000000000001';
+const film = {
+  attachmentId: FILM,
+  name: 'film.mp4',
+  mime: 'video/mp4',
+  keyB64: '',
+  plainSize: 3e8,
+  size: 3e8,
+};
+const place = { messageId: 'message-1', conversationId: 'chat' };
+const view = { ...place, renderText: `film ${FILM}`, decodeStatus: 'decoded', decodedAt: '' } as const;
+const status = () => useAttachmentTransferStore.getState().transfers[FILM]?.status;
+
+async function downloadFilm() {
+  signInSomebodyNew();
+  await upsertMessages([message(1)]);
+  await writeViews([view]);
+  useAttachmentTransferStore.getState().startDownload({ attachment: film, conversationId: '' });
+  await findHolders(film);
+}
+
+const deletedAt = '2026-03-01T11:00:00.000Z';
+const emptied = { ...view, renderText: null, decodeStatus: 'tombstoned' as const };
+
+test.each([
+  ['deleted', () => rewriteMessages([{ changes: { ciphertext: null, deletedAt }, view: emptied }])],
+  ['hidden from oneself', () => hideMessagesLocally(['message-1'])],
+  ['gone with its chat', () => deleteMessagesForConversation('chat')],
+  ['in a group that one has left', async () => notifyInboxApplied(['chat'], ['chat'])],
+])('a download ends when its message is %s', async (_, takeAway) => {
+  await downloadFilm();
+  expect(status()).toBe('in_progress');
+  await takeAway();
+  await vi.waitFor(() => expect(status()).toBe('cancelled'));
+});
+
+test('the file of a deleted post in the feed comes as long as a chat has it, too', async () => {
+  setPostFinder(() => [{ messageId: 'post', conversationId: 'news' }]);
+  await downloadFilm();
+  tellServerEvent('message.deleted', { messageId: 'post', conversationId: 'news', deletedAt });
+  expect(status()).toBe('in_progress');
+  await hideMessagesLocally(['message-1']);
+  await vi.waitFor(() => expect(status()).toBe('cancelled'));
+});
