@@ -44,8 +44,9 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
   });
 
   api.addHook('onRequest', async (_request, reply) => {
-    // The client takes the server's time from here.
+    // The client takes the server's time from here, and that it may ask again when an answer was lost.
     reply.header('date', new Date(core.clock.now()).toUTCString());
+    reply.header('x-answers-kept', ANSWERS_KEPT_MS / 1000);
     reply.header('cache-control', 'no-store');
     reply.header('x-content-type-options', 'nosniff');
   });
@@ -53,7 +54,14 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
     origin: clientOrigins,
     methods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
     allowedHeaders: ['Authorization', 'Content-Type', 'X-App-Version', 'Range', 'Content-Range'],
-    exposedHeaders: ['Date', 'Upload-Offset', 'Content-Range', 'Content-Length', 'Accept-Ranges'],
+    exposedHeaders: [
+      'Date',
+      'X-Answers-Kept',
+      'Upload-Offset',
+      'Content-Range',
+      'Content-Length',
+      'Accept-Ranges',
+    ],
     maxAge: 600,
   });
   api.addHook('onRequest', (request) => applySwitches(core, request));
@@ -160,13 +168,13 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
 const ANSWERS_KEPT_MS = 10 * 60_000;
 const keptAnswers = perServer(() => new Map<string, Promise<object | undefined>>());
 
-/** What a request has made is not made again by a second one with the same `once`, also while the first is at work. */
+/** What a request has done is not done again by a second one with the same `once`, also while the first is at work. */
 function carryOutOnce(route: Route, path: string, context: Context): Promise<object | undefined> {
   const work = async () => route.handler(context);
-  const { core, account, query } = context;
-  if (!route.isOnce || !query.once) return work();
+  const { core, account, ip, query } = context;
+  if (!query.once || route.method === 'GET' || route.isPlain) return work();
   const answers = keptAnswers(core);
-  const name = `${account.id} ${path} ${query.once}`;
+  const name = `${account?.id ?? ip} ${route.method} ${path} ${query.once}`;
   const known = answers.get(name);
   if (known) return known;
   const answer = work();

@@ -5,14 +5,14 @@
  *     api.get('/contacts', ({ core, account }) => ({ contacts: listContacts(core, account.id) }));
  *     api.delete('/contacts/:userId', ({ core, account, params }) => { … });          // nothing → 204
  *     api.post('/auth/prelogin', ({ body }) => …, { noToken: true });
- *     api.postOnce('/spaces', ({ core, account }) => …);   // a second try makes no second space
  *     api.large.patch('/users/me', ({ core, account, body }) => …);   // a body of more than 100 KB
  *   });
  *
  * and joins the list in families/index.ts. An object is answered as JSON, undefined as 204; a refusal is
  * thrown: `throw fail(404, 'no such contact')`. Path segments arrive decoded, fixed paths win over those
  * with an id. `body` is an object (empty without a body); read it with input.ts. Events sent while a
- * request is handled leave after its answer, and not at all when it fails.
+ * request is handled leave after its answer, and not at all when it fails. Who asks again because the answer was
+ * lost gets the first one, and the handler hears nothing of it.
  *
  * Files go through plain routes: `api.put('/storage/:key', ({ content }) => …, { isPlain: true })`. Any page may
  * use them, without token; the body, of any type and length, comes as the stream `content`.
@@ -81,8 +81,6 @@ export interface Route {
   isPlain: boolean;
   /** People send pictures, texts or many keys there. The body is read for those with a token only. */
   isLarge: boolean;
-  /** A POST with the same `once` as one before gets that one's answer. It stays in memory: only for short answers. */
-  isOnce: boolean;
   handler: Handler<Context>;
 }
 
@@ -97,7 +95,6 @@ export interface Api {
   get: Register;
   head: Register;
   post: Register;
-  postOnce: RegisterWithToken;
   put: Register;
   patch: Register;
   delete: Register;
@@ -106,17 +103,16 @@ export interface Api {
 
 export function defineRoutes(describe: (api: Api) => void): Route[] {
   const routes: Route[] = [];
-  const register = (method: Route['method'], { isOnce = false, isLarge = false } = {}): Register => {
+  const register = (method: Route['method'], { isLarge = false } = {}): Register => {
     return (path: string, handler: unknown, options: { isPlain?: true; noToken?: true } = {}) => {
       const { isPlain = false, noToken = isPlain } = options;
-      routes.push({ method, path, noToken, isPlain, isOnce, isLarge, handler: handler as Handler<Context> });
+      routes.push({ method, path, noToken, isPlain, isLarge, handler: handler as Handler<Context> });
     };
   };
   describe({
     get: register('GET'),
     head: register('HEAD'),
     post: register('POST'),
-    postOnce: register('POST', { isOnce: true }),
     put: register('PUT'),
     patch: register('PATCH'),
     delete: register('DELETE'),

@@ -62,7 +62,7 @@ export const accountRoutes = defineRoutes((api) => {
     });
   });
 
-  api.postOnce('/users/me/email/confirm-change', ({ core, account, body }) => {
+  api.post('/users/me/email/confirm-change', ({ core, account, body }) => {
     checkCode(core, 'email_change', account.id, text(body, 'code', { max: 20 }), 'no email change');
     const email = newEmails(core).get(account.id);
     if (!email) throw fail(400, 'no email change');

@@ -118,7 +118,7 @@ export const memberRoutes = defineRoutes((api) => {
     return { topics };
   });
 
-  api.postOnce('/conversations/:id/topics', ({ core, account, params, body }) => {
+  api.post('/conversations/:id/topics', ({ core, account, params, body }) => {
     const seat = enterChat(core, params.id, account.id);
     if (seat.chat.kind !== 'group' || !seat.chat.topicsEnabled) throw fail(400, 'this chat has no topics');
     checkMayAct(core, seat);

@@ -81,7 +81,7 @@ export const hidingRoutes = defineRoutes((api) => {
     requestCode(core, account, { userId: account.id, purpose: 'code_word' }),
   );
 
-  api.postOnce('/spaces/visibility/confirm', async ({ core, account, body }) => {
+  api.post('/spaces/visibility/confirm', async ({ core, account, body }) => {
     const codeWord = optionalText(body, 'codeWord', { max: 200 })?.trim();
     if (codeWord && codeWord.length < MIN_CODE_WORD) throw fail(400, 'this code word is too short');
     const hash = codeWord ? await hashCodeWord(codeWord, newSalt()) : null;

@@ -52,7 +52,7 @@ export const spaceRoutes = defineRoutes((api) => {
     return visibleSpaceIds(core, account.id, deviceId).map((id) => describeSpace(core, id, account.id));
   });
 
-  api.postOnce('/spaces', ({ core, account }) => {
+  api.post('/spaces', ({ core, account }) => {
     if (!hasSpaceLeft(core, account.id)) throw fail(403, 'SPACE_LIMIT_REACHED');
     const id = randomUUID();
     core.db.transaction(() => {
@@ -121,7 +121,7 @@ export const spaceRoutes = defineRoutes((api) => {
     core.events.sendToAccount(account.id, 'space.changed', { spaceId: params.id });
   });
 
-  api.postOnce('/spaces/:id/announce', ({ core, account, params, body }) => {
+  api.post('/spaces/:id/announce', ({ core, account, params, body }) => {
     manageSpace(core, params.id, account.id);
     const payload = {
       type: 'SPACE_ANNOUNCEMENT',

@@ -45,7 +45,7 @@ export const stickerRoutes = defineRoutes((api) => {
     describePack(core, findPack(core, params.packId), account.id),
   );
 
-  api.postOnce('/stickers/packs', ({ core, account, body }) => {
+  api.post('/stickers/packs', ({ core, account, body }) => {
     const title = nameText(body, 'title', 64);
     const pack = core.db.transaction(() => {
       const created = createPack(core, title, account.id);

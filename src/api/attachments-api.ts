@@ -1,5 +1,5 @@
 import { isAttachmentId } from '@/model/contents/attachments';
-import { ALWAYS, ApiError, AUTH, apiClient } from '@/session/api-client';
+import { ALWAYS, ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 
@@ -122,7 +122,7 @@ export function requestTranscription(attachmentId: string, keyB64: string) {
   return apiClient.post<TranscriptionResponse>(
     apiPath`/attachments/${checked(attachmentId)}/transcription`,
     { keyB64 },
-    AUTH,
+    REPEATABLE,
   );
 }
 
@@ -138,7 +138,7 @@ export async function getTranscribed(attachmentIds: string[]): Promise<string[]>
   const { done } = await apiClient.post<{ done: string[] }>(
     '/attachments/transcriptions/status',
     { attachmentIds },
-    AUTH,
+    REPEATABLE,
   );
   return done;
 }

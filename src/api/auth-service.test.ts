@@ -87,7 +87,7 @@ test('a password that is accepted after the sign-out is not remembered for the n
   setActiveAccountScope('anna');
   const { fetch } = globalThis;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    if (String(request[0]).endsWith('/auth/change-password')) setActiveAccountScope(null);
+    if (String(request[0]).includes('/auth/change-password')) setActiveAccountScope(null);
     return fetch(...request);
   });
   await expect(change()).rejects.toThrow(LateAnswerError);

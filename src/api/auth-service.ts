@@ -25,9 +25,9 @@ import {
   recordReader,
 } from '@/model/readers/reader';
 import type { AuthResponse, SessionUser } from '@/model/types/session';
-import { ALWAYS, AUTH, apiClient, type RequestOptions } from '@/session/api-client';
+import { ALWAYS, AUTH, apiClient, REPEATABLE, type RequestOptions } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { askAgain, confirmOnce, ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/lost-answers';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 
 export type { AuthResponse } from '@/model/types/session';
@@ -97,8 +97,14 @@ async function archiveAccountKey(encKey: Uint8Array) {
 /** Changes of the password that no answer has come to, by their salt: the server may have taken any of them. */
 const unanswered = perAccount(() => new Map<string, { former: string; loginKey: string }>());
 
+/** The same for new passwords after a forgotten one. Who types one again goes on with its first keys. */
+const unansweredResets = perAccount(() => new Map<string, Awaited<ReturnType<typeof deriveNewKeys>>>());
+
+/** Nobody is signed in, and a second time does no harm. */
+const UNSIGNED: RequestOptions = { isRepeatable: true };
+
 /** Begins a session, or renews it. */
-const postForSession = async (path: string, body: object, options?: RequestOptions): Promise<AuthResponse> =>
+const postForSession = async (path: string, body: object, options = UNSIGNED): Promise<AuthResponse> =>
   readOne(await apiClient.post(path, body, options), readAuthResponse);
 
 const readUserIn = ({ user }: { user?: unknown }) => ({ user: readOne(user, readSessionUser) });
@@ -118,15 +124,17 @@ export const authService = {
     return rememberWhenAccepted(request, { encKey, kdf });
   },
 
-  qrLoginCreate: () => apiClient.post<QrLoginCode>('/auth/qr/create', {}),
+  qrLoginCreate: () => apiClient.post<QrLoginCode>('/auth/qr/create', {}, UNSIGNED),
   async qrLoginStatus(token: string): Promise<QrLoginStatus> {
-    const answer = await apiClient.post<{ status: QrLoginStatus['status'] }>('/auth/qr/status', { token });
+    const path = '/auth/qr/status';
+    const answer = await apiClient.post<{ status: QrLoginStatus['status'] }>(path, { token }, UNSIGNED);
     const { status } = answer;
     return status === 'confirmed' ? { status, ...readOne(answer, readAuthResponse) } : { status };
   },
   /** 400 means that the code is stale. */
   qrLoginConfirm: (token: string) => apiClient.post<void>('/auth/qr/confirm', { token }, AUTH),
 
+  /** After a lost answer it may say that nothing is confirmed: then the account is there. */
   async activateInvite(input: RegistrationInput): Promise<AuthResponse> {
     const { supported } = await prelogin(input.email);
     if (!supported) return postForSession('/auth/activate-invite', input);
@@ -179,7 +187,7 @@ export const authService = {
   requestPhoneCall: (input: PhoneCallRequest) =>
     apiClient.post<PhoneCallInstruction>('/auth/phone/request-call', input),
   verifyPhone: (input: { phone: string }) =>
-    apiClient.post<{ confirmed: boolean }>('/auth/phone/verify', input),
+    apiClient.post<{ confirmed: boolean }>('/auth/phone/verify', input, UNSIGNED),
   requestMyPhoneCall: (input: PhoneCallRequest) =>
     apiClient.post<PhoneCallInstruction>('/users/me/phone/request-call', input, AUTH),
   /** The person with the number, once it is confirmed. */
@@ -192,7 +200,7 @@ export const authService = {
   requestEmailChange: (newEmail: string) =>
     apiClient.post<void>('/users/me/email/request-change', { newEmail }, AUTH),
   confirmEmailChange: async (code: string) =>
-    readUserIn(await confirmOnce('/users/me/email/confirm-change', { code })),
+    readUserIn(await apiClient.post('/users/me/email/confirm-change', { code }, AUTH)),
 
   requestPasswordReset: (input: { email: string }) =>
     apiClient.post<void>('/auth/password/request-reset', input),
@@ -204,9 +212,18 @@ export const authService = {
       await apiClient.post('/auth/password/reset', { email, newPassword });
       return;
     }
-    const { kdf, loginKey, encKey } = await deriveNewKeys(newPassword);
-    const request = apiClient.post('/auth/password/reset', { email, newLoginKey: loginKey, newKdf: kdf });
-    await rememberWhenAccepted(request, { encKey, kdf });
+    const tried = unansweredResets();
+    const what = JSON.stringify([email, newPassword]);
+    const keys = tried.get(what) ?? (await deriveNewKeys(newPassword));
+    tried.set(what, keys);
+    const body = { email, newLoginKey: keys.loginKey, newKdf: keys.kdf };
+    const request = apiClient.post('/auth/password/reset', body, UNSIGNED).catch(async (error) => {
+      // What was confirmed counts once: refused, the password may be in force since the answer that was lost.
+      const now = await prelogin(email).catch(() => null);
+      if (!now?.supported || now.kdf?.salt !== keys.kdf.salt) throw error;
+    });
+    await rememberWhenAccepted(request, keys);
+    tried.clear();
   },
 };
 
@@ -254,8 +271,7 @@ export async function revokeOtherDeviceSessions(): Promise<number> {
   const keepDeviceId = await getThisDeviceId();
   if (!keepDeviceId) throw new Error('This device is not registered');
   const path = '/devices/me/sessions/revoke-others';
-  const { revoked } = await askAgain(() => apiClient.post<{ revoked: number }>(path, { keepDeviceId }, AUTH));
-  return revoked;
+  return (await apiClient.post<{ revoked: number }>(path, { keepDeviceId }, REPEATABLE)).revoked;
 }
 
 /** Once `signal` has ended it, the device keeps what it knows of itself. */

@@ -1,7 +1,7 @@
 import { readPerson } from '@/model/readers/people';
 import { readAll } from '@/model/readers/reader';
 import type { UserSummary } from '@/model/types/people';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 
@@ -34,7 +34,7 @@ export async function getBlockedUsers(): Promise<UserSummary[]> {
 }
 
 export async function blockUser(userId: string): Promise<void> {
-  await apiClient.post(apiPath`/blocks/${userId}`, undefined, AUTH);
+  await apiClient.post(apiPath`/blocks/${userId}`, undefined, REPEATABLE);
 }
 
 export async function unblockUser(userId: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { readBotInfo, readBotThread, readCallbackAnswer, readInlineAnswer } from '@/model/readers/bots';
 import { readAll, readOne } from '@/model/readers/reader';
 import type { BotCallbackAnswer, BotInfo, BotThread, InlineQueryAnswer } from '@/model/types/bots';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { queryText } from './query-text';
 
@@ -13,7 +13,7 @@ export async function getBotInfo(botUserId: string, chatId?: string): Promise<Bo
 
 /** A blocked bot gets nothing from its platform either. */
 export async function setBotBlocked(botUserId: string, blocked: boolean): Promise<void> {
-  await apiClient.post(apiPath`/bot-platform/bots/by-user/${botUserId}/block`, { blocked }, AUTH);
+  await apiClient.post(apiPath`/bot-platform/bots/by-user/${botUserId}/block`, { blocked }, REPEATABLE);
 }
 
 export async function pressInlineButton(press: {
@@ -30,7 +30,7 @@ export async function queryInlineBot(question: {
   query: string;
   chatType: 'private' | 'group';
 }): Promise<InlineQueryAnswer> {
-  return readOne(await apiClient.post('/bot-platform/inline/query', question, AUTH), readInlineAnswer);
+  return readOne(await apiClient.post('/bot-platform/inline/query', question, REPEATABLE), readInlineAnswer);
 }
 
 /** Never fails: the bot only likes to know. */
@@ -69,7 +69,7 @@ export async function renameBotThread(
   title: string,
 ): Promise<BotThread> {
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads/${threadId}/rename`;
-  return readThread(await apiClient.post(path, { chatId, title }, AUTH));
+  return readThread(await apiClient.post(path, { chatId, title }, REPEATABLE));
 }
 
 /** Its messages go with it. */

@@ -1,7 +1,7 @@
 import { readCall, readCallHistory, readDialAnswer } from '@/model/readers/calls';
 import { readOne } from '@/model/readers/reader';
 import type { CallHistoryPage, CallRecord, DialByPhoneResult } from '@/model/types/calls';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 import { queryText } from './query-text';
@@ -32,5 +32,5 @@ export async function clearCallHistory(): Promise<void> {
 
 /** Finds who has the number, and the chat to call him in. */
 export async function dialByPhone(phone: string): Promise<DialByPhoneResult> {
-  return readDialAnswer(await apiClient.post('/calls/dial-by-phone', { phone }, AUTH));
+  return readDialAnswer(await apiClient.post('/calls/dial-by-phone', { phone }, REPEATABLE));
 }

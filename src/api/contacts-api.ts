@@ -1,7 +1,7 @@
 import { readContact } from '@/model/readers/people';
 import { readAll } from '@/model/readers/reader';
 import type { Contact, PhoneBookEntry } from '@/model/types/people';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 
@@ -18,7 +18,7 @@ export async function addContact(userId: string, imported = false): Promise<bool
   const answer = await apiClient.post<{ pendingParentalApproval?: boolean } | undefined>(
     apiPath`/contacts/${userId}`,
     imported ? { imported: true } : undefined,
-    AUTH,
+    REPEATABLE,
   );
   return answer?.pendingParentalApproval === true;
 }

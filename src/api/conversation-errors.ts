@@ -1,4 +1,4 @@
-import { ApiError } from '@/session/api-client';
+import { ApiError, NO_CONNECTION } from '@/session/request-errors';
 
 type Operation =
   'createDirect' | 'createGroup' | 'addMember' | 'removeMember' | 'changeRole' | 'setTag' | 'channelUsername';
@@ -33,8 +33,6 @@ const TEXTS: Record<Operation, Record<string | number, string>> = {
     409: 'Этот ник уже занят',
   },
 };
-
-export const NO_CONNECTION = 'Проблема с сетью. Проверьте подключение и попробуйте снова';
 
 /** What a screen says when a change of a chat has failed. */
 export function getConversationErrorMessage(error: unknown, operation: Operation): string {

@@ -59,8 +59,13 @@ test('a new group has its title, and every change raises the version the title i
   }
 });
 
-const failNext = (status: number | 'drop', method: string) =>
-  server.control('PATCH', '/switches', { failNext: { count: 1, status, method, path: '/conversations' } });
+/** An answer is lost for good when the second one is as well. */
+const failNext = (status: number | 'drop', method: string) => {
+  const count = status === 'drop' ? 2 : 1;
+  return server.control('PATCH', '/switches', {
+    failNext: { count, status, method, path: '/conversations' },
+  });
+};
 
 test.each([
   ['the answer to its first request', 'drop', 'POST'],
@@ -84,7 +89,7 @@ test('a group whose answer the broken line has kept goes when the line is back',
   const before = (await api.getConversations()).length;
   const send = fetch;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    if (String(request[0]).endsWith('/conversations/group')) await send(...request);
+    if (String(request[0]).includes('/conversations/group')) await send(...request);
     throw new TypeError('Network request failed');
   });
   for (let press = 0; press < 2; press++) {

@@ -17,7 +17,8 @@ import type {
   MemberRole,
   TopicsLayout,
 } from '@/model/types/chats';
-import { ALWAYS, AUTH, apiClient, isTransientNetworkError } from '@/session/api-client';
+import { randomUuid } from '@/platform/random';
+import { ALWAYS, AUTH, apiClient, isTransientNetworkError, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 import {
@@ -107,7 +108,7 @@ export async function createDirectConversation(
   spaceId?: string,
 ): Promise<ConversationDetail> {
   const body = { userId, spaceId };
-  return readChatIn(await apiClient.post('/conversations/direct', body, AUTH));
+  return readChatIn(await apiClient.post('/conversations/direct', body, REPEATABLE));
 }
 
 // The caller's own settings and history
@@ -133,17 +134,21 @@ export async function getUnseenReactionMessageIds(id: string): Promise<string[]>
 
 /** All of them without a list. */
 export async function markConversationReactionsSeen(id: string, messageIds?: string[]): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${id}/reactions/seen`, messageIds ? { messageIds } : {}, AUTH);
+  await apiClient.post(
+    apiPath`/conversations/${id}/reactions/seen`,
+    messageIds ? { messageIds } : {},
+    REPEATABLE,
+  );
 }
 
 /** For the caller only. */
 export async function clearConversationHistory(id: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${id}/clear-history`, undefined, AUTH);
+  await apiClient.post(apiPath`/conversations/${id}/clear-history`, undefined, REPEATABLE);
 }
 
 /** The direct chat goes for both people. */
 export async function deleteConversationForAll(id: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${id}/delete-for-all`, undefined, AUTH);
+  await apiClient.post(apiPath`/conversations/${id}/delete-for-all`, undefined, REPEATABLE);
 }
 
 // Groups and channels
@@ -182,8 +187,9 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
   refuseDecoy();
   const knownIds = await listLocalConversationIds();
   const sentAt = Date.now();
+  // Of a former try nothing is left: this is a wish of its own.
   const answer = await apiClient
-    .post<ConversationAnswer>('/conversations/group', body, AUTH)
+    .post<ConversationAnswer>('/conversations/group', body, { ...AUTH, wish: randomUuid() })
     .catch((error) => {
       if (isTransientNetworkError(error))
         namelessGroups.addUnanswered({ isChannel: isChannel === true, knownIds, sentAt });
@@ -208,7 +214,7 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
 
 async function patchMetadata(id: string, patch: object): Promise<ConversationDetail> {
   const path = apiPath`/conversations/${id}/metadata`;
-  return readChatIn(await apiClient.patch(path, patch, AUTH));
+  return readChatIn(await apiClient.patch(path, patch, { ...AUTH, isRepeatable: false }));
 }
 
 export interface GroupChange {
@@ -310,7 +316,11 @@ export async function deleteGroupConversation(id: string): Promise<void> {
 /** "pending": the administrators decide. */
 export async function joinOpenGroup(id: string): Promise<'joined' | 'pending'> {
   const path = apiPath`/conversations/${id}/join`;
-  const answer = await apiClient.post<{ status?: 'joined' | 'pending' } | undefined>(path, undefined, AUTH);
+  const answer = await apiClient.post<{ status?: 'joined' | 'pending' } | undefined>(
+    path,
+    undefined,
+    REPEATABLE,
+  );
   return answer?.status ?? 'joined';
 }
 
@@ -389,23 +399,23 @@ export async function approveJoinRequest(id: string, userId: string): Promise<vo
 }
 
 export async function declineJoinRequest(id: string, userId: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${id}/join-requests/${userId}/decline`, undefined, AUTH);
+  await apiClient.post(apiPath`/conversations/${id}/join-requests/${userId}/decline`, undefined, REPEATABLE);
 }
 
 export async function approveAllJoinRequests(id: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${id}/join-requests/approve-all`, undefined, AUTH);
+  await apiClient.post(apiPath`/conversations/${id}/join-requests/approve-all`, undefined, REPEATABLE);
 }
 
 // Pinned messages
 
 export async function pinMessage(conversationId: string, messageId: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/pin`, { messageId }, AUTH);
+  await apiClient.post(apiPath`/conversations/${conversationId}/pin`, { messageId }, REPEATABLE);
 }
 
 export async function unpinMessage(conversationId: string, messageId: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/unpin`, { messageId }, AUTH);
+  await apiClient.post(apiPath`/conversations/${conversationId}/unpin`, { messageId }, REPEATABLE);
 }
 
 export async function unpinAllMessages(conversationId: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/unpin-all`, undefined, AUTH);
+  await apiClient.post(apiPath`/conversations/${conversationId}/unpin-all`, undefined, REPEATABLE);
 }

@@ -1,7 +1,7 @@
 import { readFeedPage, readFeedPreferences, readMutedSources } from '@/model/readers/feed';
 import { readOne } from '@/model/readers/reader';
 import type { FeedPage, FeedPreferences, MutedFeedSources } from '@/model/types/feed';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 import { queryText } from './query-text';
@@ -23,7 +23,7 @@ export async function getFeed({ spaceId, beforeSequence, limit }: FeedQuery = {}
 
 /** The chat in which the user's own posts lie; made when he has none yet. */
 export async function ensureMyFeedConversation(): Promise<string> {
-  const { conversationId } = await apiClient.post<{ conversationId: string }>('/feed/my', {}, AUTH);
+  const { conversationId } = await apiClient.post<{ conversationId: string }>('/feed/my', {}, REPEATABLE);
   return conversationId;
 }
 

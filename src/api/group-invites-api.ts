@@ -1,7 +1,7 @@
 import { readInvitePreview, readInviteToken, readJoinStatus } from '@/model/readers/groups';
 import { readOne } from '@/model/readers/reader';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 
@@ -29,7 +29,9 @@ export async function getGroupInviteLinkByToken(token: string): Promise<GroupInv
 }
 
 export async function acceptGroupInviteLink(token: string): Promise<JoinStatus> {
-  return readJoinStatus(await apiClient.post(apiPath`/group-invite-links/${token}/accept`, undefined, AUTH));
+  return readJoinStatus(
+    await apiClient.post(apiPath`/group-invite-links/${token}/accept`, undefined, REPEATABLE),
+  );
 }
 
 export const buildGroupInviteLinkUrl = (token: string) =>

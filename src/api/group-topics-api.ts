@@ -4,7 +4,7 @@ import { readAll, readOne } from '@/model/readers/reader';
 import type { GroupTopic, WireTopic } from '@/model/types/groups';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted, postOnce } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/lost-answers';
 import { createDevLogger } from '@/tools/dev-logger';
 
 /** The themes of a group's talk. Their titles are sealed like the group's own. */
@@ -37,7 +37,7 @@ export async function createGroupTopic(
   const titleCiphertext = await encryptTopicTitle(conversationId, title);
   const body = { titleCiphertext, iconEmoji: iconEmoji || undefined };
   const path = apiPath`/conversations/${conversationId}/topics`;
-  const answer = await postOnce<{ topic: unknown }>(path, body, title);
+  const answer = await apiClient.post<{ topic: unknown }>(path, body, { ...AUTH, wish: title });
   const topic = readOne(answer.topic, readTopic);
   log('created', { conversationId, topicId: topic.id });
   return opened(conversationId, topic);

@@ -15,9 +15,10 @@ import type {
   MessageReaction,
   MessageSendBody,
 } from '@/model/types/messages';
-import { ALWAYS, ApiError, AUTH, apiClient } from '@/session/api-client';
+import { ALWAYS, ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
+import { NO_CONNECTION } from '@/session/request-errors';
 import { queryText } from './query-text';
 import { getWindowSize } from './window-size';
 
@@ -120,7 +121,7 @@ export async function ackMessage(
   conversationId: string,
   ack: { sequence: string; state: 'DELIVERED' },
 ): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/messages/ack`, ack, AUTH);
+  await apiClient.post(apiPath`/conversations/${conversationId}/messages/ack`, ack, REPEATABLE);
 }
 
 export async function getReadCursors(conversationId: string): Promise<MemberReadCursor[]> {
@@ -135,7 +136,7 @@ export async function createMessageDiscussion(
   messageId: string,
 ): Promise<{ conversationId: string }> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}/discussion`;
-  return apiClient.post<{ conversationId: string }>(path, {}, AUTH);
+  return apiClient.post<{ conversationId: string }>(path, {}, REPEATABLE);
 }
 
 export async function disableMessageDiscussion(conversationId: string, messageId: string): Promise<void> {
@@ -167,7 +168,7 @@ const UNKNOWN_FAILURE = 'Что-то пошло не так, попробуйт�
 /** What to tell the user when his message was not sent, changed or deleted. */
 export function getMessageErrorMessage(error: unknown, action: 'send' | 'edit' | 'delete'): string {
   if (error instanceof Error && error.name === 'E2eKeyUnavailableError') return error.message;
-  if (!(error instanceof ApiError)) return 'Проблема с сетью. Проверьте подключение и попробуйте снова';
+  if (!(error instanceof ApiError)) return NO_CONNECTION;
   const { status, body } = error;
   if (body?.errorCode === 'RECIPIENT_NOT_READY' && body.reason) {
     return getReadinessText(body.reason) || 'Собеседник пока недоступен для сообщений';

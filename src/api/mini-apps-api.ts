@@ -1,7 +1,7 @@
 import { readOpenedMiniApp } from '@/model/readers/bots';
 import { readOne } from '@/model/readers/reader';
 import type { MiniAppLaunchRequest, OpenedMiniApp } from '@/model/types/bots';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 
@@ -20,7 +20,7 @@ export async function requestMiniApp(request: MiniAppLaunchRequest): Promise<Ope
     buttonIndex,
     startParam: startParam || undefined,
   };
-  const options = { ...AUTH, timeoutMs: OPEN_TIMEOUT_MS };
+  const options = { ...REPEATABLE, timeoutMs: OPEN_TIMEOUT_MS };
   return readOne(await apiClient.post('/bot-platform/web-app/open', body, options), readOpenedMiniApp);
 }
 
@@ -42,7 +42,8 @@ export async function waitMiniAppAnswered(sessionId: string, signal?: AbortSigna
 /** Methods and parameters come from the page as they are. */
 export async function miniAppStorage(botUserId: string, method: string, params: unknown): Promise<unknown> {
   const body = { botUserId, method, params };
-  return (await apiClient.post<{ result?: unknown }>('/bot-platform/web-app/storage', body, AUTH)).result;
+  return (await apiClient.post<{ result?: unknown }>('/bot-platform/web-app/storage', body, REPEATABLE))
+    .result;
 }
 
 export function resolveMiniAppUrl(url: string): string {
@@ -62,5 +63,5 @@ export async function hasAcceptedMiniAppTerms(): Promise<boolean> {
 }
 
 export async function acceptMiniAppTerms(): Promise<void> {
-  await apiClient.post('/users/me/mini-app-consent', {}, AUTH);
+  await apiClient.post('/users/me/mini-app-consent', {}, REPEATABLE);
 }

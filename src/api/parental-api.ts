@@ -7,7 +7,7 @@ import type {
   ParentalChild,
   ParentalStatus,
 } from '@/model/types/parental';
-import { ApiError, AUTH, apiClient } from '@/session/api-client';
+import { ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 
@@ -39,12 +39,12 @@ export async function getChild(childId: string): Promise<ParentalChild> {
   return readOne(child, readChild);
 }
 
-/** Address and phone number have been confirmed before. */
+/** Address and phone number have been confirmed before. A second request is refused, and the child is there. */
 export async function registerChild(registration: ChildRegistration): Promise<ParentalChild> {
   const { child } = await apiClient.post<{ child: unknown }>(
     '/parental/children/register',
     registration,
-    AUTH,
+    REPEATABLE,
   );
   return readOne(child, readChild);
 }
@@ -91,7 +91,7 @@ export async function revokeApproval(childId: string, userId: string): Promise<v
 }
 
 export async function addGuardians(childId: string, userIds: string[]): Promise<void> {
-  await apiClient.post(apiPath`/parental/children/${childId}/guardians`, { userIds }, AUTH);
+  await apiClient.post(apiPath`/parental/children/${childId}/guardians`, { userIds }, REPEATABLE);
 }
 
 export async function removeGuardian(childId: string, userId: string): Promise<void> {

@@ -4,7 +4,7 @@ import { isInteger, readAll, readOne } from '@/model/readers/reader';
 import { readScheduledMessage } from '@/model/readers/scheduled';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
-import { ApiError, AUTH, apiClient } from '@/session/api-client';
+import { ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 
 /** The server's endpoints for scheduled messages. Failures reach the caller as the API client throws them. */
@@ -61,7 +61,7 @@ export async function createScheduledMessage(
   body: ScheduledMessageCreateBody,
 ): Promise<ScheduledMessageRecord> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages`;
-  return readScheduled(await apiClient.post(path, byOwnClock(body), AUTH));
+  return readScheduled(await apiClient.post(path, byOwnClock(body), REPEATABLE));
 }
 
 export async function listScheduledMessages(conversationId: string): Promise<ScheduledMessageRecord[]> {

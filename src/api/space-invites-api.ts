@@ -2,7 +2,7 @@ import { readInviteToken } from '@/model/readers/groups';
 import { readAll, readOne } from '@/model/readers/reader';
 import { readSpaceInvitePreview, readSpaceJoinRequest } from '@/model/readers/spaces';
 import type { SpaceInvitePreview, SpaceJoinRequest } from '@/model/types/spaces';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 import type { InviteLink } from './group-invites-api';
@@ -45,7 +45,7 @@ export async function getSpaceInviteLinkByToken(token: string): Promise<SpaceInv
 }
 
 export async function acceptSpaceInviteLink(token: string): Promise<void> {
-  await apiClient.post(apiPath`/space-invite-links/${token}/accept`, undefined, AUTH);
+  await apiClient.post(apiPath`/space-invite-links/${token}/accept`, undefined, REPEATABLE);
 }
 
 export const buildSpaceInviteLinkUrl = (token: string) =>

@@ -2,7 +2,6 @@ import { readAll, readOne } from '@/model/readers/reader';
 import { readEmailCodeRequest, readVisibilityEntry } from '@/model/readers/spaces';
 import type { EmailCodeRequest, SpaceVisibilityChange, SpaceVisibilityEntry } from '@/model/types/spaces';
 import { AUTH, apiClient } from '@/session/api-client';
-import { confirmOnce } from '@/session/lost-answers';
 import { type DeviceSession, getThisDeviceId, listDeviceSessions } from './auth-service';
 
 /** Which of the user's devices shows which space. Codes that confirm a change come by mail. */
@@ -60,5 +59,5 @@ export async function confirmSpaceVisibility(
   codeWord?: string,
 ): Promise<void> {
   const body = { requestId, code, ...(codeWord ? { codeWord } : {}) };
-  await confirmOnce('/spaces/visibility/confirm', body);
+  await apiClient.post('/spaces/visibility/confirm', body, AUTH);
 }

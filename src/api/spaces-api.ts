@@ -3,9 +3,9 @@ import { readAll, readOne } from '@/model/readers/reader';
 import { readAutoJoinGroup, readSpace, readSpaceMember } from '@/model/readers/spaces';
 import type { MemberRole } from '@/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember, SpacePrefs } from '@/model/types/spaces';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted, postOnce } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/lost-answers';
 import { createDevLogger } from '@/tools/dev-logger';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 
@@ -22,7 +22,7 @@ export async function getSpace(spaceId: string): Promise<Space> {
 }
 
 export async function createSpace(name: string, avatarRef?: string | null): Promise<Space> {
-  const { id } = readOne(await postOnce('/spaces', {}), readSpace);
+  const { id } = readOne(await apiClient.post('/spaces', {}, AUTH), readSpace);
   try {
     // The name is encrypted for the id that the space has only now.
     return await updateSpace(id, { name, avatarUri: avatarRef ?? undefined });
@@ -69,7 +69,7 @@ export async function getSpaceMembers(spaceId: string): Promise<SpaceMember[]> {
 
 /** Invites a person; a bot is a member at once. */
 export async function inviteSpaceMember(spaceId: string, userId: string): Promise<void> {
-  await apiClient.post(apiPath`/spaces/${spaceId}/members`, { userId }, AUTH);
+  await apiClient.post(apiPath`/spaces/${spaceId}/members`, { userId }, REPEATABLE);
 }
 
 /** With the caller's own id it leaves the space. */
@@ -118,7 +118,7 @@ export async function deleteSpace(spaceId: string): Promise<void> {
 }
 
 export async function postSpaceAnnouncement(spaceId: string, text: string): Promise<void> {
-  await postOnce(apiPath`/spaces/${spaceId}/announce`, { text });
+  await apiClient.post(apiPath`/spaces/${spaceId}/announce`, { text }, AUTH);
 }
 
 export async function listGroupsForAutoJoinPicker(spaceId: string): Promise<AutoJoinGroup[]> {

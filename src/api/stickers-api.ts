@@ -2,9 +2,9 @@ import type { StickerLink } from '@/model/contents/sticker';
 import { readAll, readOne } from '@/model/readers/reader';
 import { readSticker, readStickerLink, readStickerPack } from '@/model/readers/stickers';
 import type { GifResult, Sticker, StickerPack } from '@/model/types/stickers';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted, postOnce } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/lost-answers';
 import { settings } from '@/settings';
 import { gifSearch } from './gifs-api';
 import { queryText } from './query-text';
@@ -34,7 +34,7 @@ export async function searchStickers(query: string): Promise<Sticker[]> {
 export const searchGifStickers = gifSearch(() => '/gifs/stickers');
 
 export async function installPack(packId: string): Promise<void> {
-  await apiClient.post(apiPath`/stickers/packs/${packId}/install`, undefined, AUTH);
+  await apiClient.post(apiPath`/stickers/packs/${packId}/install`, undefined, REPEATABLE);
 }
 
 export async function uninstallPack(packId: string): Promise<void> {
@@ -46,7 +46,7 @@ export async function reorderPacks(packIds: string[]): Promise<void> {
 }
 
 export async function createPack(title: string): Promise<StickerPack> {
-  return readOne(await postOnce('/stickers/packs', { title }), readStickerPack);
+  return readOne(await apiClient.post('/stickers/packs', { title }, AUTH), readStickerPack);
 }
 
 /** `image` is a picture in base64, `emojis` what it stands for. */

@@ -4,7 +4,7 @@ import { readPerson, readPhoneMatch, readProfile, readSessionUser } from '@/mode
 import { readAll, readOne } from '@/model/readers/reader';
 import type { PhoneMatch, PrivacySettings, PublicProfile, UserSummary } from '@/model/types/people';
 import type { SessionUser } from '@/model/types/session';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/tools/dev-logger';
 import { loadAvatarFullCached, rememberProfile, takeAvatarFull } from './profile-cache';
@@ -124,6 +124,10 @@ export async function confirmAccountDeletion(code: string): Promise<void> {
 
 /** Which of these numbers (digits only) belong to people of this service. */
 export async function matchPhones(phones: string[]): Promise<PhoneMatch[]> {
-  const { matches } = await apiClient.post<{ matches: unknown }>('/users/match-phones', { phones }, AUTH);
+  const { matches } = await apiClient.post<{ matches: unknown }>(
+    '/users/match-phones',
+    { phones },
+    REPEATABLE,
+  );
   return readAll(matches, readPhoneMatch);
 }

@@ -109,7 +109,11 @@ async function hostHashesRight(): Promise<boolean> {
 /** How the account's password is derived; null for an account that has no login key yet. */
 export async function prelogin(email: string): Promise<PreloginAnswer> {
   try {
-    const { kdf } = await apiClient.post<{ kdf: PasswordKdf | null }>('/auth/prelogin', { email });
+    const { kdf } = await apiClient.post<{ kdf: PasswordKdf | null }>(
+      '/auth/prelogin',
+      { email },
+      { isRepeatable: true },
+    );
     return { supported: true, kdf: kdf ?? null };
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) return { supported: false };

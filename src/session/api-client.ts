@@ -4,6 +4,8 @@ import { ifTold, isText, orNull, type ReadRecord, readOne, recordReader } from '
 import { appVersion } from '@/platform/device-info';
 import { settings } from '@/settings';
 import { namesDecoy } from './decoy-data';
+import { askAgain, once } from './repeats';
+import { ApiError, TimeoutError } from './request-errors';
 import { getAccessToken } from './secure-vault';
 
 const DEFAULT_TIMEOUT_MS = 20_000;
@@ -21,50 +23,27 @@ export interface RequestOptions extends Omit<RequestInit, 'headers'> {
   behindDecoy?: true;
   timeoutMs?: number;
   headers?: Record<string, string>;
+  /**
+   * Asked for twice it does no more than once, on any server, so a lost answer is no failure. True for PUT and PATCH
+   * unless they say otherwise; a POST has to say so, and is taken for something that may be done once only.
+   */
+  isRepeatable?: boolean;
+  /** Tells the same wish from another one where the body differs each time, as sealed texts do. */
+  wish?: string;
 }
 
 /** What the signed-in person asks for. */
 export const AUTH: RequestOptions = { auth: true };
+/** The same for a POST that only asks, or says how something shall be. */
+export const REPEATABLE: RequestOptions = { auth: true, isRepeatable: true };
 /**
  * What goes on unseen behind the decoy PIN: the session itself, the keys, and what was done before the PIN was given.
+ * Whoever sends it sees to its repeats himself, as queues do.
  * src/api/behind-decoy.test.ts lists all of it.
  */
 export const ALWAYS: RequestOptions = { auth: true, behindDecoy: true };
 
-/** An answer that is no success. `body` is the parsed answer, null when there was none. */
-export class ApiError extends Error {
-  override name = 'ApiError';
-  readonly status: number;
-  // biome-ignore lint/suspicious/noExplicitAny: callers read the fields of the error they expect
-  readonly body: any;
-
-  constructor(status: number, body: unknown = null) {
-    super(`API request failed: ${status}`);
-    this.status = status;
-    this.body = body;
-  }
-}
-
-export class TimeoutError extends Error {
-  override name = 'TimeoutError';
-  readonly timeoutMs: number;
-
-  constructor(timeoutMs: number) {
-    super(`API request timed out after ${timeoutMs}ms`);
-    this.timeoutMs = timeoutMs;
-  }
-}
-
-/** Whether the same request may succeed later: queues keep their work then, else they drop it. */
-export function isTransientNetworkError(error: unknown): boolean {
-  if (!(error instanceof ApiError)) return true;
-  return error.status >= 500 || error.status === 408 || error.status === 429;
-}
-
-/** The same for what a signed-in person sends: a 401 may only mean that the token could not be renewed just then. */
-export function isRetriableRequestFailure(error: unknown): boolean {
-  return isTransientNetworkError(error) || (error as ApiError).status === 401;
-}
+export { ApiError, isRetriableRequestFailure, isTransientNetworkError, TimeoutError } from './request-errors';
 
 /**
  * Renews the tokens; true when there are new ones. Never rejects. `refused` is the token that the server did not take:
@@ -91,6 +70,8 @@ let refreshInFlight: Promise<boolean> | null = null;
 let lastRefreshAt = 0;
 /** Server time minus local time, as the last answer told it. */
 let serverClockOffsetMs = 0;
+/** It knows a request by its id and does nothing twice. Others would, so they are not asked again for everything. */
+let doesServerKeepAnswers = false;
 
 /** To the second. Devices may be minutes off. */
 export const serverNow = () => Date.now() + serverClockOffsetMs;
@@ -153,9 +134,10 @@ function personWatch(): () => boolean {
   return getActiveAccountScope() === null ? () => true : signInWatch();
 }
 
-function learnServerClock(response: Response) {
-  const serverTime = Date.parse(response.headers.get('date') ?? '');
+function learnFromHeaders({ headers }: Response) {
+  const serverTime = Date.parse(headers.get('date') ?? '');
   if (!Number.isNaN(serverTime)) serverClockOffsetMs = serverTime - Date.now();
+  doesServerKeepAnswers = headers.has('x-answers-kept');
 }
 
 interface Answer {
@@ -170,6 +152,8 @@ async function send(path: string, options: RequestOptions, token: string | null)
   const {
     auth: _auth,
     behindDecoy: _behindDecoy,
+    isRepeatable: _isRepeatable,
+    wish: _wish,
     timeoutMs = DEFAULT_TIMEOUT_MS,
     headers,
     signal,
@@ -196,7 +180,7 @@ async function send(path: string, options: RequestOptions, token: string | null)
       },
       signal: controller.signal,
     });
-    learnServerClock(response);
+    learnFromHeaders(response);
     clearTimeout(timer);
     timer = setTimeout(giveUp, Math.max(timeoutMs, BODY_TIMEOUT_MS));
     const { status, ok } = response;
@@ -251,9 +235,21 @@ async function ask<T>(path: string, options: RequestOptions): Promise<T> {
   return response.body;
 }
 
-function withBody(method: string) {
-  return <T = unknown>(path: string, body?: unknown, options?: RequestOptions): Promise<T> =>
-    request<T>(path, { method, body: body ? JSON.stringify(body) : undefined, ...options });
+/** Changes something, and finds out by itself whether it is done when the answer is lost. */
+function withBody(method: 'POST' | 'PUT' | 'PATCH') {
+  return <T = unknown>(path: string, body?: unknown, options: RequestOptions = {}): Promise<T> => {
+    const text = body ? JSON.stringify(body) : undefined;
+    const ask = (query = '') => request<T>(path + query, { method, body: text, ...options });
+    const { behindDecoy, isRepeatable = method !== 'POST', wish = text } = options;
+    if (behindDecoy) return ask();
+    if (isRepeatable) return askAgain(ask);
+    return once(`${path} ${wish}`, (id) =>
+      askAgain(
+        () => ask(`?once=${id}`),
+        () => doesServerKeepAnswers,
+      ),
+    );
+  };
 }
 
 function withoutBody(method: string) {

@@ -1,4 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
+import { isLostLine, NO_CONNECTION, reasonOf } from '@/session/request-errors';
 
 export interface AppAlertButton {
   /** "ОК" when absent. */
@@ -77,7 +78,7 @@ export function appAlert(
 
 /** The same for something that failed, with what the error says. */
 export const alertOfFailure = (title: string, error: unknown) =>
-  appAlert(title, error instanceof Error ? error.message : String(error));
+  appAlert(title, isLostLine(error) ? NO_CONNECTION : reasonOf(error) || String(error));
 
 /** Asks before something that cannot be taken back. */
 export const askBefore = (title: string, message: string | undefined, label: string, act: () => unknown) =>

@@ -21,7 +21,7 @@ import type {
 import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
-import { once } from '@/session/lost-answers';
+import { once } from '@/session/repeats';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createFreshAnswers } from '@/tools/fresh-answers';

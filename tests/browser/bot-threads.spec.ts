@@ -53,7 +53,7 @@ test.describe('in a wide window', () => {
   }) => {
     await startBot(page, 'echo_demo_bot', 'Эхо');
     await expect(log(page)).toContainText('Ау!');
-    const making = '**/threads';
+    const making = '**/threads?*';
     await page.route(making, (route) => (route.request().method() === 'POST' ? undefined : route.continue()));
     await write(page, 'Сначала это');
     await write(page, '/потом то');

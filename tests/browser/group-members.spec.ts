@@ -23,7 +23,7 @@ test('an open group takes its new name, and closes for who is removed from it', 
   await igor.getByRole('button', { name: 'Изменить' }).click();
   await igor.getByPlaceholder('Название группы').fill('Горы');
   // He does not wait for the answer, which must not take him a second page back.
-  await igor.route(`**/conversations/${chatId}/metadata`, async (route) => {
+  await igor.route(`**/conversations/${chatId}/metadata?*`, async (route) => {
     if (route.request().method() === 'PATCH') await igor.goBack();
     await route.continue();
   });

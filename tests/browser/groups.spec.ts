@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { act, newPerson } from './control.ts';
-import { chatRow, composer, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, loseAnswer, send, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -35,14 +35,7 @@ test('a group made over a broken line stands once, takes in who is found by name
   await atDesk.getByPlaceholder(/Найти участников/).fill(boris.username);
   await atDesk.getByRole('button', { name: /Борис Рудин/ }).click();
   const create = atDesk.getByRole('button', { name: 'Создать группу' });
-  await atDesk.route(
-    '**/conversations/group',
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await loseAnswer(atDesk, '**/conversations/group?*', 2);
   await create.click();
   await expect(atDesk.getByText(/Проблема с сетью/)).toBeVisible();
   await create.click();

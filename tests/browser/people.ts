@@ -122,15 +122,18 @@ export async function pickFiles(page: Page, files: Record<string, string>, opene
   );
 }
 
-/** The next request to such an address arrives, and the line breaks before the answer. */
-export const loseAnswer = (page: Page, address: string) =>
+/**
+ * The next request to such an address arrives, and the line breaks before the answer. What may be asked for again is, by
+ * itself: only when that answer is lost as well (`times` 2) does anybody notice.
+ */
+export const loseAnswer = (page: Page, address: string, times = 1) =>
   page.route(
     address,
     async (route) => {
       await route.fetch();
       await route.abort();
     },
-    { times: 1 },
+    { times },
   );
 
 /** The page is about to be loaded anew, and whoever uses it thinks better of it. */

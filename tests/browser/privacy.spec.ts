@@ -48,7 +48,7 @@ test('strangers are refused in words, and a phrase opens the folder of hidden ch
   await marina.goto('/profile/privacy'); // a page that knows nothing of the last one but its notes
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
   await askForCode(phrase);
-  await loseAnswer(marina, '**/hidden-chats/confirm');
+  await loseAnswer(marina, '**/hidden-chats/confirm?*', 2);
   await code.fill(await mailedCode(baseURL, owner.email));
   await expect(marina.getByText('Фраза сохранена')).toBeVisible();
   await marina.goto('/chats');

@@ -103,7 +103,7 @@ test('a newcomer goes on after reloads and a lost answer, and finds his invitati
   await expect(name).toHaveValue('Олег');
   await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');
   await page.getByPlaceholder('Повторите пароль').fill('oleg-secret');
-  await loseAnswer(page, '**/auth/activate-invite');
+  await loseAnswer(page, '**/auth/activate-invite', 2);
   await register.tap();
   await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
   await register.tap();

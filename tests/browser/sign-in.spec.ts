@@ -65,7 +65,7 @@ test('a new address and a new password come through reloads and lost answers', a
   await page.getByPlaceholder('Текущий пароль').fill(anna.password);
   await page.getByPlaceholder('Новый пароль', { exact: true }).fill('another-secret');
   await page.getByPlaceholder(/^Повторите/).fill('another-secret');
-  await loseAnswer(page, '**/auth/change-password');
+  await loseAnswer(page, '**/auth/change-password?*', 2);
   const change = page.getByRole('button', { name: 'Изменить пароль' });
   await change.tap();
   await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();

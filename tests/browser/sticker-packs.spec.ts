@@ -24,13 +24,13 @@ test('a photo becomes a sticker of a new pack, whose link adds it for somebody e
   await marina.getByRole('button', { name: '🔥', exact: true }).click();
   await marina.getByPlaceholder('Название набора').fill('Пожар');
 
-  // The upload fails once: the next try must not make a second pack.
-  await marina.route('**/stickers/packs/*/stickers', (route) => route.abort(), { times: 1 });
+  // The upload fails: the next try must not make a second pack.
+  await marina.route('**/stickers/packs/*/stickers?*', (route) => route.abort(), { times: 2 });
   const save = marina.getByRole('button', { name: 'Сохранить стикер' });
   await save.click();
   await expect(marina.getByText('Не удалось сохранить')).toBeVisible();
   await marina.getByRole('button', { name: 'ОК', exact: true }).click();
-  const added = marina.waitForResponse('**/stickers/packs/*/stickers');
+  const added = marina.waitForResponse('**/stickers/packs/*/stickers?*');
   await save.click();
   const sticker = await (await added).json();
   expect(sticker).toMatchObject({ width: 512, height: 512, emojis: '🔥', mime: 'image/png' });

@@ -27,8 +27,11 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** Something to do, and whether the server has done it. */
-type Deed = { act(): Promise<unknown>; isDone(): Promise<unknown> };
+const PICTURE =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M/wHwAEBgIApD5fRAAAAABJRU5ErkJggg==';
+
+/** Something to do, whether the server has done it, and which answer is lost where the first one is not the one. */
+type Deed = { act(): Promise<unknown>; isDone(): Promise<unknown>; path?: string };
 
 const newChild = () => server.createAccount({ birthday: '2015-04-01' });
 
@@ -97,6 +100,24 @@ const DEEDS: Record<string, () => Promise<Deed>> = {
       isDone: async () => (await load()) && (await verifyPhrase(phrase)),
     };
   },
+  'a code for the phrase is mailed': async () => {
+    const { requestHiddenChatsPhraseCode } = await import('@/api/space-visibility-api');
+    const { useHiddenChatsStore } = await import('@/store/hidden-chats-store');
+    await server.control('POST', '/clock', { advanceMs: 61_000 });
+    server.core.switches.codeCooldownSeconds = 60;
+    let requestId = '';
+    return {
+      act: async () => {
+        ({ requestId } = await requestHiddenChatsPhraseCode());
+      },
+      async isDone() {
+        server.core.switches.codeCooldownSeconds = 0;
+        const code = await server.mailedCode(anna.email);
+        await useHiddenChatsStore.getState().setPhraseWithCode(requestId, code, 'морской бриз');
+        return true;
+      },
+    };
+  },
   'the code word for hidden spaces is saved': async () => {
     const { confirmSpaceVisibility, requestSpaceCodeWordCode } = await import('@/api/space-visibility-api');
     const { unlockHiddenSpaces } = await import('@/features/spaces/space-visibility');
@@ -131,22 +152,83 @@ const DEEDS: Record<string, () => Promise<Deed>> = {
         ),
     };
   },
+  'a group is made': async () => {
+    const chats = await import('@/api/conversations-api');
+    const before = (await chats.getConversations()).length;
+    return {
+      act: () => chats.createGroupConversation({ title: 'Поход', memberIds: [] }),
+      isDone: async () => (await chats.getConversations()).length === before + 1,
+    };
+  },
+  'a group is joined by its link': async () => {
+    const { acceptGroupInviteLink } = await import('@/api/group-invites-api');
+    const { getConversationMembers } = await import('@/api/conversations-api');
+    const boris = await signIn(server);
+    const { conversation } = await ask(boris, 'POST /conversations/group', { memberIds: [] });
+    const { token } = await ask(boris, `GET /conversations/${conversation.id}/invite-link`);
+    return {
+      act: async () => expect(await acceptGroupInviteLink(token)).toBe('joined'),
+      isDone: async () => (await getConversationMembers(conversation.id)).length === 2,
+    };
+  },
+  'an invitation into a space is accepted': async () => {
+    const { acceptSpaceJoinRequest } = await import('@/api/space-invites-api');
+    const { getSpaces, removeSpaceMember } = await import('@/api/spaces-api');
+    for (const { id, isLegacy } of await getSpaces()) if (!isLegacy) await removeSpaceMember(id, anna.userId);
+    const boris = await signIn(server);
+    const { id } = await ask(boris, 'POST /spaces', {});
+    await ask(boris, `POST /spaces/${id}/members`, { userId: anna.userId });
+    const [request] = await ask(boris, 'GET /space-join-requests/mine');
+    return {
+      act: () => acceptSpaceJoinRequest(request.id),
+      isDone: async () => (await getSpaces()).some((space) => space.id === id),
+    };
+  },
+  'another device is signed in': async () => {
+    const { authService } = await import('@/api/auth-service');
+    const { token } = await authService.qrLoginCreate();
+    return {
+      act: () => authService.qrLoginConfirm(token),
+      isDone: async () => (await authService.qrLoginStatus(token)).status === 'confirmed',
+    };
+  },
+  'a forgotten password is replaced': async () => {
+    const { authService } = await import('@/api/auth-service');
+    const boris = await server.createAccount();
+    const { email } = boris;
+    await authService.requestPasswordReset({ email });
+    await authService.verifyEmail({ email, code: await server.mailedCode(email) });
+    return {
+      path: '/auth/password/reset',
+      act: () => authService.resetPassword({ email, newPassword: 'new password' }),
+      isDone: () => signIn(server, { ...boris, password: 'new password' }),
+    };
+  },
+  'a sticker is saved': async () => {
+    const stickers = await import('@/api/stickers-api');
+    const { id } = await stickers.createPack('Пожар');
+    return {
+      act: () => stickers.addSticker(id, PICTURE, '🔥'),
+      isDone: async () => (await stickers.fetchPack(id)).stickers.length === 1,
+    };
+  },
 };
 
 test.each(Object.entries(DEEDS))('%s though the answer is lost', async (_what, prepare) => {
-  const lose = (count: number) =>
-    server.control('PATCH', '/switches', { failNext: { count, status: 'drop' } });
-  const { act, isDone } = await prepare();
-  await lose(1);
+  const lose = (count: number, path?: string) =>
+    server.control('PATCH', '/switches', { failNext: { count, status: 'drop', path } });
+  const { act, isDone, path } = await prepare();
+  await lose(1, path);
   await act();
-  expect(await isDone()).toBe(true);
+  expect(await isDone()).toBeTruthy();
 
   // The line stays away for longer: it is done, nobody knows it, and the next press finds out.
   const another = await prepare();
-  await lose(2);
+  await lose(99);
   await expect(another.act()).rejects.toThrow();
+  await server.control('PATCH', '/switches', { failNext: null });
   await another.act();
-  expect(await another.isDone()).toBe(true);
+  expect(await another.isDone()).toBeTruthy();
 });
 
 test('a server that does not know the request has deleted nothing', async () => {

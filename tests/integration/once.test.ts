@@ -8,9 +8,10 @@ beforeAll(async () => {
 });
 afterAll(() => people?.close());
 
+/** The answer, and that to the question that follows by itself. */
 const loseNext = (path: string) =>
   people.server.control('PATCH', '/switches', {
-    failNext: { count: 1, status: 'drop', method: 'POST', path },
+    failNext: { count: 2, status: 'drop', method: 'POST', path },
   });
 
 /** How often each text stands among a space's notices. */

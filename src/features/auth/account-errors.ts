@@ -1,7 +1,6 @@
 import { pluralWord } from '@/model/plural';
-import { ApiError } from '@/session/api-client';
+import { ApiError, NO_CONNECTION } from '@/session/request-errors';
 
-const NETWORK_TEXT = 'Проблема с сетью. Проверьте подключение и попробуйте снова';
 const GENERIC_TEXT = 'Что-то пошло не так, попробуйте ещё раз';
 
 const PHONE_CALL_COOLDOWN_S = 120;
@@ -100,7 +99,7 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
 };
 
 function findRule(error: unknown, context: AuthErrorContext): Rule | undefined {
-  if (!(error instanceof ApiError)) return { text: NETWORK_TEXT };
+  if (!(error instanceof ApiError)) return { text: NO_CONNECTION };
   const refusal = readRefusal(error);
   return RULES[context].find(
     ({ status, contains, errorCode }) =>
@@ -125,7 +124,7 @@ export interface PhoneErrorInfo {
 }
 
 export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): PhoneErrorInfo {
-  if (!(error instanceof ApiError)) return { message: NETWORK_TEXT };
+  if (!(error instanceof ApiError)) return { message: NO_CONNECTION };
   const { status, errorCode, text, retryAfterSeconds } = readRefusal(error);
   switch (errorCode) {
     case 'PHONE_CALL_COOLDOWN':

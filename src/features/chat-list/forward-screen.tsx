@@ -2,7 +2,7 @@ import { Stack, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { View } from 'react-native';
 import { type ForwardRouteParams, itemsToForward } from '@/features/navigation/open-forward';
-import { ApiError } from '@/session/api-client';
+import { reasonInBrackets } from '@/session/request-errors';
 import { unlessNoRoom } from '@/store/no-room';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
 import { toast } from '@/store/toast';
@@ -55,13 +55,7 @@ export function ForwardScreen() {
   );
 }
 
-function failureText(error: unknown): string {
-  const text = 'Не удалось переслать сообщение';
-  if (error instanceof ApiError) {
-    const { message } = error.body ?? {};
-    return `${text} (${error.status}${typeof message === 'string' ? `: ${message}` : ''})`;
-  }
-  return unlessNoRoom(error, error instanceof Error && error.message ? `${text} (${error.message})` : text);
-}
+const failureText = (error: unknown) =>
+  unlessNoRoom(error, `Не удалось переслать сообщение${reasonInBrackets(error)}`);
 
 const useStyles = makeStyles((colors) => ({ screen: { flex: 1, backgroundColor: colors.surface } }));

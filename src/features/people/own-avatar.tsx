@@ -4,6 +4,7 @@ import { ActivityIndicator, Pressable, View } from 'react-native';
 import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media/avatar/pick-avatar';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { SessionUser } from '@/model/types/session';
+import { isLostLine, reasonOf } from '@/session/request-errors';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
@@ -16,7 +17,7 @@ function tellFailure(error: unknown) {
     const text = 'Выбор фото недоступен в этой сборке — нужно пересобрать приложение.';
     return appAlert('Обновите приложение', text);
   }
-  const reason = error instanceof Error ? error.message : '';
+  const reason = isLostLine(error) ? null : reasonOf(error);
   const text = 'Проверьте соединение и попробуйте снова.';
   appAlert('Не удалось обновить фото', [text, reason].filter(Boolean).join('\n\n'));
 }

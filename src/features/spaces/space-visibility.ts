@@ -2,7 +2,7 @@ import { getSpaces } from '@/api/spaces-api';
 import { perAccount } from '@/core/account-store';
 import { refuseDecoy } from '@/core/this-account';
 import { isFirstPage } from '@/platform/cross-tab-lock';
-import { AUTH, apiClient } from '@/session/api-client';
+import { apiClient, REPEATABLE } from '@/session/api-client';
 import { onChannelEvent } from '@/session/server-events';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { forgetRevealedSpaces, rememberRevealedSpaces } from '@/store/revealed-spaces';
@@ -20,7 +20,7 @@ export const isHiddenSpacesRevealed = (): boolean => run().isRevealed;
 export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
   const memory = run();
   const before = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
-  await apiClient.post('/spaces/visibility/unlock', { codeWord }, AUTH);
+  await apiClient.post('/spaces/visibility/unlock', { codeWord }, REPEATABLE);
   memory.isRevealed = true;
   try {
     // Before any of them is on the device: the app may end at any time.
@@ -39,7 +39,7 @@ export async function lockHiddenSpaces(): Promise<boolean> {
   const answer = await apiClient.post<{ locked?: boolean } | undefined>(
     '/spaces/visibility/lock',
     undefined,
-    AUTH,
+    REPEATABLE,
   );
   const isLocked = answer?.locked === true;
   if (isLocked) await forgetRevealedSpaces();

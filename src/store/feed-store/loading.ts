@@ -3,7 +3,7 @@ import { perWorld } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { forThisAccount } from '@/core/this-account';
 import { feedKey } from '@/model/feed';
-import { TimeoutError } from '@/session/api-client';
+import { reasonOf, TimeoutError } from '@/session/request-errors';
 import { showCached } from './cache';
 import { asOnDevice, toFeedItem } from './items';
 import {
@@ -66,7 +66,7 @@ const withMissed = <List extends { items: FeedListState['items'] }>(
 
 const textOf = (error: unknown) => {
   if (error instanceof TimeoutError) return 'Лента не отвечает. Попробуйте ещё раз.';
-  return (error instanceof Error && error.message) || 'Не удалось загрузить ленту';
+  return reasonOf(error) || 'Не удалось загрузить ленту';
 };
 
 export async function load(spaceId: string | null, mode: 'initial' | 'refresh' = 'initial'): Promise<void> {

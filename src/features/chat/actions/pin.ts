@@ -2,7 +2,7 @@ import { pinMessage, unpinAllMessages, unpinMessage } from '@/api/conversations-
 import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { PinnedMessage } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
-import { ApiError } from '@/session/api-client';
+import { reasonInBrackets } from '@/session/request-errors';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
 
@@ -25,7 +25,7 @@ async function pin(view: ChatView, messageId: string) {
   try {
     await ask(() => pinMessage(view.chatId, messageId));
   } catch (error) {
-    view.store.setState({ errorLine: `Не удалось закрепить сообщение${reasonOf(error)}` });
+    view.store.setState({ errorLine: `Не удалось закрепить сообщение${reasonInBrackets(error)}` });
     return;
   }
   const pinnedAt = new Date().toISOString();
@@ -62,10 +62,3 @@ export function setPins(view: ChatView, change: (pins: PinnedMessage[]) => Pinne
 
 const without = (pins: PinnedMessage[], messageId: string) =>
   pins.filter((entry) => entry.messageId !== messageId);
-
-function reasonOf(error: unknown): string {
-  if (!(error instanceof ApiError))
-    return error instanceof Error && error.message ? ` (${error.message})` : '';
-  const { message } = (error.body ?? {}) as { message?: unknown };
-  return ` (${error.status}${typeof message === 'string' ? `: ${message}` : ''})`;
-}

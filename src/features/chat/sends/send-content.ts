@@ -1,4 +1,5 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { reasonOf } from '@/session/request-errors';
 import { unlessNoRoom } from '@/store/no-room';
 import type { ChatView } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
@@ -33,7 +34,7 @@ export async function sendOrTell(
   try {
     await sendAndShow(view, { ...message, attachments: await files }, threadId);
   } catch (error) {
-    const reason = error instanceof Error && error.message;
+    const reason = reasonOf(error);
     view.store.setState({ errorLine: unlessNoRoom(error, reason ? `${failure}: ${reason}` : failure) });
   }
 }

@@ -1,9 +1,9 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
-import { NO_CONNECTION } from '@/api/conversation-errors';
 import { stashPendingInvite } from '@/features/navigation/pending-invite';
 import { isRetriableRequestFailure } from '@/session/api-client';
+import { NO_CONNECTION } from '@/session/request-errors';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';

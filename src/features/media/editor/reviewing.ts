@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { PictureFile } from '@/model/types/media';
 import { getImageSize } from '@/platform/pictures';
-import { appAlert } from '@/store/alert-store';
+import { alertOfFailure } from '@/store/alert-store';
 import { savePainted } from './edit-state';
 import { FILTERS, type Filter } from './filters';
 import { trackMadePictures } from './made-pictures';
@@ -61,7 +61,7 @@ export function createReviewing(uri: string) {
       } catch (error) {
         if (step !== lastStep) return;
         set({ isApplying: false });
-        appAlert('Не удалось применить фильтр', error instanceof Error ? error.message : String(error));
+        alertOfFailure('Не удалось применить фильтр', error);
       }
     },
     replace,

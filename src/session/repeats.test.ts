@@ -1,0 +1,55 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { ALWAYS, AUTH, apiClient, REPEATABLE, type RequestOptions } from './api-client';
+import { reasonInBrackets } from './request-errors';
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** Answers a first request, and loses all answers from then on. */
+async function loseLine(keepsAnswers: boolean) {
+  const headers = keepsAnswers ? { 'x-answers-kept': '600' } : undefined;
+  vi.stubGlobal('fetch', async () => Response.json({}, { headers }));
+  await apiClient.get('/');
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(new URL(url).search);
+    throw new TypeError('Failed to fetch');
+  });
+  return asked;
+}
+
+type Verb = 'post' | 'put' | 'patch';
+const NEW_VERSION = { ...AUTH, isRepeatable: false };
+
+test.each<[string, Verb, RequestOptions, boolean, number]>([
+  ['what may be done once only', 'post', AUTH, false, 1],
+  ['what may be done once only, of a server that knows it again,', 'post', AUTH, true, 2],
+  ['what does no harm twice', 'post', REPEATABLE, false, 2],
+  ['how something shall be', 'put', AUTH, false, 2],
+  ['how something shall be', 'patch', AUTH, false, 2],
+  ['another version of something', 'patch', NEW_VERSION, false, 1],
+  ['what a queue repeats', 'post', ALWAYS, true, 1],
+])('%s is asked for by %s %j, remembered %s: %i times', async (_what, verb, options, keepsAnswers, times) => {
+  const asked = await loseLine(keepsAnswers);
+  await expect(apiClient[verb](`/${crypto.randomUUID()}`, {}, options)).rejects.toThrow();
+  expect(asked).toHaveLength(times);
+  expect(new Set(asked).size).toBe(1);
+});
+
+test('the next press goes on with the request whose answer was lost, another wish does not', async () => {
+  const asked = await loseLine(false);
+  const make = (title: string) => apiClient.post('/packs', { title }, AUTH).catch(() => {});
+  await make('Пожар');
+  await make('Море');
+  await Promise.all([make('Пожар'), make('Пожар')]);
+  const [fire, sea, again, besides] = asked;
+  expect(again).toBe(fire);
+  expect(new Set([fire, sea, besides]).size).toBe(3);
+});
+
+test.each([
+  [new TypeError('Failed to fetch'), ' (нет соединения)'],
+  [new TypeError('Load failed'), ' (нет соединения)'],
+  [new Error('Чат ещё не готов'), ' (Чат ещё не готов)'],
+])('people read of "%s":%s', (error, text) => {
+  expect(reasonInBrackets(error)).toBe(text);
+});
