@@ -166,6 +166,8 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
 
 /** For so long a client may ask again when an answer was lost. */
 const ANSWERS_KEPT_MS = 10 * 60_000;
+/** The oldest make room: whoever asks without end fills no memory. */
+const MOST_KEPT_ANSWERS = 10_000;
 const keptAnswers = perServer(() => new Map<string, Promise<object | undefined>>());
 
 /** What a request has done is not done again by a second one with the same `once`, also while the first is at work. */
@@ -179,6 +181,7 @@ function carryOutOnce(route: Route, path: string, context: Context): Promise<obj
   if (known) return known;
   const answer = work();
   answers.set(name, answer);
+  if (answers.size > MOST_KEPT_ANSWERS) answers.delete(answers.keys().next().value!);
   answer.catch(() => answers.delete(name));
   setTimeout(() => answers.delete(name), ANSWERS_KEPT_MS).unref();
   return answer;
