@@ -1,4 +1,3 @@
-import { letterStart } from './letters';
 import { type MarkupDoc, type MarkupSpan, type MarkupSpanType, normalizeSpans } from './markup';
 import { replacePieces } from './rich-text-editing';
 
@@ -68,7 +67,7 @@ export function segmentMarkup(doc: MarkupDoc, withQuotes = false): MarkupSegment
 }
 
 /** Cuts documents out of one, from left to right. */
-function createSlicer(doc: MarkupDoc): (start: number, end: number) => MarkupDoc {
+export function createSlicer(doc: MarkupDoc): (start: number, end: number) => MarkupDoc {
   const spansIn = createSpanWindow(doc.spans);
   return (start, end) => ({
     text: doc.text.slice(start, end),
@@ -155,44 +154,6 @@ export function splitCodeBlocks(doc: MarkupDoc): CodeSplitPiece[] {
   }
   if (position < text.length) pieces.push({ kind: 'text', doc: slice(position, text.length) });
   return pieces;
-}
-
-/** What a span costs beside its text: "[b][/b]". */
-const TAGS_LENGTH = 7;
-
-/** About as it was written, which is also what drawing it costs. */
-export const writtenLength = ({ text, spans }: MarkupDoc): number => text.length + spans.length * TAGS_LENGTH;
-
-/** Where a block ends that is about so long, tags included. Lines, words and links stay whole if they can. */
-function blockEnd({ text, spans }: MarkupDoc, position: number, length: number): number {
-  let end = position + length;
-  for (const { start } of spans) {
-    if (start >= end) break;
-    if (start >= position) end -= TAGS_LENGTH;
-  }
-  if (end >= text.length) return text.length;
-  const middle = Math.ceil((position + end) / 2);
-  const half = text.slice(middle, end + 2);
-  const last = (mark: string) => Math.max(0, half.lastIndexOf(mark, end - middle));
-  const cut = middle + (last('\n') || last(' ') || letterStart(half, end - middle) || end - middle);
-  const tapped = spans.find(
-    (span) => (span.type === 'link' || span.type === 'mono') && span.start < cut && span.end > cut,
-  );
-  return tapped && tapped.start > middle ? tapped.start : cut;
-}
-
-/** Cuts a long document into blocks to be drawn one after another. The white space between two belongs to neither. */
-export function splitLongText(doc: MarkupDoc, length: number): MarkupDoc[] {
-  if (writtenLength(doc) <= length) return [doc];
-  const { text } = doc;
-  const slice = createSlicer(doc);
-  const blocks: MarkupDoc[] = [];
-  for (let position = 0; position < text.length; ) {
-    const end = Math.max(position + 1, blockEnd(doc, position, length));
-    blocks.push(slice(position, end));
-    position = text[end] === '\n' || text[end] === ' ' ? end + 1 : end;
-  }
-  return blocks;
 }
 
 const CODE_FENCE = /```([A-Za-z0-9_+#.-]{0,32})[ \t]*\n([\s\S]*?)\n?```/g;

@@ -8,7 +8,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type HighlightKind, highlightCode } from './highlight-code';
-import { useTextPieces } from './use-text-room';
+import { useTextPieces } from './use-frames';
 
 const DARK: Record<HighlightKind, string | undefined> = {
   plain: undefined,
@@ -41,11 +41,21 @@ interface CodeBlockViewProps {
   isResting?: boolean;
 }
 
+/** Where every fifth coloured word begins: they cost less to draw than what reacts to a tap. */
+function placesOfColours({ code, language }: CodeBlock): number[] {
+  let place = 0;
+  return highlightCode(code, language).flatMap(({ text }, index) => {
+    const start = place;
+    place += text.length;
+    return index % 5 === 0 ? start : [];
+  });
+}
+
 export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const labelColor = color ?? colors.textSecondary;
-  const pieces = useTextPieces({ text: block.code, spans: [] });
+  const pieces = useTextPieces({ text: block.code, spans: [] }, placesOfColours(block));
   const copy = async () => {
     try {
       await setClipboard(block.code);

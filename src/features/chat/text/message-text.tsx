@@ -20,7 +20,7 @@ import { FitText } from './fit-text';
 import { openMessageLink, openProfile, openUsername } from './open-link';
 import { type TextBlock, textBlocks } from './text-blocks';
 import { getProfileLinkUsername, splitTextTokens, type TextToken } from './text-tokens';
-import { useTextRoom } from './use-text-room';
+import { useFrames } from './use-frames';
 
 /** What a text needs of the chat it stands in. */
 export interface TextContext {
@@ -47,39 +47,53 @@ interface MessageTextProps {
 /** The text of one message: styled, with links, lists to tick, quotes and code. */
 export function MessageText({ text, style, context }: MessageTextProps) {
   const styles = useStyles();
-  const blocks = textBlocks(text);
-  const room = useTextRoom(blocks.at(-1)?.end ?? 0);
-  const [only] = blocks;
-  if (blocks.length === 1 && only && !only.isQuote && !('code' in only.content)) {
-    return <Block block={only} style={style} context={context} />;
+  const frames = textBlocks(text);
+  const drawn = useFrames(frames.length);
+  const look = { styles, context };
+  const [only, other] = frames[0]!;
+  if (frames.length === 1 && only && !other && !only.isQuote && !('code' in only.content)) {
+    return <Block block={only} style={style} look={look} />;
   }
   return (
     <View>
-      {blocks
-        .filter(({ end }) => end <= room)
-        .map((block, index) => (
-          <View
-            // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no names
-            key={index}
-            style={[index > 0 && !block.continues && styles.apart, block.isQuote && styles.quote]}
-          >
-            <Block block={block} style={style} context={context} />
-          </View>
-        ))}
+      {frames.slice(0, drawn).map((blocks, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no names
+        <Blocks key={index} blocks={blocks} style={style} look={look} />
+      ))}
     </View>
   );
 }
 
-type BlockProps = Pick<MessageTextProps, 'style' | 'context'> & { block: TextBlock };
+interface BlocksProps extends Pick<MessageTextProps, 'style'> {
+  blocks: TextBlock[];
+  look: Look;
+}
 
 /** What is drawn stays as it is while more comes below it. */
-const Block = memo(function Block({ block: { content, firstBox }, style, context }: BlockProps) {
-  const styles = useStyles();
-  if ('code' in content) {
-    return <CodeBlockView block={content} color={style.color} isResting={context.isResting} />;
-  }
-  return <FitText style={style}>{drawLines(content, firstBox, { styles, context })}</FitText>;
+const Blocks = memo(function Blocks({ blocks, style, look }: BlocksProps) {
+  const { styles } = look;
+  return (
+    <View>
+      {blocks.map((block, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no names
+        <View key={index} style={[block.isApart && styles.apart, block.isQuote && styles.quote]}>
+          <Block block={block} style={style} look={look} />
+        </View>
+      ))}
+    </View>
+  );
 });
+
+function Block({
+  block: { content, firstBox },
+  style,
+  look,
+}: Omit<BlocksProps, 'blocks'> & { block: TextBlock }) {
+  if ('code' in content) {
+    return <CodeBlockView block={content} color={style.color} isResting={look.context.isResting} />;
+  }
+  return <FitText style={style}>{drawLines(content, firstBox, look)}</FitText>;
+}
 
 interface TextPieceProps extends Pick<MessageTextProps, 'style' | 'context'> {
   doc: MarkupDoc;

@@ -4,9 +4,13 @@ import { parseMarkup } from '@/model/markup';
 import { textBlocks } from './text-blocks';
 
 const textOf = (markup: string) =>
-  textBlocks(markup).map(({ content }) => ('code' in content ? content.code : content.text));
+  textBlocks(markup)
+    .flat()
+    .map(({ content }) => ('code' in content ? content.code : content.text));
 const spansOf = (markup: string) =>
-  textBlocks(markup).flatMap(({ content }) => ('code' in content ? [] : content.spans));
+  textBlocks(markup)
+    .flat()
+    .flatMap(({ content }) => ('code' in content ? [] : content.spans));
 const long = (piece: string) => piece.repeat(Math.ceil((TEXT_BLOCK * 3) / piece.length));
 
 test.each([
@@ -30,9 +34,21 @@ test.each([
   );
 });
 
+test.each([
+  ['quotes', '[q]a[/q]b'],
+  ['code', '[m]a\nb[/m]\n'],
+  ['boxes', '☐ a\n'],
+  ['hashtags', '#ab '],
+  ['bold letters', '[b]a[/b] '],
+])('a text of a thousand %s takes more frames than a plain one of its length', (_, piece) => {
+  const text = piece.repeat(1000);
+  expect(textBlocks('a'.repeat(text.length))).toHaveLength(1);
+  expect(textBlocks(text).length).toBeGreaterThan(4);
+});
+
 test('boxes are counted on over quotes, code and long texts', () => {
   const markup = `☐ a\n[q]☐ b[/q]\n[m]☐ c\n☐ d[/m]\n${long('слово\n')}☐ e`;
-  const blocks = textBlocks(markup);
+  const blocks = textBlocks(markup).flat();
   expect(blocks.slice(0, 4).map(({ firstBox }) => firstBox)).toEqual([0, 1, 2, 4]);
   expect(blocks.at(-1)?.firstBox).toBe(4);
 });

@@ -1,40 +1,36 @@
 import { TEXT_BLOCK } from '@/model/letters';
 import { type MarkupDoc, parseMarkup } from '@/model/markup';
-import {
-  type CodeBlock,
-  splitCodeBlocks,
-  splitLongText,
-  splitQuoteBlocks,
-  writtenLength,
-} from '@/model/markup-render';
+import { type CodeBlock, splitCodeBlocks, splitQuoteBlocks } from '@/model/markup-render';
 import { checklistBoxes } from '@/model/rich-text-lists';
+import { splitLongText, VIEW_COST } from './long-text';
+
+/** Its frame, its heading, a button and room to scroll. */
+const CODE_COST = 5 * VIEW_COST;
 
 /** A piece of a message that is drawn by itself. */
 export interface TextBlock {
   content: MarkupDoc | CodeBlock;
   isQuote: boolean;
-  /** Goes on with the lines of the block before. */
-  continues: boolean;
+  /** Neither the first one, nor does it go on with the lines of the block before. */
+  isApart: boolean;
   /** Boxes of the message's lists that stand before it. */
   firstBox: number;
-  /** How much of the message is drawn with it. */
-  end: number;
 }
 
-/** What a message's markup is drawn as. */
-export function textBlocks(markup: string): TextBlock[] {
-  const blocks: TextBlock[] = [];
+/** What a message's markup is drawn as, by the frames that it takes. */
+export function textBlocks(markup: string): TextBlock[][] {
+  const frames: TextBlock[][] = [[]];
   let firstBox = 0;
-  let end = 0;
-  const add = (content: MarkupDoc | CodeBlock, isQuote: boolean, continues: boolean) => {
-    const isCode = 'code' in content;
-    // Long code comes in blocks of its own.
-    end += isCode ? Math.min(content.code.length, TEXT_BLOCK) : writtenLength(content);
-    blocks.push({ content, isQuote, continues, firstBox, end });
-    firstBox += checklistBoxes(isCode ? content.code : content.text).length; // those in code are not drawn, but count
+  let drawn = 0;
+  const add = (content: MarkupDoc | CodeBlock, cost: number, isQuote = false, continues = false) => {
+    if (drawn >= TEXT_BLOCK * frames.length) frames.push([]);
+    frames.at(-1)!.push({ content, isQuote, isApart: drawn > 0 && !continues, firstBox });
+    drawn += VIEW_COST + cost;
+    const text = 'code' in content ? content.code : content.text;
+    firstBox += checklistBoxes(text).length; // those in code are not drawn, but count
   };
   const addText = (whole: MarkupDoc, isQuote: boolean) => {
-    for (const [index, doc] of splitLongText(whole, TEXT_BLOCK).entries()) add(doc, isQuote, index > 0);
+    for (const [index, { doc, cost }] of splitLongText(whole).entries()) add(doc, cost, isQuote, index > 0);
   };
   for (const { quote, doc } of splitQuoteBlocks(parseMarkup(markup))) {
     if (quote) {
@@ -42,9 +38,10 @@ export function textBlocks(markup: string): TextBlock[] {
       continue;
     }
     for (const piece of splitCodeBlocks(doc)) {
-      if (piece.kind === 'code') add(piece.block, false, false);
+      // Long code comes in pieces of its own.
+      if (piece.kind === 'code') add(piece.block, CODE_COST + Math.min(piece.block.code.length, TEXT_BLOCK));
       else addText(piece.doc, false);
     }
   }
-  return blocks;
+  return frames;
 }

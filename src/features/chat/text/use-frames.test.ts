@@ -2,7 +2,7 @@
 import { act, createElement } from 'react';
 import { expect, test } from 'vitest';
 import { openPage } from '../../../../tests/helpers/page';
-import { useTextPieces } from './use-text-room';
+import { useTextPieces } from './use-frames';
 
 const { show } = openPage();
 

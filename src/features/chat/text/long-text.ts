@@ -1,0 +1,61 @@
+/**
+ * What a page cannot draw at once and still answer comes in pieces, one a frame. What counts is the work, not the letters:
+ * a text of thousands of quotes or hashtags takes as long as one that is a hundred times its length.
+ */
+import { letterStart, TEXT_BLOCK } from '@/model/letters';
+import type { MarkupDoc } from '@/model/markup';
+import { createSlicer } from '@/model/markup-render';
+import { checklistBoxes } from '@/model/rich-text-lists';
+import { splitTextTokens } from './text-tokens';
+
+/** Anything with a view of its own takes as long to draw as so many letters, or longer. */
+export const VIEW_COST = 100;
+
+export interface LongTextPiece {
+  doc: MarkupDoc;
+  cost: number;
+}
+
+/** Where something begins that gets a view of its own: a styled run, a box to tick, whatever reacts to a tap. */
+function placesOfViews({ text, spans }: MarkupDoc): number[] {
+  const places = [...spans.map(({ start }) => start), ...checklistBoxes(text)];
+  let place = 0;
+  for (const token of splitTextTokens(text)) {
+    if (token.kind !== 'text') places.push(place);
+    place += token.text.length;
+  }
+  return places.sort((a, b) => a - b);
+}
+
+/** Where a piece ends that may reach so far. Lines, words and links stay whole if they can. */
+function pieceEnd({ text, spans }: MarkupDoc, position: number, end: number): number {
+  if (end >= text.length) return text.length;
+  const middle = Math.ceil((position + end) / 2);
+  const half = text.slice(middle, end + 2);
+  const last = (mark: string) => Math.max(0, half.lastIndexOf(mark, end - middle));
+  const cut = middle + (last('\n') || last(' ') || letterStart(half, end - middle) || end - middle);
+  const tapped = spans.find(
+    (span) => (span.type === 'link' || span.type === 'mono') && span.start < cut && span.end > cut,
+  );
+  return tapped && tapped.start > middle ? tapped.start : cut;
+}
+
+/** The white space between two pieces belongs to neither. */
+export function splitLongText(doc: MarkupDoc, views = placesOfViews(doc)): LongTextPiece[] {
+  const { text } = doc;
+  const cost = text.length + views.length * VIEW_COST;
+  if (cost <= TEXT_BLOCK) return [{ doc, cost }];
+  const slice = createSlicer(doc);
+  const pieces: LongTextPiece[] = [];
+  let drawn = 0;
+  for (let position = 0; position < text.length; ) {
+    let reach = position + TEXT_BLOCK;
+    for (let view = drawn; view < views.length && views[view]! < reach; view += 1) reach -= VIEW_COST;
+    const end = Math.max(position + 1, pieceEnd(doc, position, reach));
+    const before = drawn;
+    while (drawn < views.length && views[drawn]! < end) drawn += 1;
+    pieces.push({ doc: slice(position, end), cost: end - position + (drawn - before) * VIEW_COST });
+    position = text[end] === '\n' || text[end] === ' ' ? end + 1 : end;
+  }
+  return pieces;
+}

@@ -1,0 +1,20 @@
+import { useEffect, useState } from 'react';
+import type { MarkupDoc } from '@/model/markup';
+import { splitLongText } from './long-text';
+
+/** How many frames' work may be drawn by now: between them the page answers. */
+export function useFrames(count: number): number {
+  const [frames, setFrames] = useState(1);
+  useEffect(() => {
+    if (frames >= count) return;
+    const frame = requestAnimationFrame(() => setFrames(frames + 1));
+    return () => cancelAnimationFrame(frame);
+  }, [frames, count]);
+  return frames;
+}
+
+/** What of a long text is drawn by now, in pieces. */
+export function useTextPieces(doc: MarkupDoc, views?: number[]): MarkupDoc[] {
+  const pieces = splitLongText(doc, views);
+  return pieces.slice(0, useFrames(pieces.length)).map((piece) => piece.doc);
+}
