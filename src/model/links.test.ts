@@ -7,6 +7,8 @@ test.each([
   ['https://bank.example@evil.example/', 'evil.example'],
   ['https://evil.example\\@bank.example/', 'evil.example'],
   ['https://evil.example\\.bank.example/', 'evil.example'],
+  ['https://bank.example⁄login.evil.example/', 'bank.xn--examplelogin-xk0g.evil.example'],
+  ['https://bаnk.example', 'xn--bnk-6cd.example'],
   ['https://', null],
 ])('%s leads to %s', (address, host) => {
   expect(linkHost(address)).toBe(host);

@@ -24,9 +24,13 @@ export function linkLength(link: string): number {
 
 const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : null);
 
-/** Where a link leads, as it is written if that is true: encoded, nobody reads "пример.рф". Null when nowhere. */
+/** Letters that no host of other letters can be mistaken for: nobody reads "пример.рф" encoded. */
+const CYRILLIC_HOST = /^[а-яё\d.-]+(?::\d+)?$/i;
+
+/** Where a link leads, as browsers go there: other letters and signs look like those of somebody else's host. Null when nowhere. */
 export function linkHost(address: string): string | null {
   const host = hostOf(address);
   const written = /^https?:\/\/([^/\\?#@]+)/i.exec(address)?.[1];
-  return written && hostOf(`https://${written}`) === host ? written : host;
+  const isPlain = written && CYRILLIC_HOST.test(written) && hostOf(`https://${written}`) === host;
+  return isPlain ? written : host;
 }
