@@ -45,6 +45,9 @@ interface ListAnswer {
   systemStreams?: unknown;
 }
 
+/** Each such change makes a version of its own, or a notice in the chat. */
+const COUNTED = { ...AUTH, isRepeatable: false };
+
 const readChatIn = ({ conversation }: ConversationAnswer) => readOne(conversation, readChat);
 
 // Lists and single chats
@@ -124,7 +127,7 @@ export async function setConversationAutoDelete(
   applyToHistory = false,
 ): Promise<ConversationDetail> {
   const path = apiPath`/conversations/${id}/auto-delete`;
-  return readChatIn(await apiClient.patch(path, { seconds, applyToHistory }, AUTH));
+  return readChatIn(await apiClient.patch(path, { seconds, applyToHistory }, COUNTED));
 }
 
 export async function getUnseenReactionMessageIds(id: string): Promise<string[]> {
@@ -214,7 +217,7 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
 
 async function patchMetadata(id: string, patch: object): Promise<ConversationDetail> {
   const path = apiPath`/conversations/${id}/metadata`;
-  return readChatIn(await apiClient.patch(path, patch, { ...AUTH, isRepeatable: false }));
+  return readChatIn(await apiClient.patch(path, patch, COUNTED));
 }
 
 export interface GroupChange {

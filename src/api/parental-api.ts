@@ -82,7 +82,7 @@ export async function decideApproval(requestId: string, approve: boolean): Promi
   const path = approve
     ? apiPath`/parental/approvals/${requestId}/approve`
     : apiPath`/parental/approvals/${requestId}/decline`;
-  await apiClient.post(path, {}, AUTH);
+  await apiClient.post(path, {}, REPEATABLE);
 }
 
 /** `userId` is the person who was approved. */

@@ -2,6 +2,7 @@ import { getActiveAccountScope, onAccountScopeChange, signInWatch } from '@/core
 import { accountGuard, ownUserId, refuseDecoy } from '@/core/this-account';
 import { ifTold, isText, orNull, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { appVersion } from '@/platform/device-info';
+import { randomUuid } from '@/platform/random';
 import { settings } from '@/settings';
 import { namesDecoy } from './decoy-data';
 import { askAgain, once } from './repeats';
@@ -237,12 +238,14 @@ async function ask<T>(path: string, options: RequestOptions): Promise<T> {
 
 /** Changes something, and finds out by itself whether it is done when the answer is lost. */
 function withBody(method: 'POST' | 'PUT' | 'PATCH') {
+  const isPost = method === 'POST';
   return <T = unknown>(path: string, body?: unknown, options: RequestOptions = {}): Promise<T> => {
     const text = body ? JSON.stringify(body) : undefined;
     const ask = (query = '') => request<T>(path + query, { method, body: text, ...options });
-    const { behindDecoy, isRepeatable = method !== 'POST', wish = text } = options;
-    if (behindDecoy) return ask();
-    if (isRepeatable) return askAgain(ask);
+    if (options.behindDecoy) return ask();
+    if (options.isRepeatable ?? !isPost) return askAgain(ask);
+    // How something shall be is another wish each time: it may have changed since.
+    const { wish = isPost ? text : randomUuid() } = options;
     return once(`${path} ${wish}`, (id) =>
       askAgain(
         () => ask(`?once=${id}`),

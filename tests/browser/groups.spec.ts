@@ -166,6 +166,7 @@ test('a closed group that is opened is found by its name, also without "ё", and
 
   await vera.page.reload();
   await vera.page.getByPlaceholder('Поиск чатов').fill(title.toLowerCase().replace('ё', 'е'));
+  await loseAnswer(vera.page, '**/join');
   await vera.page.getByRole('button', { name: 'Вступить' }).tap();
   await expect(vera.page.getByText(/Заявка отправлена/)).toBeVisible();
   await atDesk.goto(`/group/details?chatId=${chatId}`);

@@ -42,6 +42,7 @@ test('strangers are refused in words, and a phrase opens the folder of hidden ch
     await expect(code).toBeVisible();
   };
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
+  await loseAnswer(marina, '**/hidden-chats/request-code?*');
   await askForCode('морской брис');
   await marina.getByRole('button', { name: 'Назад', exact: true }).last().click();
   await askForCode('морской бирз');

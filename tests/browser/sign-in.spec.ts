@@ -19,6 +19,7 @@ async function replacePassword(page: Page, email: string, password: string, isDr
   if (isDropped) await page.reload();
   await page.getByPlaceholder('Новый пароль').fill(password);
   await page.getByPlaceholder('Повторите пароль').fill(password);
+  await loseAnswer(page, '**/auth/password/reset');
   await page.getByRole('button', { name: 'Сохранить пароль' }).click();
   await expect(page.getByRole('link', { name: 'Забыли пароль?' })).toBeVisible();
 }
@@ -136,6 +137,7 @@ test('a code on the screen signs a second device in, until the first one ends th
   const phone = await other.newPage({ baseURL, permissions: ['camera'] });
   await signIn(phone, anna.email, anna.password);
   await phone.goto('/profile/devices');
+  await loseAnswer(phone, '**/auth/qr/confirm?*');
   await phone.getByRole('button', { name: 'Подключить устройство' }).click();
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 

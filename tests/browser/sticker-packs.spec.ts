@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { composer, openFriends } from './people.ts';
+import { composer, loseAnswer, openFriends } from './people.ts';
 import { test } from './test.ts';
 
 /** A photo that is wider than high. */
@@ -30,6 +30,7 @@ test('a photo becomes a sticker of a new pack, whose link adds it for somebody e
   await save.click();
   await expect(marina.getByText('Не удалось сохранить')).toBeVisible();
   await marina.getByRole('button', { name: 'ОК', exact: true }).click();
+  await loseAnswer(marina, '**/stickers/packs/*/stickers?*'); // nor this one a second sticker
   const added = marina.waitForResponse('**/stickers/packs/*/stickers?*');
   await save.click();
   const sticker = await (await added).json();
