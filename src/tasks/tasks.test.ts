@@ -36,6 +36,7 @@ async function startApp() {
     ...(await import('@/store/app-lock-store')),
     ...(await import('@/store/auth-store')),
     ...(await import('@/store/conversation-list-store')),
+    ...(await import('@/store/message-store')),
     ...(await import('@/store/presence-store')),
   };
   (await import('.')).defineBackgroundTasks();
@@ -216,6 +217,44 @@ test.each(['is open', 'was closed'])(
     expect(callsOf('setAppBadge').at(-1)).not.toEqual([0]);
   },
 );
+
+test('comments of a hidden chat show no text either', async () => {
+  const boris = app.useAuthStore.getState().user!.id;
+  const group = await anna.run(async ({ conversationsApi, list }, memberId) => {
+    const { id } = await conversationsApi.createGroupConversation({ title: 'Клуб', memberIds: [memberId] });
+    await conversationsApi.changeGroup(id, { discussionsEnabled: true });
+    await list().syncFromServer({ full: true });
+    return {
+      conversationId: id,
+      conversationType: 'group' as const,
+      groupStateVersion: null,
+      peerUserId: null,
+    };
+  }, boris);
+  await anna.sendText(group, 'Что читаем?');
+  await anna.waitForText(group, 'Что читаем?');
+  const commentsId = await anna.run(({ messages }, chat) => {
+    const post = messages().byConversation[chat]!.rows.find(({ renderText }) => renderText === 'Что читаем?');
+    return messages().openMessageDiscussion(chat, post!.messageId!);
+  }, group.conversationId);
+  const comments = { ...group, conversationId: commentsId };
+  await anna.sendText(comments, 'Сказки');
+  await app.useConversationListStore.getState().syncFromServer({ full: true });
+  for (const chat of [group, comments]) {
+    await app.useMessageStore.getState().openConversation(chat, { atEnd: true });
+  }
+  const comment = (await app.getMessages(commentsId)).messages[0]!;
+  await vi.waitFor(async () => expect(await storedText(comment)).toBe('Сказки'));
+
+  for (const isHidden of [false, true]) {
+    await app.setLocalConversationSecret(group.conversationId, isHidden);
+    // Other servers let comments have keys; only of such messages the phone cannot tell the text itself.
+    const envelopes = JSON.stringify([{ ...comment, cryptoFormat: 'KEY_V2' }]);
+    await runTask('native-inbox-sync', { syncId: 'comment', envelopes });
+    const text = isHidden ? null : 'Сказки';
+    expect(callsOf('revealMessage')).toEqual([[commentsId, comment.id, text, null, null]]);
+  }
+});
 
 test('the phone’s service keeps the channel open while the app is closed', async () => {
   app.setAppStateForTest('background');
