@@ -9,6 +9,7 @@ import { FeedPlusButton } from '@/features/feed/composer/feed-plus-button';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { useHasUnsavedScreen } from '@/store/unsaved-work';
+import { Covered } from '@/ui/cover';
 import { fetchedLater } from '@/ui/fetched-later';
 import { outOfSight } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -71,7 +72,9 @@ export function TabsLayout() {
       {wide ? (
         <View style={styles.pane} ref={outOfSight(isFeedOpen)} aria-hidden={isFeedOpen}>
           <View style={[styles.paneContent, { width: paneWidth }]}>
-            <WideChatPane />
+            <Covered isCovered={isFeedOpen}>
+              <WideChatPane />
+            </Covered>
           </View>
         </View>
       ) : null}

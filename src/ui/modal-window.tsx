@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Modal } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { WindowTop } from './above-windows';
+import { Cover } from './cover';
 import type { ModalWindowProps } from './modal-window-props';
 import { createLayers, WindowLayersContext } from './window-layers';
 
@@ -22,7 +23,7 @@ export function ModalWindow({ label, opaque, onRequestClose, children, ...props 
       <WindowLayersContext value={layers}>
         <GestureHandlerRootView>
           <WindowTop />
-          {children}
+          {opaque ? <Cover>{children}</Cover> : children}
         </GestureHandlerRootView>
       </WindowLayersContext>
     </Modal>

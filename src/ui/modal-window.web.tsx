@@ -13,6 +13,7 @@ import {
 import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
 import { useBackPress, useLayerFocus, useLayerKeys, useWindow } from './back-press.web';
+import { Cover } from './cover';
 import type { ModalWindowProps } from './modal-window-props';
 import { lockedAway } from './out-of-reach.web';
 import { createLayers, LockedContext, type WindowLayers, WindowLayersContext } from './window-layers';
@@ -58,7 +59,7 @@ function DrawnWindow(props: DrawnWindowProps) {
         tabIndex={-1}
       >
         {isOpen ? <Opened {...{ element, layers, onRequestClose }} /> : null}
-        {children}
+        {opaque ? <Cover>{children}</Cover> : children}
       </View>
     </WindowLayersContext>
   );

@@ -82,6 +82,9 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
   await photos(igor).click();
   await viewer.getByRole('button', { name: 'Записать голосовой ответ' }).click();
   await expect(viewer.getByText('0:01')).toBeVisible();
+  await viewer.getByRole('button', { name: 'Редактировать' }).click();
+  await button(igor, 'Закрыть редактор').click();
+  await viewer.getByRole('button', { name: 'Продолжить запись' }).click(); // nobody saw that the microphone was on
   await viewer.getByRole('button', { name: 'Отправить голосовой ответ' }).click();
   await expect(marina.getByRole('log').getByText(/^0:0[1-9]$/)).toBeVisible();
 

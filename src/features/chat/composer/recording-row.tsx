@@ -1,7 +1,7 @@
 import { Pressable, Text, View } from 'react-native';
 import Animated, { interpolateColor, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { useStore } from 'zustand';
-import { formatPlaybackTime } from '@/model/playback-time';
+import { RecordedTime } from '@/features/media/recording/recorded-time';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -12,11 +12,10 @@ export function RecordingRow({ voice }: { voice: Voice }) {
   const styles = useStyles();
   const isPaused = useStore(voice.store, (state) => state.isPaused);
   const isLocked = useIsLocked(voice);
-  const seconds = useStore(voice.store, (state) => Math.floor(state.durationMs / 1000));
   return (
     <View style={styles.row}>
       <View style={[styles.dot, isPaused && styles.hidden]} />
-      <Text style={styles.time}>{formatPlaybackTime(seconds)}</Text>
+      <RecordedTime voice={voice} style={styles.time} />
       {isLocked ? (
         <LockedButtons voice={voice} isPaused={isPaused} />
       ) : (

@@ -1,4 +1,3 @@
-import { useIsFocused, usePathname } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 import { useStore } from 'zustand';
@@ -36,11 +35,6 @@ export function useVoice(): Voice {
       stop();
     };
   }, [recording, view]);
-  const isUnderFeed = usePathname() === '/feed'; // which covers the pane of a wide window
-  const isInFront = useIsFocused() && !isUnderFeed;
-  useEffect(() => {
-    if (!isInFront) recording.pauseUnseen();
-  }, [isInFront, recording]);
   return { ...recording, slide: { left, up } };
 }
 

@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { RecordedTime } from '@/features/media/recording/recorded-time';
 import { RecordingDot } from '@/features/media/recording/recording-dot';
-import { formatPlaybackTime } from '@/model/playback-time';
 import type { GlyphName } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -59,7 +59,6 @@ export function SendButton({ isSending, disabled, onPress }: SendButtonProps) {
 export function RecordingRow() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const seconds = useStore(voice.store, ({ durationMs }) => Math.floor(durationMs / 1000));
   const isPaused = useStore(voice.store, (state) => state.isPaused);
   return (
     <>
@@ -71,7 +70,7 @@ export function RecordingRow() {
       />
       <View style={styles.recording}>
         <RecordingDot voice={voice} color={colors.accent} />
-        <Text style={styles.time}>{formatPlaybackTime(seconds)}</Text>
+        <RecordedTime voice={voice} style={styles.time} />
         <Text style={styles.hint} numberOfLines={1}>
           {isPaused ? 'Запись на паузе' : 'Идёт запись'}
         </Text>

@@ -7,6 +7,7 @@ import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useShown } from '../recording/use-shown';
 import type { VideoRecording } from './video-recording';
 
 interface RoundButtonProps {
@@ -35,6 +36,7 @@ export function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps
 /** How long the recording is by now. */
 export function RecordingTime({ recording }: { recording: VideoRecording }) {
   const styles = useStyles();
+  useShown(recording);
   const time = useStore(recording.store, ({ elapsedMs }) => formatPlaybackTime(elapsedMs / 1000));
   return (
     <View style={styles.pill}>

@@ -103,6 +103,23 @@ test.each([
   expect(onRecorded).toHaveBeenCalledTimes(handedOver);
 });
 
+test.each([
+  [false, 1],
+  [true, 0],
+])(
+  'a video that is hidden ends (sent at once: %s) and is handed over %d times',
+  async (sendsAtOnce, times) => {
+    recording = createVideoRecording({ sendsAtOnce });
+    void recording.start(makeRecorder().open, onRecorded);
+    const hide = recording.show();
+    await pass(3000);
+    hide();
+    await pass(0);
+    expect(isRecording()).toBe(false);
+    expect(onRecorded).toHaveBeenCalledTimes(times);
+  },
+);
+
 test('each failure is told of, and another try begins anew', async () => {
   await recording.start(async () => null, onRecorded);
   await recording.start(() => Promise.reject(new Error('камера занята')), onRecorded);

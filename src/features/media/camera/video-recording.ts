@@ -24,8 +24,8 @@ export type VideoRecording = ReturnType<typeof createVideoRecording>;
 
 /**
  * The recordings of one screen, one at a time. The start of a recorder, its end by a limit, the stop and the leaving of
- * the screen come in any order. A call ends a recording that was begun before it: the video is kept for whoever still
- * decides about it, and dropped if it would be sent at once.
+ * the screen come in any order. A call, and whatever hides that it runs, ends a recording that was begun before: the
+ * video is kept for whoever still decides about it, and dropped if it would be sent at once.
  */
 export function createVideoRecording({ sendsAtOnce = false } = {}) {
   const store = createStore<VideoRecordingState>()(() => IDLE);
@@ -53,7 +53,7 @@ export function createVideoRecording({ sendsAtOnce = false } = {}) {
     recorder = started;
     useVideoNotePlaybackStore.getState().play('recording'); // or it would be recorded
     store.setState({ isRecording: true, elapsedMs: 0 });
-    stopListening = onCallBegin(sendsAtOnce ? leave : stop);
+    stopListening = onCallBegin(interrupt);
     timer = setInterval(() => store.setState({ elapsedMs: elapsedMs() }), TICK_MS);
     try {
       const video = await started.video;
@@ -81,10 +81,14 @@ export function createVideoRecording({ sendsAtOnce = false } = {}) {
     drop(left);
   }
 
+  const interrupt = sendsAtOnce ? leave : stop;
+
   return {
     store,
     stop,
     leave,
+    /** Where it can be seen, until the answer is called. */
+    show: () => interrupt,
     /** `open` gives null when the app may not hear. */
     async start(open: () => Promise<VideoRecorder | null>, onRecorded: OnRecorded) {
       if (store.getState().isStarting || recorder) return;

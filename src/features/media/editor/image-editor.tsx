@@ -6,6 +6,7 @@ import { useStore } from 'zustand';
 import type { PictureFile } from '@/model/types/media';
 import type { PictureSize } from '@/platform/pictures-types';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import { Cover } from '@/ui/cover';
 import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -30,7 +31,11 @@ interface ImageEditorProps {
 
 /** Over the whole screen that opens it, which also takes it away again. */
 export function ImageEditor(props: ImageEditorProps) {
-  return <Editor key={props.sourceUri} {...props} />;
+  return (
+    <Cover>
+      <Editor key={props.sourceUri} {...props} />
+    </Cover>
+  );
 }
 
 function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {

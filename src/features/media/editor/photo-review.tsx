@@ -7,6 +7,7 @@ import { useStore } from 'zustand';
 import type { PictureFile } from '@/model/types/media';
 import type { PictureSize } from '@/platform/pictures-types';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import { Cover } from '@/ui/cover';
 import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { FilterStrip } from './filter-strip';
@@ -25,7 +26,11 @@ interface CapturedPhotoReviewProps {
 
 /** A photo that was just taken lies over the camera: it is coloured, drawn on, taken anew or attached. */
 export function CapturedPhotoReview(props: CapturedPhotoReviewProps) {
-  return <Review key={props.uri} {...props} />;
+  return (
+    <Cover>
+      <Review key={props.uri} {...props} />
+    </Cover>
+  );
 }
 
 function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) {

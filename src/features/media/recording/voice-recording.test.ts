@@ -35,6 +35,7 @@ beforeEach(() => {
     return recorder;
   });
   voice = createVoiceRecording(onSend, onKeep);
+  voice.show();
   useCallStore.getState().reset();
 });
 afterEach(() => {
@@ -123,6 +124,21 @@ test.each([
   expect(isRecording()).toBe(goesOn);
   expect(stop).toHaveBeenCalledTimes(goesOn ? 0 : 1);
   expect(onSend).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['what shows it is covered', (hide: () => void) => hide()],
+  ['nothing has ever shown it', () => {}],
+])('a recording hears nothing when %s', async (_, cover) => {
+  const unseen = createVoiceRecording(onSend, onKeep);
+  const isCovered = cover.length > 0;
+  const hide = isCovered ? unseen.show() : () => {};
+  await Promise.all([unseen.startLocked(), pass(3000)]);
+  expect(unseen.store.getState().isPaused).toBe(!isCovered);
+  cover(hide);
+  expect(unseen.store.getState()).toMatchObject({ isRecording: true, isPaused: true });
+  await unseen.stopRecording(true);
+  expect(onSend).toHaveBeenCalledOnce();
 });
 
 test('the microphone is let go when the composer goes while the recorder starts', async () => {

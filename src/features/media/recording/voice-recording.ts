@@ -11,6 +11,8 @@ import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
 const LEVEL_INTERVAL_MS = 200;
+/** Until it is drawn. */
+const UNSEEN_AT_FIRST_MS = 1000;
 
 /** Whatever sounds would be recorded. */
 const silenceOthers = () => useVideoNotePlaybackStore.getState().play('recording');
@@ -46,7 +48,7 @@ export type VoiceRecording = ReturnType<typeof createVoiceRecording>;
 /**
  * The microphone of one composer or reply bar. Its hold, the question for permission, the start of the recorder, the
  * release and a call come in any order. What is said in a call is meant for one person: only who begins or resumes a
- * recording during it records that.
+ * recording during it records that. Nor does it hear what is said while nothing shows that it runs.
  */
 export function createVoiceRecording(
   onSend: (message: VoiceMessage) => void,
@@ -64,6 +66,8 @@ export function createVoiceRecording(
   let beganInCall = false;
   const hasBeenCalled = () => isInCall() && !beganInCall;
   let stopListening = () => {};
+  /** The places where it can be seen. */
+  let shownIn = 0;
 
   function readLevel() {
     if (!recorder || store.getState().isPaused) return;
@@ -71,6 +75,15 @@ export function createVoiceRecording(
     const { durationMs, db } = recorder.level();
     if (db !== null) samples.push(db);
     store.setState({ durationMs, db });
+  }
+
+  function listen() {
+    readLevel();
+    if (store.getState().durationMs > UNSEEN_AT_FIRST_MS) pauseUnseen();
+  }
+
+  function pauseUnseen() {
+    if (recorder && shownIn === 0 && !store.getState().isPaused) pauseForOthers();
   }
 
   async function startRecording() {
@@ -90,7 +103,7 @@ export function createVoiceRecording(
         silenceOthers();
         samples = [];
         isStillHere = accountWatch();
-        levelTimer = setInterval(readLevel, LEVEL_INTERVAL_MS);
+        levelTimer = setInterval(listen, LEVEL_INTERVAL_MS);
         stopListening = onPlaceLost('recording', pauseForOthers);
         store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
       }
@@ -185,9 +198,13 @@ export function createVoiceRecording(
       const isSpeaker = isStillHere;
       void stopRecording(true, (message) => isSpeaker() && onKeep(message));
     },
-    /** Another screen lies over its composer. */
-    pauseUnseen() {
-      if (recorder) pauseForOthers();
+    /** Where it can be seen from now on, until the answer is called. */
+    show() {
+      shownIn += 1;
+      return () => {
+        shownIn -= 1;
+        pauseUnseen();
+      };
     },
     pauseRecording,
     resumeRecording() {

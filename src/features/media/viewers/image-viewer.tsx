@@ -5,6 +5,7 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useImageViewerStore } from '@/store/viewer-stores';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import { Cover } from '@/ui/cover';
 import { fetchedLater } from '@/ui/fetched-later';
 import { hapticTap } from '@/ui/haptics';
 import { useKeyboardShown } from '@/ui/keyboard-shown';
@@ -28,13 +29,15 @@ export function ImageViewerModal() {
   const { attachments, initialIndex, actionsByAttachment, close } = useImageViewerStore();
   if (!attachments?.length) return null;
   return (
-    <ImageViewerContent
-      key={attachments.map(({ attachmentId }) => attachmentId).join()}
-      attachments={attachments}
-      initialIndex={initialIndex}
-      actionsByAttachment={actionsByAttachment}
-      onClose={close}
-    />
+    <Cover>
+      <ImageViewerContent
+        key={attachments.map(({ attachmentId }) => attachmentId).join()}
+        attachments={attachments}
+        initialIndex={initialIndex}
+        actionsByAttachment={actionsByAttachment}
+        onClose={close}
+      />
+    </Cover>
   );
 }
 

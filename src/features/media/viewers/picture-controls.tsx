@@ -1,5 +1,5 @@
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
@@ -35,7 +35,9 @@ interface PictureControlsProps {
 
 /** What lies over the pictures, and comes and goes as one. */
 export function PictureControls(props: PictureControlsProps) {
-  const { attachments, index, actions, uri, areShown, isKeyboardVisible, onSelect, leaving } = props;
+  const { attachments, index, actions, uri, isKeyboardVisible, onSelect, leaving } = props;
+  const [isComposing, setComposing] = useState(false);
+  const areShown = props.areShown || isComposing; // a microphone that is on is never out of sight
   const isOneOfMany = attachments.length > 1;
   const hasBar = Boolean(actions?.onReply || actions?.onReact);
   const caption = actions?.onReact ? undefined : actions?.caption;
@@ -80,6 +82,7 @@ export function PictureControls(props: PictureControlsProps) {
                 bottomInset={bottom}
                 isKeyboardVisible={isKeyboardVisible}
                 onClose={leaving.close}
+                onComposing={setComposing}
                 onAnswering={leaving.setAnswering}
                 thumbnailUri={uri ?? undefined}
               />

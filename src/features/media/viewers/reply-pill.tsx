@@ -2,14 +2,13 @@ import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ReactNode } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
-import { useStore } from 'zustand';
-import { formatPlaybackTime } from '@/model/playback-time';
 import type { MediaViewerActions } from '@/model/types/media';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { RecordedTime } from '../recording/recorded-time';
 import { RecordingDot } from '../recording/recording-dot';
 import type { Reply } from './use-reply';
 
@@ -106,7 +105,6 @@ function InputRow({ reply, mayRecord }: { reply: Reply; mayRecord: boolean }) {
 function RecordingRow({ voice }: Pick<Reply, 'voice'>) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const seconds = useStore(voice.store, (state) => Math.floor(state.durationMs / 1000));
   return (
     <View style={styles.row}>
       <PillButton label="Удалить запись" onPress={voice.cancelRecording}>
@@ -114,7 +112,7 @@ function RecordingRow({ voice }: Pick<Reply, 'voice'>) {
       </PillButton>
       <View style={styles.recording}>
         <RecordingDot voice={voice} color="#FFFFFF" />
-        <Text style={styles.time}>{formatPlaybackTime(seconds)}</Text>
+        <RecordedTime voice={voice} style={styles.time} />
       </View>
     </View>
   );

@@ -79,9 +79,5 @@ function useVoiceReply(actions: MediaViewerActions, onClose: () => void) {
   });
   const [voice] = useState(() => createVoiceRecording(send));
   useEffect(() => voice.cancelRecording, [voice]);
-  const isSeen = actions.onReply !== undefined;
-  useEffect(() => {
-    if (!isSeen) voice.pauseUnseen(); // beside a picture that was deleted
-  }, [isSeen, voice]);
   return voice;
 }

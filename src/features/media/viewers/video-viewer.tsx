@@ -12,6 +12,7 @@ import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
 import { toast } from '@/store/toast';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import { Cover } from '@/ui/cover';
 import { hapticTap } from '@/ui/haptics';
 import { useKeyboardShown } from '@/ui/keyboard-shown';
 import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
@@ -35,12 +36,14 @@ export function VideoViewerModal() {
   const { attachment, actions, close } = useVideoViewerStore();
   if (!attachment) return null;
   return (
-    <VideoViewerContent
-      key={attachment.attachmentId}
-      attachment={attachment}
-      actions={actions}
-      onClose={close}
-    />
+    <Cover>
+      <VideoViewerContent
+        key={attachment.attachmentId}
+        attachment={attachment}
+        actions={actions}
+        onClose={close}
+      />
+    </Cover>
   );
 }
 

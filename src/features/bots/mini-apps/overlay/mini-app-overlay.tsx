@@ -11,6 +11,7 @@ import {
   useMiniAppStore,
 } from '@/store/mini-app-store';
 import { useBackPress } from '@/ui/back-press';
+import { Cover } from '@/ui/cover';
 import { outOfReach } from '@/ui/out-of-reach';
 import { useTheme } from '@/ui/theme/use-theme';
 import { MiniAppUserPicker } from '../../mini-app-user-picker';
@@ -90,6 +91,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
 
   return (
     <Animated.View style={[styles.place, layerStyle]}>
+      {isHidden || isOverApp ? null : <Cover />}
       <View
         ref={outOfReach(isHidden)}
         role="dialog"

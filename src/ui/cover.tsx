@@ -1,0 +1,32 @@
+import { createContext, type ReactNode, useContext, useLayoutEffect, useState } from 'react';
+import { create } from 'zustand';
+
+/** What fills the whole window now, the topmost last. */
+const useCovers = create<{ covers: object[] }>(() => ({ covers: [] }));
+
+/** The innermost around what is drawn; null on the page itself. */
+const CoverContext = createContext<object | null>(null);
+
+/** Around what fills the whole window: nothing outside of it can be seen meanwhile. */
+export function Cover({ children }: { children?: ReactNode }) {
+  const [cover] = useState(() => ({}));
+  useLayoutEffect(() => {
+    useCovers.setState(({ covers }) => ({ covers: [...covers, cover] }));
+    return () => useCovers.setState(({ covers }) => ({ covers: covers.filter((other) => other !== cover) }));
+  }, [cover]);
+  return <CoverContext value={cover}>{children}</CoverContext>;
+}
+
+const NEVER_ON_TOP = {};
+
+/** Around a screen, or a part of it, that another one may cover. */
+export function Covered({ isCovered, children }: { isCovered: boolean; children: ReactNode }) {
+  const around = useContext(CoverContext);
+  return <CoverContext value={isCovered ? NEVER_ON_TOP : around}>{children}</CoverContext>;
+}
+
+/** Whether another screen, window or viewer hides what draws this. */
+export function useIsCovered(): boolean {
+  const around = useContext(CoverContext);
+  return useCovers(({ covers }) => (covers.at(-1) ?? null) !== around);
+}
