@@ -5,6 +5,7 @@ import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
 import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useMediaToastStore } from '@/store/media-toast-store';
 import { useVideoNotePlaybackStore } from '@/store/sounding';
 import { createVoiceRecording } from './voice-recording';
 
@@ -36,6 +37,7 @@ beforeEach(() => {
   });
   voice = createVoiceRecording(onSend, onKeep);
   voice.show();
+  useMediaToastStore.setState({ message: null });
   useCallStore.getState().reset();
 });
 afterEach(() => {
@@ -125,6 +127,22 @@ test.each([
   expect(stop).toHaveBeenCalledTimes(goesOn ? 0 : 1);
   expect(onSend).not.toHaveBeenCalled();
 });
+
+test.each([
+  ['begins after the release', 1000, 100, true],
+  ['begins right before it', 1000, 1200, true],
+  ['is quick, and the press a slip', 100, 50, false],
+])(
+  'a voice message is not lost without a word when the microphone %s',
+  async (_, askingMs, heldMs, isTold) => {
+    await holdFor(heldMs, askingMs);
+    release();
+    await pass(2000);
+    expect(onSend).not.toHaveBeenCalled();
+    const { message } = useMediaToastStore.getState();
+    expect(message).toBe(isTold ? 'Микрофон включился не сразу. Запишите ещё раз' : null);
+  },
+);
 
 test.each([
   ['what shows it is covered', (hide: () => void) => hide()],

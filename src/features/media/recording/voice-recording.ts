@@ -7,6 +7,7 @@ import { alertOfFailure, appAlert } from '@/store/alert-store';
 import { isInCall } from '@/store/call-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
+import { toast } from '@/store/toast';
 
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
@@ -57,7 +58,7 @@ export function createVoiceRecording(
   const store = createStore<VoiceState>()(() => SILENT);
   let holdTimer: ReturnType<typeof setTimeout> | undefined;
   /** What a recorder that has started is to do. */
-  let wish: 'drop' | 'hold' | 'lock' = 'drop';
+  let wish: 'drop' | 'send' | 'hold' | 'lock' = 'drop';
   let isStarting = false;
   let recorder: AudioRecorder | null = null;
   let levelTimer: ReturnType<typeof setInterval> | undefined;
@@ -68,6 +69,10 @@ export function createVoiceRecording(
   let stopListening = () => {};
   /** The places where it can be seen. */
   let shownIn = 0;
+  let askedAt = 0;
+  /** The microphone has kept somebody waiting who may have spoken. */
+  let wasLate = false;
+  const tellMissed = () => toast('Микрофон включился не сразу. Запишите ещё раз');
 
   function readLevel() {
     if (!recorder || store.getState().isPaused) return;
@@ -89,14 +94,17 @@ export function createVoiceRecording(
   async function startRecording() {
     if (recorder || isStarting) return;
     isStarting = true;
+    askedAt = Date.now();
     try {
       const started = await startRecorder();
+      wasLate = Date.now() - askedAt >= SHORTEST_MS;
       if (!started) {
         appAlert(
           'Нет доступа к микрофону',
           'Разрешите доступ к микрофону в настройках устройства, чтобы записывать голосовые сообщения.',
         );
-      } else if (wish === 'drop' || hasBeenCalled()) {
+      } else if (wish === 'drop' || wish === 'send' || hasBeenCalled()) {
+        if (wish === 'send' && wasLate) tellMissed();
         await started.stop().catch(() => {}); // nobody waits for it any more
       } else {
         recorder = started;
@@ -143,6 +151,7 @@ export function createVoiceRecording(
     store.setState(SILENT);
     const waveform = buildWaveformFromMeteringSamples(samples);
     const isSent = send && durationMs >= SHORTEST_MS;
+    if (send && !isSent && wasLate) tellMissed();
     try {
       const uri = await ended.stop();
       if (isSent && uri) take({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
@@ -171,9 +180,9 @@ export function createVoiceRecording(
         return;
       }
       if (!store.getState().isHeld) return;
-      wish = locked && !cancelled ? 'lock' : 'drop';
+      wish = cancelled ? 'drop' : locked ? 'lock' : 'send';
       store.setState({ isHeld: false });
-      if (wish === 'drop') void stopRecording(!cancelled);
+      if (wish !== 'lock') void stopRecording(wish === 'send');
       else if (recorder) store.setState({ isLocked: true });
     },
     /** For those who cannot hold it: the recording begins locked. */
