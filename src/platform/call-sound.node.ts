@@ -9,7 +9,7 @@ export function stopRingbackTone() {
   callSound.ringback = false;
 }
 
-export function startRinging(vibrates: boolean) {
+export function startRinging(vibrates: boolean, _callId: string) {
   Object.assign(callSound, { ringing: true, vibrates });
 }
 

@@ -31,7 +31,7 @@ export function endRingtone() {
 }
 
 /** The ringtone comes from elsewhere, and this shakes the phone. A browser rings. */
-export function startRinging(vibrates: boolean) {
+export function startRinging(vibrates: boolean, _callId: string) {
   if (vibrates) Vibration.vibrate(RINGING, true);
 }
 

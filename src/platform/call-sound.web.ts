@@ -1,4 +1,6 @@
 import { onWindowInput } from './app-state.web';
+import type { Turn } from './cross-tab-lock';
+import { takeTurn } from './cross-tab-lock.web';
 
 /** Seconds of one round, the silence at its end included. */
 type Tone = { round: number; notes: { at: number; seconds: number; pitches: number[] }[]; loudness: number };
@@ -23,7 +25,8 @@ const RINGTONE: Tone = {
 function createTone({ round, notes, loudness }: Tone) {
   let silence: (() => void) | null = null;
   return {
-    start() {
+    /** `whenAudible` may keep it waiting. */
+    start(whenAudible = async () => {}) {
       if (silence) return;
       const context = new AudioContext();
       const sound = context.createBuffer(1, round * context.sampleRate, context.sampleRate);
@@ -44,13 +47,18 @@ function createTone({ round, notes, loudness }: Tone) {
       source.buffer = sound;
       source.loop = true;
       source.connect(context.destination);
-      source.start();
       // A page that nobody has touched yet is mute until somebody does, perhaps to end the ringing.
       const stopListening = onWindowInput(() => void context.resume().catch(() => {}));
       silence = () => {
         stopListening();
         void context.close();
       };
+      const begin = async () => {
+        await context.resume();
+        await whenAudible();
+        if (context.state !== 'closed') source.start();
+      };
+      begin().catch(() => {}); // it was closed before it could be heard
     },
     stop() {
       silence?.();
@@ -63,8 +71,16 @@ export const { start: startRingbackTone, stop: stopRingbackTone } = createTone(R
 
 const ringtone = createTone(RINGTONE);
 
-export function startRinging(_vibrates: boolean) {
-  ringtone.start();
+/** Kept until the next call: the other tabs learn a moment later that this one rings no more. */
+let turn: Turn | null = null;
+
+/** A call comes in to every tab. One that can be heard rings, and another one goes on when it is closed. */
+export function startRinging(_vibrates: boolean, callId: string) {
+  ringtone.start(() => {
+    turn?.end();
+    turn = takeTurn(`ringing-${callId}`);
+    return turn.hasCome;
+  });
 }
 
 export const stopRinging = ringtone.stop;

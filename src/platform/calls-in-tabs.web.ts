@@ -1,3 +1,7 @@
+import type { Turn } from './cross-tab-lock';
+import { isTaken, takeTurn } from './cross-tab-lock.web';
+import { eventsBetweenTabs } from './other-tabs.web';
+
 const tabs = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('kestrup-calls');
 
 /** A call that comes in rings in all tabs; one that is placed is known to its own alone. */
@@ -10,3 +14,26 @@ export function onCallInOtherTab(act: () => void): () => void {
   tabs?.addEventListener('message', hear);
   return () => tabs?.removeEventListener('message', hear);
 }
+
+const silenced = eventsBetweenTabs<string>('silenced-calls');
+
+/** Somebody answers or refuses the call here. The server may hear of it much later, after a question for the microphone. */
+export const silenceTabs = silenced.tell;
+
+export const onSilencedByTab = silenced.listen;
+
+const CALL = 'call';
+let turn: Turn | null = null;
+
+/** Until it is let go, or the tab closes, other tabs can know where the person talks: for the server they are one device. */
+export function keepCallInTab() {
+  turn ??= takeTurn(CALL);
+}
+
+export function letCallGo() {
+  turn?.end();
+  turn = null;
+}
+
+/** For a tab that has none itself. */
+export const isCallInOtherTab = () => isTaken(CALL);

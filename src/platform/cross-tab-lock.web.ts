@@ -29,7 +29,14 @@ export function takeTurn(name: string): Turn {
   return { hasCome, end };
 }
 
-const OPEN_PAGE = 'kestrup-open-page';
+/** Whether a tab has its turn now, maybe this one. */
+export async function isTaken(name: string): Promise<boolean> {
+  if (!navigator.locks) return false;
+  const { held = [] } = await navigator.locks.query();
+  return held.some((lock) => lock.name === `kestrup-${name}`);
+}
+
+const OPEN_PAGE = 'open-page';
 let first: Promise<boolean> | undefined;
 
 /** Whether no other page of the app was open when this one began. */
@@ -40,7 +47,8 @@ export function isFirstPage(): Promise<boolean> {
 
 async function joinOpenPages(): Promise<boolean> {
   if (!navigator.locks) return true;
-  const { held = [] } = await navigator.locks.query();
-  navigator.locks.request(OPEN_PAGE, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {}); // ends with the page
-  return !held.some(({ name }) => name === OPEN_PAGE);
+  const hasOthers = await isTaken(OPEN_PAGE);
+  const untilTheEnd = () => new Promise(() => {});
+  navigator.locks.request(`kestrup-${OPEN_PAGE}`, { mode: 'shared' }, untilTheEnd).catch(() => {});
+  return !hasOthers;
 }

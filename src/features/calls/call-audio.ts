@@ -78,9 +78,9 @@ export function stopRingback() {
   stopRingbackTone();
 }
 
-export function startRingtone() {
+export function startRingtone(callId: string) {
   startCallRingtone();
-  startRinging(shouldVibrateForIncomingCall());
+  startRinging(shouldVibrateForIncomingCall(), callId);
 }
 
 export function stopRingtone() {

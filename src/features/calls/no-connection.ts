@@ -1,3 +1,4 @@
+import { isCallInOtherTab } from '@/platform/calls-in-tabs';
 import { appAlert } from '@/store/alert-store';
 
 const tell = (why: string) => appAlert('Не удалось позвонить', why);
@@ -5,4 +6,5 @@ const tell = (why: string) => appAlert('Не удалось позвонить',
 /** Nothing was sent: the other person does not find a call that never rang. */
 export const tellNotPlaced = () => tell('Проверьте подключение и попробуйте ещё раз.');
 
-export const tellTalkingElsewhere = () => tell('Вы уже разговариваете на другом устройстве');
+export const tellTalkingElsewhere = async () =>
+  tell(`Вы уже разговариваете ${(await isCallInOtherTab()) ? 'в другой вкладке' : 'на другом устройстве'}`);

@@ -12,6 +12,8 @@ export type CallEndReason =
   | 'UNREACHABLE'
   | 'FAILED'
   | 'ANSWERED_ELSEWHERE'
+  /** The server knows devices only. */
+  | 'ANSWERED_IN_OTHER_TAB'
   | (string & {});
 
 /** How a call stands in the log: "COMPLETED" after a hang-up, else the reason for its end. */

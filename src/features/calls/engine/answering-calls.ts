@@ -1,5 +1,6 @@
 import type { CallAcceptAck, IncomingCallEvent } from '@/model/types/calls';
 import { getAppState } from '@/platform/app-state';
+import { keepCallInTab, silenceTabs } from '@/platform/calls-in-tabs';
 import { dismissIncomingCall } from '@/session/native-push';
 import { dismissCallNotification, notifyIncomingCall } from '@/session/notifications';
 import { emitCall, ensureSocketConnected } from '@/session/realtime';
@@ -50,7 +51,7 @@ export function handleIncoming(event: IncomingCallEvent) {
     if (session.phase === 'incoming') finish(session, 'MISSED');
   });
   dismissIncomingCall();
-  startRingtone();
+  startRingtone(call.id);
   if (getAppState() !== 'active') {
     const text = call.media === 'VIDEO' ? 'Входящий видеозвонок' : 'Входящий аудиозвонок';
     void notifyIncomingCall(call.id, session.peer.name, text).then(() => {
@@ -68,6 +69,8 @@ export async function acceptCall() {
 /** Also a call that the server has put in the place of our own. */
 export async function answer(session: CallSession) {
   stopRinging(session);
+  silenceTabs(session.callId);
+  keepCallInTab();
   showPhase(session, 'connecting');
   await orFail(session, () => accept(session));
 }
@@ -92,6 +95,7 @@ async function accept(session: CallSession) {
 
 export function declineCall(callId = liveCall()?.callId) {
   if (!callId) return;
+  silenceTabs(callId);
   const session = liveCall();
   if (session?.callId === callId) finish(session, 'DECLINED');
   // The phone's own call screen may have rung without the channel.

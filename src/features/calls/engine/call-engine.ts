@@ -1,7 +1,9 @@
 import { onDecoyModeChange } from '@/core/this-account';
 import { getAppState, onAppStateChange, onPageHide } from '@/platform/app-state';
+import { isCallInOtherTab, onSilencedByTab } from '@/platform/calls-in-tabs';
 import { type CallEventHandlers, setCallEventHandlers } from '@/session/call-events';
 import { onSessionEnding, useAuthStore } from '@/store/auth-store';
+import { stopRingtone } from '../call-audio';
 import { handleIncoming } from './answering-calls';
 import {
   handleRemoteIce,
@@ -42,7 +44,10 @@ export const callEvents = {
   }),
   onAccepted: ofLiveCall(startNegotiation),
   onDeclined: ofLiveCall((session) => finish(session, 'DECLINED')),
-  onEnded: ofLiveCall((session, { reason }) => finish(session, reason ?? 'HANGUP')),
+  onEnded: ofLiveCall((session, { reason }) => {
+    if (reason === 'ANSWERED_ELSEWHERE') void finishAnswered(session);
+    else finish(session, reason ?? 'HANGUP');
+  }),
   onSdp: ofLiveCall(handleRemoteSdp),
   onIce: ofLiveCall(handleRemoteIce),
   onStatusChanged: ofLiveCall((session, { status, iceRestart }) => {
@@ -52,6 +57,10 @@ export const callEvents = {
   }),
   onMediaUpdate: ofLiveCall(handleMediaUpdate),
 } satisfies CallEventHandlers;
+
+async function finishAnswered(session: CallSession) {
+  finish(session, (await isCallInOtherTab()) ? 'ANSWERED_IN_OTHER_TAB' : 'ANSWERED_ELSEWHERE');
+}
 
 function initCallService() {
   attachNativeCallHandlers();
@@ -64,6 +73,9 @@ function initCallService() {
   onSessionEnding(leaveCall);
   onDecoyModeChange(leaveCall);
   onPageHide(leaveCall);
+  onSilencedByTab((callId) => {
+    if (liveCall()?.callId === callId) stopRingtone();
+  });
 }
 
 async function offerLockScreenCalls() {

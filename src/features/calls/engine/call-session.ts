@@ -1,6 +1,6 @@
 import { callOutcomeFromEndReason } from '@/model/calls';
 import type { CallEndReason, CallMedia, CallPeer, CallPhase, IncomingCallEvent } from '@/model/types/calls';
-import { tellTabsOfCall } from '@/platform/calls-in-tabs';
+import { letCallGo, tellTabsOfCall } from '@/platform/calls-in-tabs';
 import { serverNow } from '@/session/api-client';
 import { ignoreCall } from '@/session/call-events';
 import { dismissIncomingCall, setCallHandledInApp, stopOngoingCall } from '@/session/native-push';
@@ -111,7 +111,7 @@ export function finish(session: CallSession, endReason: CallEndReason) {
   if (!isLive(session)) return;
   teardown();
   useCallStore.getState().set({ phase: 'ended', endReason });
-  if (endReason === 'ANSWERED_ELSEWHERE') return;
+  if (endReason === 'ANSWERED_ELSEWHERE' || endReason === 'ANSWERED_IN_OTHER_TAB') return;
   const { callId, conversationId, peer, media, isCaller, connectedAt } = session;
   tellFinishedCall({
     callId,
@@ -149,6 +149,7 @@ export function teardown() {
   stopOngoingCall();
   setCallHandledInApp(null);
   releaseSocketAlive(HOLD);
+  letCallGo();
   if (!session) return;
   clearTimeout(session.deadline);
   session.peerConnection?.close();

@@ -168,5 +168,5 @@ function handOffRingingCall(state: 'background' | 'active') {
     if (session.isHandedOver) return;
   }
   setCallHandledInApp(session.callId);
-  startRingtone();
+  startRingtone(session.callId);
 }

@@ -9,6 +9,7 @@ import type {
   CallPeer,
   DialByPhoneResult,
 } from '@/model/types/calls';
+import { keepCallInTab } from '@/platform/calls-in-tabs';
 import { isOnline } from '@/platform/network';
 import { randomUuid } from '@/platform/random';
 import { ApiError, apiClient, isRetriableRequestFailure } from '@/session/api-client';
@@ -92,6 +93,7 @@ async function invite(session: CallSession) {
     );
   }
 
+  keepCallInTab();
   createPeerConnection(session, ack.iceServers);
   startRingback(useCallStore.getState().audioRoute);
   showPhase(session, 'outgoing');
@@ -101,10 +103,10 @@ async function invite(session: CallSession) {
 }
 
 /** Not the other person's fault, and no call to remember. */
-function giveUp(tell = tellNotPlaced) {
+function giveUp(tell: () => void | Promise<void> = tellNotPlaced) {
   teardown();
   useCallStore.getState().reset();
-  tell();
+  return tell();
 }
 
 const reasonOf = (error: string): CallEndReason =>

@@ -11,6 +11,7 @@ const END_TEXTS: Record<string, string> = {
   UNREACHABLE: 'Абонент недоступен',
   FAILED: 'Не удалось соединить',
   ANSWERED_ELSEWHERE: 'Отвечено на другом устройстве',
+  ANSWERED_IN_OTHER_TAB: 'Отвечено в другой вкладке',
 };
 
 export const AUDIO_ROUTES: Record<AudioRoute, { label: string; icon: GlyphName }> = {

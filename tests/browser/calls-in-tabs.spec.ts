@@ -1,0 +1,99 @@
+import { expect, type Page } from '@playwright/test';
+import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
+import { newFriends, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+import { openWindow } from './windows.ts';
+
+test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args: BROWSER_ARGS } });
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** Runs before the app: what the page plays can be measured. */
+function listenIn() {
+  const { connect } = AudioNode.prototype;
+  const analysers: AnalyserNode[] = [];
+  Object.assign(AudioNode.prototype, {
+    connect(this: AudioNode, ...where: Parameters<typeof connect>) {
+      if ((where[0] as object) instanceof AudioDestinationNode) {
+        const analyser = this.context.createAnalyser();
+        connect.call(this, analyser as never);
+        analysers.push(analyser);
+      }
+      return connect.apply(this, where);
+    },
+  });
+  Object.assign(window, { analysers });
+}
+
+/** Those that sound within one round of the ringtone, which has a rest. */
+async function findRinging(tabs: Page[]): Promise<Page[]> {
+  const sounds = await Promise.all(
+    tabs.map((tab) =>
+      tab.evaluate(async () => {
+        const { analysers } = window as unknown as { analysers: AnalyserNode[] };
+        for (const end = Date.now() + 3000; Date.now() < end; ) {
+          await new Promise((resolve) => setTimeout(resolve, 50));
+          for (const analyser of analysers.filter(({ context }) => context.state === 'running')) {
+            const samples = new Float32Array(analyser.fftSize);
+            analyser.getFloatTimeDomainData(samples);
+            if (samples.some((sample) => Math.abs(sample) > 0.01)) return true;
+          }
+        }
+        return false;
+      }),
+    ),
+  );
+  return tabs.filter((_, index) => sounds[index]);
+}
+
+test('a call rings in one tab, goes on in the next when that is closed, and is known to all', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const [caller, first] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
+  const context = first.context();
+  await context.addInitScript(listenIn);
+  await Promise.all([
+    signIn(caller, igor.email, igor.password),
+    signIn(first, marina.email, marina.password),
+  ]);
+  const openTab = async () => {
+    const tab = await context.newPage();
+    await tab.goto('/chats');
+    return tab;
+  };
+  const untouched = await openTab(); // a browser lets it play nothing
+  const touched = [await openTab(), await openTab(), await openTab()];
+  for (const tab of touched) await tab.getByRole('button', { name: /Игорь Соколов/ }).click();
+  await first.close();
+
+  await caller.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await button(caller, 'Позвонить').click();
+  for (const tab of [untouched, ...touched]) {
+    await expect(tab.getByText('Входящий аудиозвонок')).toBeVisible();
+  }
+  const [ringing, ...others] = await findRinging([untouched, ...touched]);
+  expect(others).toEqual([]);
+  await ringing!.close();
+  const left = touched.filter((tab) => tab !== ringing);
+  await expect.poll(async () => (await findRinging(left)).length).toBe(1);
+
+  const [next] = await findRinging(left);
+  const answering = left.find((tab) => tab !== next)!;
+  await answering.evaluate(() => {
+    const { mediaDevices } = navigator;
+    mediaDevices.getUserMedia = async (wish) => {
+      await new Promise((resolve) => addEventListener('allow', resolve)); // the browser asks her
+      return MediaDevices.prototype.getUserMedia.call(mediaDevices, wish);
+    };
+  });
+  await button(answering, 'Ответить').last().click(); // messages have such a button, too
+  expect(await findRinging(left)).toEqual([]);
+  const isTold = expect(next!.getByText('Отвечено в другой вкладке')).toBeVisible();
+  await answering.evaluate(() => dispatchEvent(new Event('allow')));
+  await isTold;
+
+  await button(next!, 'Позвонить').click();
+  await expect(next!.getByText('Вы уже разговариваете в другой вкладке')).toBeVisible();
+});
