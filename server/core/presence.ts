@@ -30,11 +30,11 @@ export function presenceChanged(core: Core, userId: string) {
   timer.unref();
 }
 
-/** At once: of an account that is gone nobody may know anything. */
-export function leaveForGood(core: Core, userId: string) {
-  if (!shownOnline(core).delete(userId)) return;
-  const lastSeenAt = core.clock.iso();
-  core.events.sendToAccounts(witnessIds(core, userId), 'presence.offline', { userId, lastSeenAt });
+/** At once. Of an account that is gone everybody learns the same, whoever might know more before. */
+export function leaveForGood(core: Core, userId: string, acquaintanceIds: string[]) {
+  shownOnline(core).delete(userId);
+  const gone = { userId, lastSeenAt: null, lastSeenApprox: 'long_ago' };
+  core.events.sendToAccounts(acquaintanceIds, 'presence.offline', gone);
 }
 
 function witnessIds(core: Core, userId: string) {

@@ -4,7 +4,6 @@ import { checkCode, sendCode } from '../core/codes.ts';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
 import { perServer } from '../core/memory.ts';
-import { leaveForGood } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { endSessions } from '../core/tokens.ts';
 import {
@@ -83,7 +82,6 @@ export const accountRoutes = defineRoutes((api) => {
 
   api.post('/users/me/delete/confirm', ({ core, account, body }) => {
     checkCode(core, 'delete', account.id, text(body, 'code', { max: 20 }));
-    leaveForGood(core, account.id);
     core.db.transaction(() => {
       core.directory.accountDeleted(account.id);
       // The address and the number are free again; the row stays for the chats that name it.

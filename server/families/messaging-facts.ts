@@ -1,5 +1,6 @@
 /** What sign-in, keys and the real-time channel ask about chats and people. */
 import type { Core } from '../core/core.ts';
+import { leaveForGood } from '../core/presence.ts';
 import {
   acquaintances,
   chatPartnerIds,
@@ -49,8 +50,7 @@ export function connectMessaging(core: Core) {
         ...[deviceId, id, id, id],
       ),
     presenceWitnessIds: (userId) => {
-      const owners = db.all<{ ownerId: string }>('SELECT ownerId FROM contacts WHERE userId = ?', userId);
-      const witnesses = [...owners.map(({ ownerId }) => ownerId), ...chatPartnerIds(core, userId)];
+      const witnesses = [...contactOwnerIds(core, userId), ...chatPartnerIds(core, userId)];
       return whoIsAllowed(core, 'lastSeen', userId, witnesses);
     },
     knownPresenceIds: (viewerId, userIds) => {
@@ -85,8 +85,16 @@ function enterGlobalSpace(core: Core, userId: string) {
   );
 }
 
+/** Who has the person as a contact. */
+const contactOwnerIds = (core: Core, userId: string) =>
+  core.db
+    .all<{ ownerId: string }>('SELECT ownerId FROM contacts WHERE userId = ?', userId)
+    .map(({ ownerId }) => ownerId);
+
 /** Direct chats stay with the other person; what was the account's alone goes. */
 function leaveEverything(core: Core, userId: string) {
+  const owners = contactOwnerIds(core, userId);
+  leaveForGood(core, userId, [...new Set([...owners, ...chatPartnerIds(core, userId)])]);
   for (const id of core.directory.chatIdsOf(userId)) {
     const chat = findChat(core, id);
     if (chat && ['saved', 'notices', 'feed'].includes(chat.kind)) deleteChat(core, chat);
@@ -108,6 +116,7 @@ function leaveEverything(core: Core, userId: string) {
   leaveFamily(core, userId);
   core.db.run('DELETE FROM scheduled_messages WHERE senderId = ?', userId);
   core.db.run('DELETE FROM contacts WHERE ownerId = ? OR userId = ?', userId, userId);
+  core.events.sendToAccounts(owners, 'contacts.changed', {});
   core.db.run('DELETE FROM blocks WHERE userId = ? OR blockedId = ?', userId, userId);
   core.db.run('DELETE FROM space_join_requests WHERE inviteeId = ?', userId);
   for (const table of [

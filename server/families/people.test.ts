@@ -133,7 +133,7 @@ test('a deleted account goes offline, leaves its groups to others and keeps its 
   await anna.call('POST', '/users/me/delete/request');
   const code = await server.mailedCode(anna.email);
   expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
-  await boris.event('presence.offline');
+  expect(await boris.event('presence.offline')).toMatchObject({ lastSeenApprox: 'long_ago' });
   expect((await eva.call('GET', `/conversations/${led}`)).body.conversation).toMatchObject({
     myRole: 'OWNER',
   });

@@ -1,6 +1,6 @@
 import { createAccountStore } from '@/core/account-store';
 import { useMinute } from '@/core/clock';
-import type { PresenceStatus } from '@/model/types/people';
+import type { PresenceStatus, ReadinessReason } from '@/model/types/people';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
 interface PresenceState {
@@ -57,12 +57,14 @@ export interface PersonPresence {
   isOnline?: boolean;
   lastSeenAt?: string | null;
   lastSeenApprox?: string | null;
+  readinessReason?: ReadinessReason;
 }
 
 /** What is known of the person now; the record's own fields only until the channel has told more. */
 export function presenceOf(person: PersonPresence, known: PresenceStatus | undefined): PresenceStatus {
   if (person.isBot) return BOT;
-  if (known) return known;
+  // Whoever deletes his account was there a moment ago.
+  if (known && person.readinessReason !== 'DELETED') return known;
   return {
     isOnline: person.isOnline ?? false,
     lastSeenAt: person.lastSeenAt ?? null,

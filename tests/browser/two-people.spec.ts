@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { newPerson } from './control.ts';
+import { act, mailedCode, newPerson } from './control.ts';
 import { chatRow, composer, openFriends, send, setVisible, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -112,4 +112,19 @@ test('a chat that one deletes for both is empty for the other, who has it open',
   await igor.getByRole('button', { name: 'Удалить чат' }).click();
   await expect(chatRow(igor, 'Марина Ветрова')).toHaveCount(0);
   await expect(message).toHaveCount(0);
+});
+
+test('an open chat tells that the other person has deleted the account', async ({ browser, baseURL }) => {
+  const { igor, friends } = await openFriends(browser);
+  const { email, username } = friends.marina;
+  await expect(igor.getByRole('button', { name: 'Позвонить' })).toBeVisible();
+  await act(baseURL, username, 'POST', '/users/me/delete/request');
+  const code = await mailedCode(baseURL, email);
+  await act(baseURL, username, 'POST', '/users/me/delete/confirm', { code });
+  await expect(igor.getByRole('heading', { name: 'Удалённый аккаунт' })).toBeVisible();
+  await expect(igor.getByText('Аккаунт удалён', { exact: true })).toBeVisible();
+  await expect(igor.getByText('Был(а) давно')).toBeVisible();
+  await expect(composer(igor)).toHaveCount(0);
+  await expect(igor.getByRole('button', { name: 'Позвонить' })).toHaveCount(0);
+  await expect(chatRow(igor, 'Удалённый аккаунт')).toBeVisible();
 });

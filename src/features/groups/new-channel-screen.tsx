@@ -8,7 +8,7 @@ import { createGroupConversation } from '@/api/conversations-api';
 import { FormScreen } from '@/features/communities/forms/form-screen';
 import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
 import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
-import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
+import { showInList, useConversationListStore } from '@/store/conversation-list-store';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { pressFade } from '@/ui/press-fill';
@@ -47,7 +47,7 @@ function useNewChannel() {
         isChannel: true,
         channelUsername: name,
       });
-      await listNewGroup(channel);
+      await showInList(channel);
       void useConversationListStore.getState().syncFromServer();
       const params = { chatId: channel.id, fresh: '1', title: plainTitle };
       router.replace({ pathname: '/channel/access', params });

@@ -11,7 +11,7 @@ import { resolveContactName } from '@/model/people';
 import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
-import { listNewGroup, useConversationListStore } from '@/store/conversation-list-store';
+import { showInList, useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardTextInput } from '@/ui/cards';
@@ -52,7 +52,7 @@ function useNewGroup() {
         spaceId: space.requested,
         isOpen,
       });
-      await listNewGroup(group);
+      await showInList(group);
       void useConversationListStore.getState().syncFromServer();
       router.replace({ pathname: '/chats/[chatId]', params: { chatId: group.id } });
       const refusals = memberIds.filter((id) => !group.members?.some(({ userId }) => userId === id)).length;

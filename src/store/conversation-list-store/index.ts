@@ -1,7 +1,7 @@
 import { wireConversationList } from './wiring';
 
 export { setConversationPreviewRefresher } from './full-sync';
-export { listArchivedChats, listNewGroup, useConversationListStore } from './list';
+export { listArchivedChats, showInList, useConversationListStore } from './list';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';
 export { keepLastMessages } from './unkept';
 export {

@@ -351,13 +351,13 @@ export async function keepChat(detail: ConversationDetail, guard: () => void) {
   await listUnlessKept(record, upsertLocalConversation(record));
 }
 
-/** Shows a group that was made here, before a list of the server tells of it. Never fails. */
-export async function listNewGroup(group: ConversationDetail): Promise<void> {
+/** Shows a chat as the server has just told of it, before a list of the server does. Never fails. */
+export async function showInList(chat: ConversationDetail): Promise<void> {
   try {
-    await keepChat(group, accountGuard());
-    await useConversationListStore.getState().refreshFromLocal([group.id]);
+    await keepChat(chat, accountGuard());
+    await useConversationListStore.getState().refreshFromLocal([chat.id]);
   } catch (error) {
-    log('new group not listed', { error }); // the next sync brings it
+    log('chat not listed', { error }); // the next sync brings it
   }
 }
 

@@ -4,9 +4,9 @@ import type { CallMedia } from '@/model/types/calls';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ChatView } from '../contract';
 
-/** Bots, groups and notices cannot be called. */
+/** Bots, groups, notices and deleted accounts cannot be called. */
 export const isWithPerson = ({ type, participant }: ConversationDetail): boolean =>
-  type === 'direct' && participant != null && !participant.isBot;
+  type === 'direct' && participant != null && !participant.isBot && participant.readinessReason !== 'DELETED';
 
 /** To the other person of a direct chat. */
 export function placeCall({ chatId, store }: ChatView, media: CallMedia) {

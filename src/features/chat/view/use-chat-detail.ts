@@ -6,11 +6,12 @@ import { decryptGroupTitle } from '@/crypto/metadata';
 import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
 import type { ConversationDetail } from '@/model/types/chats';
 import { isRetriableRequestFailure } from '@/session/api-client';
-import { whenChanged } from '@/session/server-events';
+import { onServerEvent, whenChanged } from '@/session/server-events';
 import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { showInList, useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
+import { personOf } from '../actions/may-write';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { LISTED_SETTINGS, useListedSettings } from './use-listed-settings';
 
@@ -74,6 +75,7 @@ function withLocalMembers(
 async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   const ignore = () => {};
   void upgradeGroupMetadataIfNeeded(detail).catch(ignore);
+  if (isGoneSinceListed(detail)) await showInList(detail);
   if (detail.type !== 'group') return;
   if (detail.discussionsEnabled !== undefined) {
     await setLocalConversationDiscussionsEnabled(detail.id, detail.discussionsEnabled).catch(ignore);
@@ -87,6 +89,15 @@ async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   guard(); // the keys may have taken a while
   const { storeMembers } = useGroupMemberNamesStore.getState();
   if (detail.members) await storeMembers(detail.id, detail.members).catch(ignore);
+}
+
+/** The other person has deleted his account, and the list still has his name. */
+function isGoneSinceListed(detail: ConversationDetail): boolean {
+  const person = personOf(detail);
+  const { conversations } = useConversationListStore.getState();
+  const listed = conversations.find(({ conversationId }) => conversationId === detail.id);
+  const isSame = !listed || listed.participantDisplayName === person?.displayName;
+  return person?.readinessReason === 'DELETED' && !isSame;
 }
 
 const useListedVersion = (chatId: string, name: 'metadataVersion' | 'groupStateVersion') =>
@@ -107,6 +118,16 @@ export function useChatDetail() {
         () => void loadDetail(view),
         ({ conversationId }) => conversationId === view.chatId,
       ),
+    [view],
+  );
+
+  // Whoever goes may have deleted his account: no event says so.
+  useEffect(
+    () =>
+      onServerEvent('presence.offline', ({ userId }) => {
+        const { detail } = view.store.getState();
+        if (personOf(detail)?.id === userId) void loadDetail(view);
+      }),
     [view],
   );
 
