@@ -1,4 +1,4 @@
-import { expect } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
 import { act, say } from './control.ts';
@@ -151,6 +151,60 @@ test('who goes to the end of one topic leaves the others as they wait', async ({
   await down.click();
   await expect(down).toHaveCount(0);
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/);
+});
+
+test('what is read in one topic leaves the others unread, and counts down on both devices of a reader', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const [food, route] = topicIds;
+  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  await say(baseURL, igor.username, id, ['Кто берёт котелок?', 'И соль?'], { threadId: food });
+  await say(baseURL, igor.username, id, ['Вдоль берега', 'Через мост'], { threadId: route });
+
+  const [phone, laptop] = await Promise.all([
+    openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } }),
+    openWindow(browser, WIDE),
+  ]);
+  for (const page of [phone, laptop]) await signIn(page, marina.email, marina.password);
+  const topic = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
+  const goBack = () => phone.getByRole('button', { name: 'Назад' }).last().tap();
+  await expect(chatRow(laptop, 'Поход')).toHaveText(/Через мост4$/);
+
+  await chatRow(phone, 'Поход').tap();
+  await expect(topic(phone, 'Еда')).toHaveText(/И соль\?2$/);
+  await topic(phone, 'Маршрут').tap();
+  await expect(phone.getByRole('log').getByText('Через мост')).toBeInViewport();
+  await goBack();
+  await expect(topic(phone, 'Маршрут')).toHaveText(/Через мост$/);
+  await expect(topic(phone, 'Еда')).toHaveText(/И соль\?2$/);
+  await goBack();
+  await expect(chatRow(phone, 'Поход')).toHaveText(/Через мост2$/);
+
+  await chatRow(laptop, 'Поход').click();
+  await expect(topic(laptop, 'Еда')).toHaveText(/И соль\?2$/);
+  await chatRow(phone, 'Поход').tap();
+  await topic(phone, 'Еда').tap();
+  for (const name of ['Еда', 'Маршрут']) await expect(topic(laptop, name)).toHaveText(/(соль\?|мост)$/);
+  await expect(chatRow(laptop, 'Поход')).toHaveText(/Через мост$/);
+
+  await goBack();
+  await say(baseURL, igor.username, id, ['И чай?'], { threadId: food });
+  await say(baseURL, igor.username, id, ['Или лесом'], { threadId: route });
+  await expect(topic(phone, 'Маршрут')).toHaveText(/Или лесом1$/);
+  await topic(phone, 'Маршрут').tap();
+  await expect(phone.getByRole('log').getByText('Или лесом')).toBeInViewport();
+  await goBack();
+  await expect(topic(laptop, 'Маршрут')).toHaveText(/Или лесом1$/);
+  await topic(laptop, 'Еда').click();
+  for (const page of [phone, laptop]) {
+    await expect(topic(page, 'Еда')).toHaveText(/И чай\?$/);
+    await expect(topic(page, 'Маршрут')).toHaveText(/Или лесом$/);
+  }
+  await goBack();
+  for (const page of [phone, laptop]) await expect(chatRow(page, 'Поход')).toHaveText(/Или лесом$/);
 });
 
 test('an answer stands with its question, and a photo waits where it was put', async ({

@@ -22,6 +22,7 @@ import { draftIn, useDraftStore } from '@/store/draft-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { useMessageStore } from '@/store/message-store';
 import { usePresenceFor } from '@/store/presence-store';
+import { unseenOf, useBotThreadReadStore } from '@/store/thread-read-store';
 import { useTypingUsersFor } from '@/store/typing-store';
 import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { CountBadge } from '@/ui/count-badge';
@@ -338,7 +339,10 @@ function PreviewText({ children }: { children: ReactNode }) {
 
 function Badges({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
-  const { hasUnreadReaction, hasUnreadMention, unreadCount } = chat;
+  const { hasUnreadReaction, hasUnreadMention, conversationId } = chat;
+  const unreadCount = useBotThreadReadStore(({ byChat }) =>
+    unseenOf(chat.unreadCount, byChat[conversationId]),
+  );
   return (
     <View style={styles.badges}>
       {hasUnreadReaction ? (

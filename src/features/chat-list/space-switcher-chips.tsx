@@ -7,6 +7,7 @@ import { isScheduleActiveNow } from '@/features/notifications/notification-sched
 import { spaceIdOf } from '@/model/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { unseenOf, useBotThreadReadStore } from '@/store/thread-read-store';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -60,11 +61,14 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
 
 function useUnreadBySpace(): Readonly<Record<string, number>> {
   const conversations = useConversationListStore((state) => state.conversations);
+  const threads = useBotThreadReadStore((state) => state.byChat);
   return useMemo(() => {
     const totals: Record<string, number> = {};
     for (const chat of conversations) {
-      if (chat.type !== 'system') totals[spaceIdOf(chat)] = (totals[spaceIdOf(chat)] ?? 0) + chat.unreadCount;
+      if (chat.type === 'system') continue;
+      const unseen = unseenOf(chat.unreadCount, threads[chat.conversationId]);
+      totals[spaceIdOf(chat)] = (totals[spaceIdOf(chat)] ?? 0) + unseen;
     }
     return totals;
-  }, [conversations]);
+  }, [conversations, threads]);
 }

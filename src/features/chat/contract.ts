@@ -92,8 +92,10 @@ export interface ChatViewState {
   atLiveEnd: boolean | null;
   /** Key of the row above which the rule "Непрочитанные сообщения" stands. */
   unreadAnchorKey: string | null;
-  /** On the button that leads down. */
+  /** On the button that leads down: of what is on show. */
   unreadBelow: number;
+  /** In all topics of the chat. */
+  unreadInChat: number;
 }
 
 export interface ChatSearch {

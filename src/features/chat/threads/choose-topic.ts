@@ -31,6 +31,7 @@ export function chooseTopic(view: ChatView, topic: TopicSelection) {
 }
 
 function showNewest(view: ChatView) {
+  view.store.setState({ unreadAnchorKey: null }); // the rule stands where something was new in the topic before
   const { byConversation, returnToLiveTail } = useMessageStore.getState();
   // What was looked up in one topic says nothing about where another is read.
   if (byConversation[view.chatId]?.hasMoreNewer) void returnToLiveTail(view.context());

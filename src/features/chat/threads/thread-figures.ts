@@ -6,11 +6,36 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
 import { MAIN_THREAD_KEY, type ThreadReadMarks } from '@/store/thread-read-store';
 
-const timeOf = ({ createdAt }: MessageRow) => Date.parse(createdAt) || 0;
+export const timeOf = ({ createdAt }: MessageRow) => Date.parse(createdAt) || 0;
 const threadKeyOf = ({ threadId }: MessageRow, topics: readonly ChatThread[]): string =>
   topicKeyOf(threadId, topics) ?? MAIN_THREAD_KEY;
 
 const isFromOthers = (row: MessageRow) => !row.isOwn && row.senderId !== null && !row.isDeleted;
+
+/** While its topic was open: the chat's own mark may end before it. */
+export function wasSeenInThread(
+  row: MessageRow,
+  topics: readonly ChatThread[],
+  marks: ThreadReadMarks | undefined,
+): boolean {
+  return timeOf(row) <= (marks?.byKey[threadKeyOf(row, topics)] ?? 0);
+}
+
+const isAbove = ({ sequence }: MessageRow, readTo: bigint) => sequence === null || BigInt(sequence) > readTo;
+
+/** Where the unread messages of a thread begin, unless some may not be loaded. `rows` are its own. */
+export function firstUnreadInThread(
+  rows: readonly MessageRow[],
+  { rows: all, hasMoreOlder }: Pick<ConversationTimeline, 'rows' | 'hasMoreOlder'>,
+  topics: readonly ChatThread[],
+  marks: ThreadReadMarks | undefined,
+  readTo: bigint | null,
+): MessageRow | undefined {
+  if (readTo === null || (hasMoreOlder && all.every((row) => isAbove(row, readTo)))) return undefined;
+  return rows.findLast(
+    (row) => isFromOthers(row) && isAbove(row, readTo) && !wasSeenInThread(row, topics, marks),
+  );
+}
 
 export interface ThreadFigures {
   lastActivity: ByThread<number>;
@@ -29,9 +54,9 @@ export function threadFigures(
     const key = threadKeyOf(row, topics);
     const time = timeOf(row);
     lastActivity[key] = Math.max(lastActivity[key] ?? 0, time);
-    if (marks && isFromOthers(row) && time > (marks.byKey[key] ?? marks.base)) {
-      unread[key] = (unread[key] ?? 0) + 1;
-    }
+    if (!marks || !isFromOthers(row) || wasSeenInThread(row, topics, marks)) continue;
+    const isOpen = marks.readTo === undefined ? time > marks.base : isAbove(row, marks.readTo);
+    if (isOpen) unread[key] = (unread[key] ?? 0) + 1;
   }
   return { lastActivity, unread };
 }

@@ -50,3 +50,7 @@ export const rowsOfTopic = (
   topicId: string | null,
   topics: readonly ChatThread[],
 ): MessageRow[] => rows.filter((row) => topicKeyOf(row.threadId, topics) === topicId);
+
+/** The rows that are on show. */
+export const rowsInView = (rows: MessageRow[], { isByTopic, view, topics }: ShownThreads): MessageRow[] =>
+  isByTopic ? rowsOfTopic(rows, view, topics) : rows;

@@ -22,12 +22,21 @@ export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, shown
   return hasMoreOlder && !(topic && oldest && oldest.createdAt < topic.createdAt);
 }
 
-export function loadMoreHistory(context: ConversationContext, report: ViewReport, shown?: Shown) {
+/** So many rows are looked through for what is unread in a topic while the reader stands further down. */
+const UNREAD_SEARCH_ROWS = 800;
+
+export function loadMoreHistory(
+  context: ConversationContext,
+  report: ViewReport,
+  shown?: Shown,
+  lacksUnread = false,
+) {
   const store = useMessageStore.getState();
   const timeline = store.byConversation[context.conversationId];
   if (!timeline) return;
   const ahead = report.height * PAGE_AHEAD;
-  if (report.toStart < ahead && mayHaveOlder(timeline, shown) && !timeline.isLoadingOlder) {
+  const isWanted = report.toStart < ahead || (lacksUnread && timeline.rows.length < UNREAD_SEARCH_ROWS);
+  if (isWanted && mayHaveOlder(timeline, shown) && !timeline.isLoadingOlder) {
     const limit = historyPageLimit(report);
     void store
       .loadOlderHistory(context, { limit })

@@ -80,3 +80,23 @@ test('whoever jumps over unread messages has not read them, until he comes to th
   progress.finish('100');
   expect(progress.count).toBe(0);
 });
+
+test('who reads one topic has not read the others, and the mark follows as soon as they are read', () => {
+  const inFood = ({ sequence }: MessageRow) => ['1', '2', '6'].includes(sequence!);
+  const all = rows(1, 4);
+  const route = new ReadProgress(0n, 4, undefined, true);
+  route.load(all, { toStart: true, toEnd: true }, { isHere: (row) => !inFood(row), isSeen: () => false });
+  expect([route.first, route.see('3', '4')]).toEqual(['3', true]);
+  expect([route.readTo, route.count, route.seenAhead.count]).toEqual([0n, 2, 2]);
+  route.load(rows(1, 6), toEnd, { isHere: (row) => !inFood(row), isSeen: () => false });
+  expect([route.count, route.see('3', '5')]).toEqual([4, true]);
+  expect([route.readTo, route.count]).toEqual([0n, 3]);
+
+  const food = new ReadProgress(0n, 4, undefined, true);
+  food.load(rows(1, 6), { toStart: true, toEnd: true }, { isHere: inFood, isSeen: (row) => !inFood(row) });
+  expect([food.see('1', '1'), food.readTo, food.count]).toEqual([true, 1n, 2]);
+  expect([food.see('1', '2'), food.readTo, food.count]).toEqual([true, 5n, 1]);
+  // The other device has read on there.
+  route.finish('2');
+  expect([route.readTo, route.count]).toEqual([5n, 1]);
+});

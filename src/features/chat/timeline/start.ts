@@ -33,7 +33,7 @@ export function chooseStart(
       place: { key: stableKey(anchor), top: coveredTop + UNREAD_GAP },
       unreadAnchorKey: isPlaceGuessed ? null : anchor.key,
       unreadCount,
-      readTo: isPlaceGuessed ? readTo : BigInt(anchor.sequence) - 1n,
+      readTo: isPlaceGuessed ? readTo : (ownReadMark(chatId) ?? BigInt(anchor.sequence) - 1n),
     };
   }
   const isThere = left !== null && rows.some((row) => stableKey(row) === left.key);

@@ -6,8 +6,14 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
-import { awayArrivalKeys, keepReaderPlace, liveArrivalIds, useMessageStore } from '@/store/message-store';
-import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
+import {
+  awayArrivalKeys,
+  keepReaderPlace,
+  liveArrivalIds,
+  ownReadMark,
+  useMessageStore,
+} from '@/store/message-store';
+import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -17,9 +23,10 @@ import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../threads/new-thread-card';
 import { type ReaderMove, useReaderMoves } from '../threads/reader-moves';
+import { firstUnreadInThread } from '../threads/thread-figures';
 import { useCoveredTop } from '../threads/thread-place';
 import { topicMarks } from '../threads/topic-marks';
-import { rowsOfTopic, type ShownThreads } from '../threads/topic-view';
+import { rowsInView, type ShownThreads } from '../threads/topic-view';
 import { usePageByPage } from '../threads/use-page-by-page';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
@@ -59,7 +66,7 @@ export function Timeline(wishes: TimelineProps) {
   const { chatId, store } = useChatView();
   // Something else has stood in its place: the reader comes back to where he was, not to where the chat opens.
   const [before] = useState(() =>
-    store.getState().atLiveEnd === null ? null : { ...wishes, unreadCount: store.getState().unreadBelow },
+    store.getState().atLiveEnd === null ? null : { ...wishes, unreadCount: store.getState().unreadInChat },
   );
   const wasThere = before?.target === wishes.target && before?.jumpAt === wishes.jumpAt;
   const props = wasThere ? { ...wishes, target: undefined } : wishes;
@@ -68,7 +75,7 @@ export function Timeline(wishes: TimelineProps) {
     before && loaded ? { ...loaded, unreadAnchorSequence: null, unreadCount: before.unreadCount } : loaded;
   const detail = useChatState((state) => state.detail);
   const { topics } = props;
-  const rows = rowsInTopic(shownRows(timeline?.rows ?? [], detail), topics);
+  const rows = rowsInView(shownRows(timeline?.rows ?? [], detail), topics);
   const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), props.target !== undefined);
   const isOutdated = useIsOutdated(props.target !== undefined);
 
@@ -111,8 +118,16 @@ function useUntilLeft<T>(value: T): T {
   return last ? last.value : value;
 }
 
-const rowsInTopic = (rows: MessageRow[], { isByTopic, view, topics }: ShownThreads) =>
-  isByTopic ? rowsOfTopic(rows, view, topics) : rows;
+/** A topic has its own first unread message, whatever waits before it in others. */
+function firstUnreadHere(
+  chatId: string,
+  timeline: ConversationTimeline,
+  rows: MessageRow[],
+  { topics }: ShownThreads,
+): string | null {
+  const marks = useBotThreadReadStore.getState().byChat[chatId];
+  return firstUnreadInThread(rows, timeline, topics, marks, ownReadMark(chatId))?.sequence ?? null;
+}
 
 /** Each topic is left at a place of its own. */
 const placeOf = (chatId: string, { isByTopic, view }: ShownThreads) =>
@@ -165,7 +180,11 @@ function MessageTimeline(props: MessageTimelineProps) {
   const list = useRef<TimelineListHandle>(null);
   const coveredTop = useCoveredTop();
   const endRoom = useEndRoom();
-  const [start] = useState(() => chooseStart(chatId, timeline, rows, left, coveredTop));
+  const [start] = useState(() => {
+    const first = topics.isByTopic ? firstUnreadHere(chatId, timeline, rows, topics) : null;
+    const opened = first ? { ...timeline, unreadAnchorSequence: first } : timeline;
+    return chooseStart(chatId, opened, rows, left, coveredTop);
+  });
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   // Whoever has begun at a guessed place and gone on finds the rule where it belongs once that is known.
@@ -174,18 +193,14 @@ function MessageTimeline(props: MessageTimelineProps) {
     ? (rows.find(({ sequence }) => sequence === guessed)?.key ?? null)
     : knownAnchorKey;
   const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
-  const shown = [...rowsInTopic(useDraftRows(rows, isDetached), topics), ...drawnRows];
+  const shown = [...rowsInView(useDraftRows(rows, isDetached), topics), ...drawnRows];
   const hasMarks = topics.isOn && topics.view === ALL_TOPICS;
   const marks = hasMarks ? topicMarks(shown, topics) : undefined;
   const entries = buildTimelineEntries(shown, unreadAnchorKey, !timeline.hasMoreOlder, motions, marks);
   const detail = useChatState((state) => state.detail);
   const allRows = shownRows(timeline.rows, detail);
-  const reading = useReading(
-    allRows,
-    (all) => rowsInTopic(all, topics),
-    timeline,
-    start,
-    (key) => list.current?.place({ key, top: coveredTop + UNREAD_GAP }),
+  const reading = useReading(allRows, topics, timeline, start, (key) =>
+    list.current?.place({ key, top: coveredTop + UNREAD_GAP }),
   );
   const jump = useJumps(list, reading.hold, topics.view);
   const lastReport = useRef<ViewReport | null>(null);
@@ -274,12 +289,13 @@ function MessageTimeline(props: MessageTimelineProps) {
     noteReactionScrollActivity();
     attention.see(seen.visible.map(({ entry }) => entry.row));
     datePill.notice(seen);
-    loadMoreHistory(view.context(), seen, topics);
+    loadMoreHistory(view.context(), seen, topics, reading.lacksUnread());
   };
   // A page that could not be loaded is asked for again.
   const isOnline = useConnectionStore((state) => state.isOnline);
   const continueLoading = useEffectEvent(() => {
-    if (lastReport.current) loadMoreHistory(view.context(), lastReport.current, topics);
+    if (!lastReport.current) return;
+    loadMoreHistory(view.context(), lastReport.current, topics, reading.lacksUnread());
   });
   useEffect(() => {
     if (isOnline) continueLoading();

@@ -2,7 +2,10 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { unreadCountOf } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { isChatInView, markConversationReadProgressive, useMessageStore } from '@/store/message-store';
+import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
 import { useChatState, useChatView } from '../contract';
+import { timeOf, wasSeenInThread } from '../threads/thread-figures';
+import { rowsInView, type ShownThreads } from '../threads/topic-view';
 import { ReadProgress } from './read-progress';
 import { stableKey } from './stable-key';
 import type { TimelineStart } from './start';
@@ -28,13 +31,13 @@ function seenIn({ visible, height }: ViewReport): { from: string; to: string } |
 }
 
 /**
- * What the reader has seen, told to the message store as far as he has seen it, and what waits below. A chat has one
- * mark for how far it was read, so all its rows count, whatever topic is open.
+ * What the reader has seen, told to the message store as far as he has seen it, and what waits below. `rows` are those of
+ * the whole chat, whatever topic is open: it has one mark for how far it was read.
  * `hold` is called before every scroll that is not the reader's own.
  */
 export function useReading(
   rows: MessageRow[],
-  ofTopic: (rows: MessageRow[]) => MessageRow[],
+  topics: ShownThreads,
   { hasMoreNewer, hasMoreOlder }: ConversationTimeline,
   start: TimelineStart,
   goToUnread: (key: string) => void,
@@ -43,8 +46,11 @@ export function useReading(
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
   const [progress] = useState(
     () =>
-      new ReadProgress(start.readTo, start.unreadCount, (unreadBelow) =>
-        view.store.setState({ unreadBelow }),
+      new ReadProgress(
+        start.readTo,
+        start.unreadCount,
+        (unreadInChat, unreadBelow) => view.store.setState({ unreadInChat, unreadBelow }),
+        topics.isByTopic,
       ),
   );
   const heldUntil = useRef(0);
@@ -54,34 +60,76 @@ export function useReading(
   const hasNews = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
+  const load = (loaded: MessageRow[], reach: Parameters<ReadProgress['load']>[1]) => {
+    const marks = useBotThreadReadStore.getState().byChat[view.chatId];
+    const here = new Set(rowsInView(loaded, topics));
+    return progress.load(countedIn(loaded, isNoticesChat), reach, {
+      isHere: (row) => here.has(row),
+      isSeen: (row) => wasSeenInThread(row, topics.topics, marks),
+    });
+  };
+
   /** Before the view tells what it shows of them. */
-  useLayoutEffect(() => {
-    const counted = countedIn(rows, isNoticesChat);
-    if (progress.load(counted, { toStart: !hasMoreOlder, toEnd: !hasMoreNewer })) {
+  const takeIn = useEffectEvent(() => {
+    if (load(rows, { toStart: !hasMoreOlder, toEnd: !hasMoreNewer })) {
       progress.loseTouch();
       hasNews.current = true;
-    }
-  }, [progress, rows, hasMoreNewer, hasMoreOlder, isNoticesChat]);
+    } else if (topics.isByTopic) apply(); // what comes or goes in other topics does not move the view
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes what is loaded, or where it stands
+  useLayoutEffect(() => takeIn(), [rows, hasMoreNewer, hasMoreOlder, isNoticesChat, topics.topics]);
 
-  const apply = useEffectEvent(() => {
-    clearTimeout(timer.current);
-    const rest = heldUntil.current - Date.now();
-    if (rest > 0) {
-      timer.current = setTimeout(apply, rest);
-      return;
+  /** The chat's mark rises no further than nothing waits; what was seen above it is noted by topic. */
+  const tell = (mark: bigint | null) => {
+    const arrived = hasMoreNewer
+      ? (useMessageStore.getState().byConversation[view.chatId]?.pendingNewerCount ?? 0)
+      : 0;
+    const { seenAhead } = progress;
+    const unread = progress.count + seenAhead.count + arrived;
+    if (mark !== null) markConversationReadProgressive(view.chatId, String(mark), unread);
+    const ahead = seenAhead.count > 0 ? { ...seenAhead, of: unread } : undefined;
+    useBotThreadReadStore.getState().setAhead(view.chatId, ahead);
+  };
+
+  const tellNothingWaits = (newest: string) =>
+    tell(BigInt(newest) > progress.readTo ? BigInt(newest) : progress.readTo);
+
+  /** False when nothing there was new to him. */
+  const noteSeen = (to: string, hasSeen: () => boolean) => {
+    const markBefore = progress.readTo;
+    if (!hasSeen()) return false;
+    const loaded = useMessageStore.getState().byConversation[view.chatId]?.rows;
+    const newest = topics.isByTopic && loaded?.find(({ sequence }) => sequence === to);
+    if (newest) {
+      const { markRead } = useBotThreadReadStore.getState();
+      markRead(view.chatId, topics.view ?? MAIN_THREAD_KEY, timeOf(newest));
     }
+    tell(progress.readTo > markBefore ? progress.readTo : null);
+    return true;
+  };
+
+  const look = () => {
     if (!seen.current || !isChatInView(view.chatId)) return;
     const { from, to } = seen.current;
-    const hasSeenNew = progress.see(from, to);
+    const hasSeenNew = noteSeen(to, () => progress.see(from, to));
     // The chat list may still count something that was read long ago: the first look at the chat's end corrects it.
     const isFirstLook =
       !hasSeenEnd.current && progress.count === 0 && view.store.getState().atLiveEnd === true;
     hasSeenEnd.current ||= isFirstLook;
-    if (!hasSeenNew && !isFirstLook) return;
-    const arrived = useMessageStore.getState().byConversation[view.chatId]?.pendingNewerCount ?? 0;
-    markConversationReadProgressive(view.chatId, to, progress.count + (hasMoreNewer ? arrived : 0));
+    if (isFirstLook && !hasSeenNew) tellNothingWaits(to);
+  };
+  const apply = useEffectEvent(() => {
+    clearTimeout(timer.current);
+    const rest = heldUntil.current - Date.now();
+    if (rest > 0) timer.current = setTimeout(apply, rest);
+    else look();
   });
-  useEffect(() => () => clearTimeout(timer.current), []);
+  /** Whoever has gone to a topic, and back at once, has seen what there is. */
+  const leave = useEffectEvent(() => {
+    clearTimeout(timer.current);
+    if (topics.isByTopic && heldUntil.current > Date.now()) look();
+  });
+  useEffect(() => () => leave(), []);
 
   const hold = () => {
     heldUntil.current = Date.now() + HOLD_MS;
@@ -93,7 +141,7 @@ export function useReading(
    * come back to him, the first one on top.
    */
   const showNews = ({ from, to }: { from: string; to: string }, { toEnd }: ViewReport) => {
-    const first = ofTopic(rows).find((row) => row.sequence === progress.first);
+    const first = rowsInView(rows, topics).find((row) => row.sequence === progress.first);
     if (!first?.sequence) return;
     const isPast = BigInt(first.sequence) < BigInt(from);
     if (!isPast && BigInt(first.sequence) <= BigInt(to)) return;
@@ -112,30 +160,37 @@ export function useReading(
 
   /** Nothing waits below any more. */
   const countAsSeen = () => {
-    const newest = newestSequence(ofTopic(rows));
-    if (newest) progress.finish(newest);
+    const newest = newestSequence(rowsInView(rows, topics));
+    if (newest) progress.seeAll(newest);
   };
 
   const readToEnd = () => {
     const loaded = useMessageStore.getState().byConversation[view.chatId];
-    const newest = loaded && !loaded.hasMoreNewer && newestSequence(ofTopic(loaded.rows));
+    const newest = loaded && !loaded.hasMoreNewer && newestSequence(rowsInView(loaded.rows, topics));
     if (!newest) return;
     hasSeenEnd.current = true;
     // The end may have come a moment ago, and is not drawn yet.
-    progress.load(countedIn(loaded.rows, isNoticesChat), { toStart: !loaded.hasMoreOlder, toEnd: true });
-    progress.finish(newest);
-    markConversationReadProgressive(view.chatId, newest, progress.count);
+    load(loaded.rows, { toStart: !loaded.hasMoreOlder, toEnd: true });
+    const hasSeenNew = noteSeen(newest, () => progress.seeAll(newest));
+    if (!hasSeenNew && progress.count === 0) tellNothingWaits(newest);
   };
 
+  const finishElsewhere = useEffectEvent((sequence: string) => {
+    if (progress.finish(sequence, unreadCountOf(view.chatId))) tell(null);
+  });
   // After a start the server tells of every chat.
   const readElsewhere = useMessageStore(({ readElsewhere }) =>
     readElsewhere?.conversationId === view.chatId ? readElsewhere : null,
   );
   useEffect(() => {
     if (!readElsewhere) return;
-    progress.finish(readElsewhere.sequence, unreadCountOf(readElsewhere.conversationId));
+    finishElsewhere(readElsewhere.sequence);
     apply(); // what he sees may join it
-  }, [readElsewhere, progress]);
+  }, [readElsewhere]);
 
-  return { hold, noticeView, readAgain: apply, countAsSeen, readToEnd };
+  return {
+    ...{ hold, noticeView, readAgain: apply, countAsSeen, readToEnd },
+    /** Messages that are not loaded may wait in the open topic. */
+    lacksUnread: () => topics.isByTopic && progress.lacksUnread,
+  };
 }

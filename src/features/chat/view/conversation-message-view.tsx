@@ -32,7 +32,7 @@ import { AmongBotThreads } from '../threads/bot-thread-navigation';
 import { useShownBotThreads } from '../threads/bot-threads';
 import { chooseTopic } from '../threads/choose-topic';
 import { TopicList, TopicTabs } from '../threads/topic-navigation';
-import { TopicReading } from '../threads/use-thread-figures';
+import { ThreadMarks } from '../threads/use-thread-figures';
 import { type Topics, useTopics, useTopicsLoading } from '../threads/use-topics';
 import { Timeline } from '../timeline/timeline';
 import { useEndRoom } from '../timeline/use-end-room';
@@ -208,7 +208,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   }
   return (
     <>
-      {shown.isOn ? <TopicReading topics={shown} /> : null}
+      {shown.isOn ? <ThreadMarks /> : null}
       <BelowPlayer onlyMessages={!hasPins && !topics.hasTabs && !showsResults}>
         <PinnedBanner />
         {topics.hasTabs ? <TopicTabs topics={topics} /> : null}

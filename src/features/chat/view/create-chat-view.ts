@@ -47,6 +47,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     atLiveEnd: null,
     unreadAnchorKey: null,
     unreadBelow: 0,
+    unreadInChat: 0,
   }));
   const view: ChatView = {
     chatId,

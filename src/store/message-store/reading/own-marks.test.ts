@@ -3,6 +3,7 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import { getLocalDb } from '@/storage/local-db';
 import { raiseOwnReadMarks, readUnreadState } from '@/storage/messages';
 import { signInSomebodyNew } from '@/storage/test-records';
+import { unseenOf, useBotThreadReadStore } from '@/store/thread-read-store';
 import { useMessageStore } from '..';
 import { isOwnReadEcho, learnOwnRead, noteOwnRead, ownReadMark, readUnread } from './own-marks';
 import { markConversationReadLocalFirst, markConversationReadProgressive } from './read';
@@ -48,6 +49,19 @@ test('the view of a chat hears how far it was read elsewhere, and not what it ha
   expect(heard()).toBe('6');
   markConversationReadLocalFirst('chat', '9'); // in the list of chats, which may stand beside it
   expect(heard()).toBe('9');
+});
+
+test('once another device has read one topic, what was seen in the next one here is read, too', () => {
+  signInSomebodyNew();
+  const { seed, setAhead } = useBotThreadReadStore.getState();
+  seed('chat', 0);
+  setAhead('chat', { count: 2, of: 5, seen: [3n, 4n], unseen: [1n, 2n, 5n] });
+  const marks = () => useBotThreadReadStore.getState().byChat.chat;
+  expect(unseenOf(6, marks())).toBe(4);
+  learnOwnRead('chat', '1');
+  expect([ownReadMark('chat'), unseenOf(5, marks())]).toEqual([1n, 3]);
+  learnOwnRead('chat', '2');
+  expect([ownReadMark('chat'), unseenOf(1, marks())]).toEqual([4n, 1]);
 });
 
 test('the server hears of what was read although the device is full', async () => {

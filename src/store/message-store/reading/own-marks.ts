@@ -4,6 +4,7 @@ import { oncePerBurst } from '@/core/burst';
 import { tellReadMarksSoon } from '@/messaging/read-marks';
 import { isDeviceFull } from '@/storage/db-errors';
 import { type OwnReadMark, raiseOwnReadMarks, readUnreadState, type UnreadState } from '@/storage/messages';
+import { readFurther, useBotThreadReadStore } from '@/store/thread-read-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
 import { parseSequence } from '../timeline/chain';
@@ -34,6 +35,7 @@ export function noteOwnRead(conversationId: string, sequence: string): boolean {
   const position = parseSequence(sequence);
   if (position === null || isOwnReadEcho(conversationId, sequence)) return false;
   ownReadMarks().set(conversationId, position);
+  useBotThreadReadStore.getState().cover(conversationId, position);
   return true;
 }
 
@@ -69,10 +71,18 @@ const keepLearnedMarks = oncePerBurst(() => {
 
 /** The server tells how far the user has read, here or on another device. */
 export function learnOwnRead(conversationId: string, sequence: string): void {
+  const marks = useBotThreadReadStore.getState().byChat[conversationId];
   if (!noteOwnRead(conversationId, sequence)) return;
   learnedMarks().push({ conversationId, sequence });
   keepLearnedMarks();
   showReadElsewhere(conversationId, sequence);
+  // One topic was read there, and the next one here.
+  const further = readFurther(BigInt(sequence), marks);
+  if (further === null) return;
+  showReadElsewhere(conversationId, String(further));
+  keepOwnRead({ conversationId, sequence: String(further) }).catch(
+    (error) => log('read mark not kept', { error }), // it follows when the chat is opened
+  );
 }
 
 /** Nothing up to there waits any more in the chat's own view, which has not seen it being read. */
