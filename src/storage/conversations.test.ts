@@ -125,6 +125,11 @@ test('a chat of the hidden folder is never on the open list, not even when it is
   expect(await listLocalConversations()).toHaveLength(1);
 });
 
+test('a new device hears of an unseen reaction with the chat; later the deltas tell', async () => {
+  for (const hasUnreadReaction of [true, false]) await upsertLocalConversation(chat({ hasUnreadReaction }));
+  expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadReaction: true });
+});
+
 test('the last message moves forward only', async () => {
   const touch = (sequence: string, previewText: string) =>
     touchConversations([

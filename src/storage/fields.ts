@@ -40,7 +40,7 @@ export const CHAT_FIELDS = {
   spaceId: known.text(),
   unreadCount: server.count(),
   hasUnreadMention: apart.flag(),
-  hasUnreadReaction: apart.flag(),
+  hasUnreadReaction: first.flag(),
   muted: server.flag(),
   pinned: server.flag(),
   participantId: participant.text(),
