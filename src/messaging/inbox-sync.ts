@@ -129,7 +129,15 @@ const accountInbox = perAccount(() => ({
   failures: 0,
   /** Times in a row that a page was asked for and did not come. */
   lostPages: 0,
+  pagesTaken: 0,
 }));
+
+/** Answers later whether the sync has brought anything since: it is newer than what was heard before. */
+export function watchInbox(): () => boolean {
+  const inbox = accountInbox();
+  const { pagesTaken } = inbox;
+  return () => inbox.pagesTaken !== pagesTaken;
+}
 
 /** The server is asked for a page that it cannot give, or that is too much for the line. */
 export const isInboxStuck = () => accountInbox().lostPages >= STUCK_AFTER;
@@ -298,6 +306,7 @@ async function applyPages(
     if (!isSameAccount()) return 'stale';
     // The page may be older than what the user has just read, and would bring its badge back.
     if (stores.countUnreadMutations() !== mutationsBefore) return 'stale';
+    inbox.pagesTaken += 1;
     const changed = await applyPage(delta, isSameAccount);
     if (changed === null) return 'stale';
     progress.changed += changed;

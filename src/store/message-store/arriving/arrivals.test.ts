@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import { commitInboxBaseline } from '@/messaging/inbox-state';
+import { runInboxSync } from '@/messaging/inbox-sync';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { Space } from '@/model/types/spaces';
 import { setAppStateForTest } from '@/platform/app-state.node';
@@ -278,6 +279,23 @@ test('of a burst of unread counts the newest stays, and the list is not drawn fo
   stop();
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 50 });
   expect(drawn).toBeLessThan(5);
+});
+
+test('a count that was told before a sync does not come back after it', async () => {
+  await commitInboxBaseline('1');
+  const conversations = [{ conversationId: 'chat', unreadCount: 12 }];
+  vi.stubGlobal('fetch', async () => Response.json({ revision: '2', hasMore: false, conversations }));
+  const { setUnreadCount } = useConversationListStore.getState();
+  const { promise: isStored, resolve: store } = Promise.withResolvers<void>();
+  useConversationListStore.setState({ setUnreadCount: () => isStored });
+  const told = [11, 13].map((unreadCount) =>
+    handleUnreadCountChanged({ conversationId: 'chat', unreadCount }),
+  );
+  await runInboxSync('push');
+  useConversationListStore.setState({ setUnreadCount });
+  store();
+  await Promise.all(told);
+  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 12 });
 });
 
 test('the first message of somebody new is told of', async () => {

@@ -1,5 +1,6 @@
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
+import { watchInbox } from '@/messaging/inbox-sync';
 import type { UnreadCountChangedEvent } from '@/model/server-events';
 import { dismissNotificationsForConversation } from '@/session/notifications';
 import { getMessageByDiscussionConversationId, updateDiscussionUnreadCount } from '@/storage/messages';
@@ -10,25 +11,32 @@ import { useUnreadStore } from '@/store/unread-store';
 
 const UNREAD_REFRESH_DELAY_MS = 400;
 
+interface ToldCount {
+  unreadCount: number;
+  /** A sync has told a newer one since. Without it, the sync that follows each event does. */
+  isOvertaken(): boolean;
+}
+
 /** The newest count of a chat, while an older one is being stored: a burst of messages changes it as often. */
-const accountCounts = perAccount(() => new Map<string, { next: number | null }>());
+const accountCounts = perAccount(() => new Map<string, { next: ToldCount | null }>());
 
 export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void> {
   const { conversationId, unreadCount } = event;
+  const told = { unreadCount, isOvertaken: watchInbox() };
   const counts = accountCounts();
   const underWay = counts.get(conversationId);
   if (underWay) {
-    underWay.next = unreadCount;
+    underWay.next = told;
     return;
   }
-  const waiting: { next: number | null } = { next: unreadCount };
+  const waiting: { next: ToldCount | null } = { next: told };
   counts.set(conversationId, waiting);
   try {
     while (waiting.next !== null && counts === accountCounts()) {
-      const count = waiting.next;
+      const { unreadCount: count, isOvertaken } = waiting.next;
       waiting.next = null;
       refreshTotals();
-      await showUnreadCount(conversationId, count);
+      await showUnreadCount(conversationId, count, isOvertaken);
       if (count === 0) void dismissNotificationsForConversation(conversationId);
     }
   } finally {
@@ -37,7 +45,11 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
 }
 
 /** In the chat list, or for comments at the message that they are about. */
-export async function showUnreadCount(conversationId: string, unreadCount: number): Promise<void> {
+export async function showUnreadCount(
+  conversationId: string,
+  unreadCount: number,
+  isOvertaken = () => false,
+): Promise<void> {
   const list = useConversationListStore.getState();
   const isListed = list.conversations.some((chat) => chat.conversationId === conversationId);
   const parent = isListed ? null : await getMessageByDiscussionConversationId(conversationId);
@@ -45,6 +57,7 @@ export async function showUnreadCount(conversationId: string, unreadCount: numbe
     await updateDiscussionUnreadCount(parent.messageId, unreadCount);
     return;
   }
+  if (isOvertaken()) return;
   await list.setUnreadCount(conversationId, unreadCount);
   if (unreadCount === 0) await list.setUnreadMention(conversationId, false);
 }
