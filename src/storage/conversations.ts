@@ -107,6 +107,17 @@ export async function countLocalArchive(): Promise<ArchivedInSpace[]> {
   );
 }
 
+/** Those whose last message waits for its key, the newest first. */
+export async function listChatsAwaitingKey(limit: number): Promise<string[]> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<{ conversationId: string }>(
+    `SELECT conversationId FROM local_conversations WHERE lastPreviewStatus = 'missing_session'
+      ORDER BY ${NEWEST_FIRST} LIMIT ?`,
+    [limit],
+  );
+  return rows.map(({ conversationId }) => conversationId);
+}
+
 /** Of all chats: listed, archived and hidden ones. */
 export async function listLocalConversationIds(opening = getLocalDb()): Promise<Set<string>> {
   const db = await opening;

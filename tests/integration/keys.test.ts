@@ -67,3 +67,25 @@ test.each([
   }
   await boris.client.waitForText(withAnna, text);
 });
+
+test('the list reads a last message whose key the server could not give at first', async () => {
+  const { anna, boris, withBoris, withAnna, server } = people;
+  await anna.client.sendText(withBoris, 'Ключ под ковриком');
+  await boris.client.close();
+  boris.client = await TestClient.start(server.url);
+  const path = `/conversations/${withAnna.conversationId}/key-envelopes`;
+  await switches({
+    missing: ['/account-keys/chat-keys'],
+    failNext: { count: 1000, status: 503, path, method: 'GET' },
+  });
+  await boris.client.signIn(boris.email, boris.password);
+  const line = () =>
+    boris.client.run(({ list }, id) => {
+      const chat = list().conversations.find(({ conversationId }) => conversationId === id);
+      return chat?.lastPreviewText ?? chat?.lastPreviewStatus;
+    }, withAnna.conversationId);
+  await expect.poll(line).toBe('missing_session');
+  await switches({ failNext: null });
+  await server.control('POST', '/drop-connections', {});
+  await expect.poll(line).toBe('Ключ под ковриком');
+});

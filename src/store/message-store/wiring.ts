@@ -12,12 +12,13 @@ import { tellReadMarks } from '@/messaging/read-marks';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { closedTabs } from '@/platform/gone-tabs';
 import { setMessageEventHandlers } from '@/session/realtime-events';
-import { getLocalConversation } from '@/storage/conversations';
+import { getLocalConversation, listChatsAwaitingKey } from '@/storage/conversations';
 import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
 import { setConversationPreviewRefresher } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { sideBySide } from '@/tools/side-by-side';
 import { ingestInboxMessages, previewInboxMessages } from './arriving/arrivals';
 import { resyncActiveConversation } from './arriving/change-feed';
 import {
@@ -54,6 +55,10 @@ const log = createDevLogger('message-store');
 
 /** After a pause the connection may take a while to come back; each try costs one request at most. */
 const FOREGROUND_RESYNCS_MS = [300, 2000, 6000];
+
+/** Each may ask for its key, at every reconnection. */
+const LISTED_AWAITING_KEY_MAX = 20;
+const CHATS_AT_ONCE = 3;
 
 /** Connects the store with everything that tells it of messages. Called once, for the life of the process. */
 export function wireMessageStore(): void {
@@ -121,9 +126,13 @@ function redecode(conversationId: string | null): void {
   if (conversationId) redecodeAwaitingKey(conversationId).catch(() => {});
 }
 
+/** What the open chat shows, and what the list says of the others. */
 function redecodeAfterPause(): void {
   forgetMissedKeys();
   redecode(messageState.getState().activeConversationId);
+  listChatsAwaitingKey(LISTED_AWAITING_KEY_MAX)
+    .then((ids) => sideBySide(ids, CHATS_AT_ONCE, redecodeAwaitingKey))
+    .catch((error) => log('chats in the list stay locked', { error })); // opening them tries again
 }
 
 function resyncActive(): void {

@@ -2,7 +2,7 @@ import { perWorld } from '@/core/account-store';
 import { ownUserId } from '@/core/this-account';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
-import { readChainDesc, readStoredMessages } from '@/storage/messages';
+import { getLatestNonDeletedMessage, readStoredMessages } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { ensureDecodedViews } from '../decode';
@@ -110,15 +110,15 @@ const idsAwaitingKey = (rows: MessageRow[]) =>
 /** Opens what a chat shows, or the chat list says of it, without its text: a key may have come since. */
 export async function redecodeAwaitingKey(conversationId: string): Promise<void> {
   const conversation = await getLocalConversation(conversationId);
-  const timeline = timelineOf(conversationId);
-  const waiting = timeline
-    ? [...(await readStoredMessages(idsAwaitingKey(timeline.rows))).values()]
-    : conversation?.lastPreviewStatus === 'missing_session'
-      ? await readChainDesc(conversationId, null, 1)
-      : [];
-  if (waiting.length === 0) return;
-  const results = await ensureDecodedViews(waiting, conversation?.type ?? 'direct', ownUserId());
-  const last = waiting.find((record) => record.sequence === conversation?.lastMessageSequence);
+  const waiting = await readStoredMessages(idsAwaitingKey(rowsOf(conversationId)));
+  // The chat may not show it, or nothing yet.
+  const isListWaiting = conversation?.lastPreviewStatus === 'missing_session';
+  const newest = isListWaiting ? await getLatestNonDeletedMessage(conversationId) : null;
+  const records = [...waiting.values()];
+  if (newest && !waiting.has(newest.messageId)) records.push(newest);
+  if (records.length === 0) return;
+  const results = await ensureDecodedViews(records, conversation?.type ?? 'direct', ownUserId());
+  const last = records.find((record) => record.sequence === conversation?.lastMessageSequence);
   const result = last && results.get(last.messageId);
   if (result && !awaitsKey(result.decodeStatus)) {
     await refreshPreviewAfterEdit(conversationId, last.messageId, result.renderText, result.decodeStatus);
