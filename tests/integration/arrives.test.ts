@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../helpers/client.ts';
 import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
@@ -119,8 +120,9 @@ test('the row of the notices shows none after they were cleared from its menu', 
   await expect.poll(preview).toBeNull();
 });
 
-test('a chat deleted for both does not come back to a device that was away', async () => {
-  const { anna, boris, server, withBoris, withAnna } = people;
+/** Boris looks at no chat, and his device hears of nothing. */
+async function whileBorisIsAway(act: () => Promise<unknown>) {
+  const { boris, server } = people;
   await boris.client.run(({ appState, messages, reader }) => {
     messages().setActiveConversation(null);
     reader.isLooking = false;
@@ -128,15 +130,62 @@ test('a chat deleted for both does not come back to a device that was away', asy
   });
   const { connections } = server.core.events;
   await vi.waitFor(() => expect([...connections].map(({ userId }) => userId)).not.toContain(boris.id));
-  await anna.client.run(
-    ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
-    withBoris.conversationId,
-  );
+  await act();
   await boris.client.run(({ appState }) => appState.setAppStateForTest('active'));
+}
+
+test('a chat deleted for both does not come back to a device that was away', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  await whileBorisIsAway(() =>
+    anna.client.run(
+      ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
+      withBoris.conversationId,
+    ),
+  );
   await anna.client.sendText(withBoris, 'начнём сначала');
   await boris.client.waitForText(withAnna, 'начнём сначала');
   await openChat(boris.client, withAnna);
   expect(await shownTexts(boris.client, withAnna)).toEqual(['начнём сначала']);
+});
+
+test.each([
+  [
+    'deleted for both, and has begun anew',
+    async ({ conversationId }: ConversationContext) => {
+      const { anna, withBoris } = people;
+      await anna.client.run(
+        ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
+        conversationId,
+      );
+      await anna.client.sendText(withBoris, 'ой');
+      await anna.client.run(({ messages, waitUntil }, id) => {
+        const find = () => messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой');
+        return waitUntil(() => find()?.messageId).then((written) =>
+          messages().deleteMessageAction(id, written),
+        );
+      }, conversationId);
+    },
+  ],
+  [
+    'cleared on another device',
+    async ({ conversationId }: ConversationContext) => {
+      const { boris, server } = people;
+      const { username } = server.people.list().find(({ email }) => email === boris.email)!;
+      const body = { as: username, method: 'POST', path: `/conversations/${conversationId}/clear-history` };
+      await server.control('POST', '/act', body);
+    },
+  ],
+])('the list says nothing more of a chat that was %s while the device was away', async (_, clear) => {
+  const { boris, withAnna } = people;
+  const preview = () =>
+    boris.client.run(
+      ({ list }, id) =>
+        list().conversations.find(({ conversationId }) => conversationId === id)?.lastPreviewText,
+      withAnna.conversationId,
+    );
+  await expect.poll(preview).toBe('три');
+  await whileBorisIsAway(() => clear(withAnna));
+  await expect.poll(preview).toBeNull();
 });
 
 const isWishWaiting = () =>

@@ -8,6 +8,7 @@ import {
   getMessageById,
   getMessageViews,
   hideCallNoticesLocally,
+  readChainDesc,
 } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -16,6 +17,7 @@ import { storeEnvelopes } from './arriving/stored-messages';
 import { HISTORY_PAGE_SIZE } from './constants';
 import { updateKeyState } from './decode';
 import { showLocalNewMessages } from './history/catch-up';
+import { dropGone } from './history/pages';
 import { callPreviewFields, previewTextOf, scheduleListRepaint, touchPreview } from './preview-fields';
 import { loadReadCursors } from './reading/read';
 import { bySequenceDescending } from './timeline/chain';
@@ -23,21 +25,15 @@ import { parseSystemNoticePayload } from './timeline/rows';
 
 const log = createDevLogger('message-store');
 
-/** Chats whose last message is being asked for because the device holds none. */
+/** Chats whose last message is being asked for. */
 const worldRefetches = perWorld(() => new Set<string>());
 
 async function latestMessage(conversationId: string) {
-  const refetching = worldRefetches();
   const stored = await getLatestNonDeletedMessage(conversationId);
-  if (stored || refetching.has(conversationId)) return stored;
+  if (stored || worldRefetches().has(conversationId)) return stored;
   const conversation = await getLocalConversation(conversationId);
   if (!conversation) return null;
-  refetching.add(conversationId);
-  try {
-    await refreshConversationPreview(contextOfRecord(conversation));
-  } finally {
-    refetching.delete(conversationId);
-  }
+  await refreshConversationPreview(contextOfRecord(conversation));
   return getLatestNonDeletedMessage(conversationId);
 }
 
@@ -72,17 +68,21 @@ export async function refreshPreviewAfterDeletion(conversationId: string, messag
 /** Asks the server for the newest messages of a chat, for its line in the list. */
 export async function refreshConversationPreview(context: ConversationContext): Promise<void> {
   const { conversationId, conversationType } = context;
+  const refetching = worldRefetches();
+  refetching.add(conversationId);
   try {
     await updateKeyState(context);
     if (conversationType !== 'system') void loadReadCursors(conversationId);
-    const { records, results } = await takePage(conversationId, async () => {
+    const { records, results, isCleared } = await takePage(conversationId, async () => {
+      const [newest] = await readChainDesc(conversationId, null, 1);
       const page = await getMessages(conversationId, { limit: HISTORY_PAGE_SIZE, screenSized: true });
-      return storeEnvelopes(page.messages, conversationType);
+      const stored = await storeEnvelopes(page.messages, conversationType);
+      return { ...stored, isCleared: await dropGone(conversationId, page, newest?.sequence) };
     });
-    if (records.length === 0) return;
+    if (records.length === 0 && !isCleared) return;
     const shown = records.filter((record) => !record.deletedAt).sort(bySequenceDescending);
     const last = (await getLocalConversation(conversationId))?.lastMessageSequence;
-    const lastIsGone = records.some((record) => record.deletedAt && record.sequence === last);
+    const lastIsGone = isCleared || records.some((record) => record.deletedAt && record.sequence === last);
     if (shown[0] && !lastIsGone) {
       await touchPreview(shown[0], results.get(shown[0].messageId));
       scheduleListRepaint(conversationId);
@@ -93,6 +93,8 @@ export async function refreshConversationPreview(context: ConversationContext): 
     await showLocalNewMessages(conversationId);
   } catch (error) {
     log('refreshConversationPreview failed', { conversationId, error });
+  } finally {
+    refetching.delete(conversationId);
   }
 }
 

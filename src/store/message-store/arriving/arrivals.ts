@@ -9,6 +9,7 @@ import {
   updateConversationUnreadCount,
 } from '@/storage/conversations';
 import {
+  deleteMessagesBelow,
   messageRecordFromEnvelope,
   readBeforeArrival,
   readChainDesc,
@@ -171,10 +172,18 @@ export async function ingestInboxMessages(
   envelopes: MessageEnvelope[],
   unreadCount: number,
 ): Promise<IngestOutcome> {
-  if (envelopes.length === 0) return 'skipped';
+  if (envelopes.length === 0) {
+    // The chat was emptied while the device heard of nothing, or its last message is too long to come along.
+    const [held] = await readChainDesc(conversationId, null, 1);
+    return held ? 'needs-tail' : 'skipped';
+  }
   const { chat: conversation, messages: stored } = await readBeforeArrival(conversationId, envelopes);
   if (!conversation) return 'missing';
   const ordered = envelopes.slice().sort(bySequenceAscending);
+  const [oldest] = ordered;
+  // The chat begins with it: what was there before is gone.
+  const isCleared =
+    oldest!.prevSequence === null && (await deleteMessagesBelow(conversationId, oldest!.sequence));
   const userId = ownUserId();
   const readUpTo = markFromCount(
     ordered.slice().reverse(),
@@ -197,7 +206,7 @@ export async function ingestInboxMessages(
 
   const newest = ordered.findLast((envelope) => !envelope.deletedAt);
   const last = conversation.lastMessageSequence;
-  const lastIsGone = ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
+  const lastIsGone = isCleared || ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
   const known = newest && stored.get(newest.id);
   if (!newest || lastIsGone) await resetPreviewToLatestLocal(conversationId);
   else if (known) await touchPreview(known, await resultOfStored(known, conversation.type));

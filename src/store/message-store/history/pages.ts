@@ -34,7 +34,7 @@ export const fetchPage = (
     const page = await getMessages(conversationId, query);
     try {
       await storeEnvelopes(page.messages, conversationType);
-      if (page.hasMore === false) await dropGone(conversationId, page, newest?.sequence);
+      await dropGone(conversationId, page, newest?.sequence);
     } catch (error) {
       if (!isDeviceFull(error)) throw error;
       await showUnstored(conversationId, page.messages, conversationType);
@@ -45,12 +45,18 @@ export const fetchPage = (
 
 /**
  * The server has nothing older than this page: the history was cleared, on another device or by the other person, and
- * nobody has told a device that was away. `newest`: what was stored here when the chat's end was asked for.
+ * nobody has told a device that was away. `newest`: what was stored here when the chat's end was asked for. Answers whether
+ * anything was.
  */
-async function dropGone(conversationId: string, { messages }: MessagePage, newest?: string): Promise<void> {
+export async function dropGone(
+  conversationId: string,
+  { messages, hasMore }: MessagePage,
+  newest?: string,
+): Promise<boolean> {
+  if (hasMore !== false) return false;
   const oldest = lowestSequence(messages.map((message) => message.sequence));
   const edge = oldest ?? (newest && String(BigInt(newest) + 1n));
-  if (edge) await deleteMessagesBelow(conversationId, edge);
+  return edge ? deleteMessagesBelow(conversationId, edge) : false;
 }
 
 /** The page with a message in its middle; null when its history was cleared on another device. */
