@@ -1,3 +1,5 @@
+import { onScriptFailure } from './old-page';
+
 /** Workers answer each question under its number. */
 export interface WorkerAnswer {
   id: number;
@@ -36,7 +38,8 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
       if (data.error) caller?.reject(rebuildError(data.error));
       else caller?.resolve(data);
     };
-    started.onerror = () => {
+    started.onerror = (event) => {
+      if (!(event instanceof ErrorEvent)) onScriptFailure(); // it has not even begun
       started.terminate(); // what it holds is free for the next one
       worker = null;
       for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));

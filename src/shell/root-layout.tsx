@@ -34,6 +34,7 @@ import { navigationTheme } from './navigation-theme';
 import { RouteStack } from './route-stack';
 import { useStartupSteps } from './startup-steps';
 import './full-device-alert';
+import './old-page';
 import './server-listeners';
 import '@/store/first-view';
 

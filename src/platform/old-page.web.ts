@@ -1,0 +1,39 @@
+/**
+ * A page may stay open for a month. Most screens have scripts of their own, and the server has those of the newest version
+ * only: whoever opens such a screen for the first time would wait for ever.
+ */
+let handleOldPage = (_build: string): void => {};
+
+/** `build` names the version that the page was made of. */
+export function setOldPageHandler(handle: (build: string) => void): void {
+  handleOldPage = handle;
+}
+
+const isGone = ({ status, ok, headers }: Response) =>
+  status === 404 || status === 410 || (ok && !headers.get('Content-Type')?.includes('javascript'));
+
+/** For whoever could not get a script of the app. The line may have lost it, or the version is no more. */
+export async function onScriptFailure(): Promise<void> {
+  // The last script of a page knows the names of all others, and is renamed with each of them.
+  const build = document.scripts[document.scripts.length - 1]?.src;
+  if (!build) return;
+  const answer = await fetch(build, { method: 'HEAD', cache: 'no-store' }).catch(() => null);
+  if (answer && isGone(answer)) handleOldPage(build);
+}
+
+/** Each `import()` of the built page comes here. */
+type LoadScripts = ((scripts: unknown) => Promise<void>) & object;
+
+const page = globalThis as { __loadBundleAsync?: LoadScripts };
+const load = page.__loadBundleAsync;
+if (load && !__DEV__) {
+  const loadOrTell = async (scripts: unknown) => {
+    try {
+      await load(scripts);
+    } catch (error) {
+      void onScriptFailure();
+      throw error;
+    }
+  };
+  page.__loadBundleAsync = Object.assign(loadOrTell, load);
+}

@@ -1,0 +1,59 @@
+import { type BrowserContext, expect } from '@playwright/test';
+import { BROWSER, BROWSER_ARGS } from './address.ts';
+import { newFriends, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+import { openWindow } from './windows.ts';
+
+// A page that comes by way of the test has no address: it could not ask the server of this machine.
+const args = [...BROWSER_ARGS, '--disable-features=LocalNetworkAccessChecks'];
+test.use({ launchOptions: { executablePath: BROWSER, args } });
+
+/** Those of workers are not asked for through the page. */
+const SCRIPT = /(?<!worker)-(?:\d+v)?([0-9a-f]{32}\.js)/g;
+
+/** From now on the server has the scripts under other names, as each release gives them. */
+async function release(context: BrowserContext, version: number) {
+  await context.unroute('**');
+  await context.route('**', async (route) => {
+    const { pathname } = new URL(route.request().url());
+    const isScript = pathname.startsWith('/_expo/static/js/');
+    if (!isScript && route.request().resourceType() !== 'document') return route.fallback();
+    if (isScript && !pathname.includes(`-${version}v`) && !pathname.includes('worker-'))
+      return route.fulfill({ status: 404 });
+    const answer = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
+    const { 'content-security-policy': _, ...headers } = answer.headers(); // it names the scripts as they were
+    await route.fulfill({ headers, body: (await answer.text()).replace(SCRIPT, `-${version}v$1`) });
+  });
+}
+
+test('each screen opens in a page that stays open over new versions', async ({ browser, baseURL }) => {
+  const { igor } = await newFriends(baseURL);
+  for (const size of [WIDE, {}]) {
+    const page = await openWindow(browser, size);
+    await signIn(page, igor.email, igor.password);
+    await release(page.context(), 1);
+    await page.getByRole('tab', { name: 'Звонки' }).click();
+    await expect(page.getByText('Здесь появятся ваши звонки')).toBeVisible();
+    await release(page.context(), 2);
+    await page.getByRole('tab', { name: 'Профиль' }).click();
+    await expect(page.getByText('Конфиденциальность')).toBeVisible();
+    await page.context().unroute('**');
+  }
+});
+
+test('a lost request leaves no icon empty', async ({ browser, baseURL }) => {
+  const { igor } = await newFriends(baseURL);
+  const page = await openWindow(browser, WIDE);
+  const lost = new Set<string>();
+  await page.route('**/*.ttf', (route) => {
+    const url = route.request().url();
+    if (lost.has(url)) return route.fallback();
+    lost.add(url);
+    return route.abort();
+  });
+  await signIn(page, igor.email, igor.password);
+  const failed = () =>
+    page.evaluate(() => [...document.fonts].filter(({ status }) => status !== 'loaded').length);
+  await expect.poll(failed).toBe(0);
+  expect(lost.size).toBeGreaterThan(0);
+});
