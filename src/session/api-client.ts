@@ -44,7 +44,13 @@ export const REPEATABLE: RequestOptions = { auth: true, isRepeatable: true };
  */
 export const ALWAYS: RequestOptions = { auth: true, behindDecoy: true };
 
-export { ApiError, isRetriableRequestFailure, isTransientNetworkError, TimeoutError } from './request-errors';
+export {
+  ApiError,
+  ifRefused,
+  isRetriableRequestFailure,
+  isTransientNetworkError,
+  TimeoutError,
+} from './request-errors';
 
 /**
  * Renews the tokens; true when there are new ones. Never rejects. `refused` is the token that the server did not take:

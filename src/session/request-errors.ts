@@ -33,6 +33,19 @@ export function isRetriableRequestFailure(error: unknown): boolean {
   return isTransientNetworkError(error) || (error as ApiError).status === 401;
 }
 
+/** A refusal is an answer, too, and a lost line is none: that goes on as a failure. */
+export async function ifRefused<Answer, Instead>(
+  request: Promise<Answer>,
+  instead: Instead,
+): Promise<Answer | Instead> {
+  try {
+    return await request;
+  } catch (error) {
+    if (isRetriableRequestFailure(error)) throw error;
+    return instead;
+  }
+}
+
 // In words
 
 export const NO_CONNECTION = 'Проблема с сетью. Проверьте подключение и попробуйте снова';

@@ -15,6 +15,8 @@ interface BlockedUsersState {
   ids: ReadonlySet<string>;
   /** Whose list it is; null before the first load. */
   loadedFor: string | null;
+  /** Somebody needs the list, if it has come or not. */
+  isWanted: boolean;
   load(): Promise<void>;
   /** Loads the list once. */
   ensureLoaded(): void;
@@ -31,9 +33,11 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
     users: [],
     ids: new Set(),
     loadedFor: null,
+    isWanted: false,
 
     load() {
       if (!ownUserId()) return Promise.resolve();
+      set({ isWanted: true });
       running ??= lists()
         .ask(
           async () => (isDecoyMode() ? [] : getBlockedUsers()),
@@ -47,7 +51,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 
     ensureLoaded() {
       if (!ownUserId() || get().loadedFor) return;
-      // The next screen that asks tries again.
+      // It comes when the line is back.
       get()
         .load()
         .catch(() => {});
@@ -81,9 +85,9 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 
 /** Another device may have blocked somebody. */
 function readAgain() {
-  const { loadedFor, load } = useBlockedUsersStore.getState();
+  const { isWanted, load } = useBlockedUsersStore.getState();
   lists().outdate();
-  if (loadedFor) load().catch(() => {}); // the next time asks again
+  if (isWanted) load().catch(() => {}); // the next time asks again
 }
 whenChanged('contacts.changed', oncePerBurst(readAgain));
 onAppStateChange((state) => void (state === 'active' && readAgain()));

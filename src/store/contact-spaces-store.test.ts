@@ -1,12 +1,29 @@
 import { expect, test, vi } from 'vitest';
-import { useContactSpacesStore } from './contact-spaces-store';
+import { isSpaceKnown, useContactSpacesStore } from './contact-spaces-store';
 
 const api = vi.hoisted(() => ({ getSpaceMembers: vi.fn() }));
 vi.mock('@/api/spaces-api', () => api);
-vi.mock('@/storage/ui-state', () => ({
-  getSavedContactSpaces: async () => null,
-  saveContactSpaces: async () => {},
-}));
+const device = vi.hoisted(() => ({ getSavedContactSpaces: async () => null, saveContactSpaces: vi.fn() }));
+vi.mock('@/storage/ui-state', () => device);
+
+test('a space that could not be asked is not known to have nobody, and what was known of it stays', async () => {
+  const { refresh } = useContactSpacesStore.getState();
+  const known = () =>
+    ['home', 'work'].filter((id) => isSpaceKnown(useContactSpacesStore.getState().byUserId, id));
+  const lost = new TypeError('Failed to fetch');
+  api.getSpaceMembers.mockRejectedValue(lost);
+  await expect(refresh(['home', 'work'])).rejects.toBe(lost);
+  expect([known(), device.saveContactSpaces.mock.calls]).toEqual([[], []]);
+  api.getSpaceMembers.mockImplementation(async (id) => {
+    if (id === 'work') throw lost;
+    return [{ userId: 'me' }];
+  });
+  await expect(refresh(['home', 'work'])).rejects.toBe(lost);
+  expect(known()).toEqual(['home']);
+  api.getSpaceMembers.mockReset().mockRejectedValue(lost);
+  await expect(refresh(['home', 'work'])).rejects.toBe(lost);
+  expect(known()).toEqual(['home']);
+});
 
 test('a space that is new stays, however late the answer from before it comes', async () => {
   const before = Promise.withResolvers<object[]>();

@@ -12,23 +12,25 @@ interface ContactSpacesState {
   byUserId: ContactSpaces | null;
   /** Once; a refresh needs it for the spaces that it cannot reach. */
   readStored(): Promise<void>;
+  /** Rejects when a space could not be asked. What is known of it stays, and of the others there is news. */
   refresh(spaceIds: string[]): Promise<void>;
 }
 
-async function membersOf(spaceId: string, known: ContactSpaces | null): Promise<string[]> {
-  try {
-    return (await getSpaceMembers(spaceId)).map(({ userId }) => userId);
-  } catch {
-    // Who was there before is not lost to a broken line.
-    return Object.keys(known ?? {}).filter((userId) => known?.[userId]?.includes(spaceId));
-  }
-}
+/** Each space has at least one member, the user: one without any was never answered for. */
+export const isSpaceKnown = (byUserId: ContactSpaces | null, spaceId: string) =>
+  Object.values(byUserId ?? {}).some((spaceIds) => spaceIds.includes(spaceId));
 
-async function spacesByUser(spaceIds: string[], known: ContactSpaces | null): Promise<ContactSpaces> {
-  const members = await Promise.all(spaceIds.map((spaceId) => membersOf(spaceId, known)));
+type Lists = PromiseSettledResult<{ userId: string }[]>[];
+
+function spacesByUser(spaceIds: string[], lists: Lists, known: ContactSpaces): ContactSpaces {
   const byUserId: Record<string, string[]> = {};
   spaceIds.forEach((spaceId, index) => {
-    for (const userId of members[index]!) byUserId[userId] = [...(byUserId[userId] ?? []), spaceId];
+    const list = lists[index]!;
+    const userIds =
+      list.status === 'fulfilled'
+        ? list.value.map(({ userId }) => userId)
+        : Object.keys(known).filter((userId) => known[userId]?.includes(spaceId));
+    for (const userId of userIds) byUserId[userId] = [...(byUserId[userId] ?? []), spaceId];
   });
   return byUserId;
 }
@@ -50,12 +52,15 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
       async refresh(spaceIds) {
         await get().readStored();
         await answers.ask(
-          () => spacesByUser(spaceIds, get().byUserId),
-          async (byUserId) => {
+          () => Promise.allSettled(spaceIds.map((spaceId) => getSpaceMembers(spaceId))),
+          async (lists) => {
+            const byUserId = spacesByUser(spaceIds, lists, get().byUserId ?? {});
             const json = JSON.stringify(byUserId);
-            if (JSON.stringify(get().byUserId) === json) return;
-            set({ byUserId });
-            if (get().byUserId === byUserId) await saveContactSpaces(json);
+            if (Object.keys(byUserId).length > 0 && JSON.stringify(get().byUserId) !== json) {
+              set({ byUserId });
+              if (get().byUserId === byUserId) await saveContactSpaces(json);
+            }
+            for (const list of lists) if (list.status === 'rejected') throw list.reason;
           },
         );
       },

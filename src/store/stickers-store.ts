@@ -19,6 +19,7 @@ import { ApiError } from '@/session/api-client';
 import { accountFile } from '@/storage/small-files';
 import { createFreshAnswers } from '@/tools/fresh-answers';
 import { createKeyedQueue } from '@/tools/keyed-queue';
+import { sameValue } from '@/tools/same-value';
 
 const PACKS_CACHE_TTL_MS = 21_600_000;
 
@@ -29,8 +30,10 @@ interface StickersState {
   loaded: boolean;
   /** This server knows no stickers. */
   unavailable: boolean;
-  /** Asks the server only when the list is old, or `force`d. Never fails. */
-  refresh(force?: boolean): Promise<void>;
+  /** The server could not be asked: an empty list says nothing. */
+  hasFailed: boolean;
+  /** Asks the server only when the list is old, or `force`d. Never fails, but answers whether the list is up to date. */
+  refresh(force?: boolean): Promise<boolean>;
   install(pack: StickerPack): Promise<void>;
   /** Shown at once; a change that fails is taken back, and its error thrown. */
   uninstall(packId: string): Promise<void>;
@@ -66,14 +69,14 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
 
   function show() {
     const packs = changed();
-    set({ packs, loaded: true });
+    if (!get().loaded || !sameValue(packs, get().packs)) set({ packs, loaded: true });
     save(packs);
   }
 
   function take(packs: StickerPack[]) {
     confirmed = packs;
     savedAt = Date.now();
-    set({ unavailable: false });
+    set({ unavailable: false, hasFailed: false });
     show();
     const pictures = packs.flatMap(({ stickers }) => stickers.map(({ id }) => stickerFileUrl(id)));
     if (pictures.length > 0) prefetchPictures(pictures).catch(() => {}); // fetched when they are shown
@@ -111,19 +114,23 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     packs: [],
     loaded: false,
     unavailable: false,
+    hasFailed: false,
 
     async refresh(force = false) {
       cacheReading ??= readCache().catch(() => {}); // a damaged file counts as none
       await cacheReading;
-      if (!force && Date.now() - savedAt < PACKS_CACHE_TTL_MS) return;
+      if (!force && Date.now() - savedAt < PACKS_CACHE_TTL_MS) return true;
       try {
         await lists.ask(fetchMyPacks, take);
+        return true;
       } catch (error) {
         if (force && savedAt) {
           savedAt = 0;
           save(changed());
         }
-        set({ loaded: true, unavailable: error instanceof ApiError && error.status === 404 });
+        const unavailable = error instanceof ApiError && error.status === 404;
+        set({ loaded: true, unavailable, hasFailed: !unavailable });
+        return unavailable;
       }
     },
 

@@ -8,7 +8,7 @@ import { type Answer, useAnswer } from './use-answer';
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 let root: Root;
-let shown: Answer<string>;
+let shown: Pick<Answer<string>, 'status' | 'value'>;
 /** Each request, to be answered by hand. */
 let requests: PromiseWithResolvers<string>[];
 
@@ -24,11 +24,12 @@ afterEach(async () => {
 });
 
 function Question({ text }: { text: string | null }) {
-  shown = useAnswer(text, () => {
+  const { status, value } = useAnswer(text, () => {
     const request = Promise.withResolvers<string>();
     requests.push(request);
     return request.promise;
   });
+  shown = { status, value };
   return null;
 }
 

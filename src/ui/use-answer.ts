@@ -1,18 +1,97 @@
-import { useEffect, useState } from 'react';
+import { type EffectCallback, useCallback, useEffect, useRef, useState } from 'react';
 import { onLineBack } from '@/session/server-events';
 import { useAppLockStore } from '@/store/app-lock-store';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import type { AnswerStatus } from './answer-status';
+import { useLatest } from './use-latest';
 
 export interface Answer<Value> {
   status: AnswerStatus;
   /** Until the next one comes, that to the question before. Null: there is none. */
   value: Value | null;
+  /** For whoever does not want to wait for the line. */
+  retry(): void;
 }
 
-interface Given<Value> extends Answer<Value> {
+type End<Value> = { status: 'success'; value: Value } | { status: 'error'; reason: unknown };
+
+/** Asks until there is an answer: what has failed, or hangs on a dead line, is asked again as soon as the line is back. */
+function keepAsking<Value>(ask: () => Promise<Value>, tell: (end: End<Value>) => void) {
+  const answers = createFreshAnswers();
+  /** Each time that somebody wants to know counts, and the last one that was satisfied. */
+  let wanted = 0;
+  let answered = 0;
+  /** Only the failure of the last attempt is one. */
+  let attempts = 0;
+  let isOver = false;
+
+  async function attempt() {
+    attempts += 1;
+    const own = attempts;
+    const wish = wanted;
+    const take = (value: Value) => {
+      answered = Math.max(answered, wish);
+      if (!isOver) tell({ status: 'success', value });
+    };
+    await answers.ask(ask, take).catch((reason) => {
+      if (!isOver && own === attempts && answered < wanted) tell({ status: 'error', reason });
+    });
+  }
+  const stopListening = onLineBack(() => answered < wanted && attempt());
+  return {
+    askAnew() {
+      wanted += 1;
+      return attempt();
+    },
+    outdate: () => answers.outdate(),
+    stop() {
+      isOver = true;
+      stopListening();
+    },
+  };
+}
+
+interface Given<Value> {
+  status: AnswerStatus;
+  value?: Value;
+  /** Why it has failed. */
+  reason?: unknown;
   question: string;
   /** The made-up chats were on show. */
   isMadeUp: boolean;
+}
+
+/** What hooks for answers have in common: `begin` is the effect that asks. */
+export function useAsking<Value>(question: string | null, ask: () => Promise<Value>, pauseMs = 0) {
+  const isMadeUp = useAppLockStore((state) => state.decoyMode);
+  const [given, setGiven] = useState<Given<Value> | null>(null);
+  const asking = useRef<ReturnType<typeof keepAsking<Value>> | null>(null);
+  const askNow = useLatest(ask);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another pause is no other question
+  const begin: EffectCallback = useCallback(() => {
+    if (question === null) return setGiven(null);
+    const own = keepAsking(askNow, (end) =>
+      setGiven((before) => {
+        const isSame = before?.question === question && before.isMadeUp === isMadeUp;
+        return { value: isSame ? before.value : undefined, ...end, question, isMadeUp };
+      }),
+    );
+    asking.current = own;
+    const timer = pauseMs > 0 ? setTimeout(own.askAnew, pauseMs) : void own.askAnew();
+    return () => {
+      clearTimeout(timer);
+      own.stop();
+      asking.current = null;
+    };
+  }, [question, isMadeUp]);
+
+  /** Asks anew, and ends with the answer or its failure. */
+  const reload = useCallback(async () => {
+    setGiven((shown) => shown && { ...shown, status: 'loading' });
+    await asking.current?.askAnew();
+  }, []);
+  return { begin, given: given?.isMadeUp === isMadeUp ? given : null, setGiven, asking, reload };
 }
 
 /**
@@ -25,36 +104,11 @@ export function useAnswer<Value>(
   ask: () => Promise<Value>,
   pauseMs = 0,
 ): Answer<Value> {
-  const isMadeUp = useAppLockStore((state) => state.decoyMode);
-  const [given, setGiven] = useState<Given<Value> | null>(null);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the question names what `ask` depends on
-  useEffect(() => {
-    if (question === null) return setGiven(null);
-    /** The number of the last attempt: only its failure counts. */
-    let attempt = 0;
-    let isAnswered = false;
-    const tryToAsk = async () => {
-      attempt += 1;
-      const own = attempt;
-      const answer = await ask().then(
-        (value) => ({ status: 'success' as const, value }),
-        () => ({ status: 'error' as const, value: null }),
-      );
-      if (attempt === 0 || isAnswered) return; // nobody waits any more
-      if (answer.status === 'error' && own !== attempt) return;
-      isAnswered = answer.status === 'success';
-      setGiven({ ...answer, question, isMadeUp });
-    };
-    const timer = setTimeout(tryToAsk, pauseMs);
-    const stop = onLineBack(() => attempt > 0 && !isAnswered && tryToAsk());
-    return () => {
-      attempt = 0;
-      clearTimeout(timer);
-      stop();
-    };
-  }, [question, isMadeUp]);
-
-  if (given?.isMadeUp !== isMadeUp) return { status: 'loading', value: null };
-  return { status: given.question === question ? given.status : 'loading', value: given.value };
+  const { begin, given, reload } = useAsking(question, ask, pauseMs);
+  useEffect(begin, [begin]);
+  return {
+    status: given?.question === question ? given.status : 'loading',
+    value: given?.value ?? null,
+    retry: () => void reload(),
+  };
 }

@@ -3,24 +3,27 @@ import { Button } from './button';
 import { ErrorLine } from './error-line';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
+import type { Missing } from './use-contents';
 
-interface WaitingProps {
-  /** Why it will not come. */
-  failure?: string | null;
-  onRetry?(): void;
+interface Styled {
   style?: StyleProp<ViewStyle>;
 }
 
-/** In place of a page, or of a part of it, that is still being fetched. */
-export function Waiting({ failure, onRetry, style }: WaitingProps) {
-  const styles = useStyles();
+/** In place of a page, or of a part of it, that is still being fetched. Who names a failure offers another try. */
+export function Waiting({ style, ...missing }: Styled & (Missing | { failure?: undefined })) {
   const { colors } = useTheme();
-  if (!failure)
-    return <ActivityIndicator color={colors.accent} accessibilityLabel="Загрузка" style={style} />;
+  if (missing.failure) return <NotLoaded {...missing} style={style} />;
+  return <ActivityIndicator color={colors.accent} accessibilityLabel="Загрузка" style={style} />;
+}
+
+/** Above a page that shows its frame, or what it knew before, without the contents. Nothing while nothing has failed. */
+export function NotLoaded({ failure, onRetry, style }: Styled & Missing) {
+  const styles = useStyles();
+  if (!failure) return null;
   return (
     <View style={[styles.failure, style]}>
       <ErrorLine text={failure} style={styles.text} />
-      {onRetry ? <Button label="Повторить" style={styles.button} onPress={onRetry} /> : null}
+      <Button label="Повторить" style={styles.button} onPress={onRetry} />
     </View>
   );
 }
@@ -28,5 +31,5 @@ export function Waiting({ failure, onRetry, style }: WaitingProps) {
 const useStyles = makeStyles(() => ({
   failure: { alignItems: 'center', gap: 12 },
   text: { fontSize: 15, lineHeight: 21, textAlign: 'center' },
-  button: { paddingHorizontal: 32 },
+  button: { alignSelf: 'center', paddingHorizontal: 32 },
 }));

@@ -3,6 +3,7 @@ import { newPerson, say } from './control.ts';
 import {
   chatRow,
   composer,
+  goTo,
   newFriends,
   pickFiles,
   setPins,
@@ -31,14 +32,9 @@ async function expectAccountClosed(page: Page, password: string) {
 
 /** Some addresses that the real person has left hold names and numbers. The browser's way back leads there. */
 async function expectNothingInAddresses(page: Page) {
-  const goBackTo = (address: string) =>
-    page.evaluate((to) => {
-      history.pushState({ id: to }, '', to);
-      dispatchEvent(new PopStateEvent('popstate'));
-    }, address);
-  await goBackTo('/calls/new?number=79990001122');
+  await goTo(page, '/calls/new?number=79990001122');
   await expect(page.getByPlaceholder('Имя, номер, @имя_пользователя')).toBeVisible();
-  await goBackTo('/group/join?chatId=1&title=Ночной%20дозор');
+  await goTo(page, '/group/join?chatId=1&title=Ночной%20дозор');
   await expect(page).toHaveURL(/\/chats$/);
   await expect(page.getByText('Ночной дозор')).toHaveCount(0);
 }

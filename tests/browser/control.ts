@@ -25,8 +25,10 @@ async function control<Answer>(pageUrl: string | undefined, method: string, path
   return (answer.status === 204 ? undefined : await answer.json()) as Answer;
 }
 
-export const newPerson = (pageUrl: string | undefined, wishes: Partial<Person & { phone: string }> = {}) =>
-  control<Person>(pageUrl, 'POST', '/accounts', wishes);
+export const newPerson = (
+  pageUrl: string | undefined,
+  wishes: Partial<Person & { phone: string; birthday: string }> = {},
+) => control<Person>(pageUrl, 'POST', '/accounts', wishes);
 
 /** Somebody asks the API without a window of his own. */
 export async function act<Answer>(

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { act, newPerson, say } from './control.ts';
-import { chatRow, composer, setPins, signIn, typePin } from './people.ts';
+import { chatRow, composer, goTo, setPins, signIn, typePin } from './people.ts';
 import { test } from './test.ts';
 
 const REAL = /Борис|4711/;
@@ -14,11 +14,8 @@ const ADDRESSES = [
   ...['group/topics?chatId=CHAT', 'profile/PERSON', 'profile/edit-contact?userId=PERSON'],
 ];
 
-async function goTo(page: Page, address: string) {
-  await page.evaluate((to) => {
-    history.pushState({ id: to }, '', to);
-    dispatchEvent(new PopStateEvent('popstate'));
-  }, address);
+async function lookAt(page: Page, address: string) {
+  await goTo(page, address);
   await page.waitForTimeout(500); // nothing may come late
 }
 
@@ -64,11 +61,11 @@ test('behind the decoy PIN chats live as others do, and nothing real is seen or 
   const madeUp = chatRow(page, '').filter({ hasText: /Игорь|Ольга|Марина/ });
   await expect(madeUp.first()).toBeVisible();
   for (const address of ADDRESSES) {
-    await goTo(page, `/${address.replace('CHAT', chatId).replace('PERSON', boris.userId)}`);
+    await lookAt(page, `/${address.replace('CHAT', chatId).replace('PERSON', boris.userId)}`);
     expect(await page.locator('body').innerText(), address).not.toMatch(REAL);
   }
 
-  await goTo(page, '/chats');
+  await lookAt(page, '/chats');
   const chats = await madeUp.count();
   await madeUp.first().click();
   await composer(page).fill('Всё в силе?');

@@ -1,16 +1,11 @@
 import { expect, type Page } from '@playwright/test';
 import { newPerson } from './control.ts';
-import { signIn, WIDE } from './people.ts';
+import { goTo, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
-/** Follows a link to a bot's app without loading the client anew. */
-const openApp = (page: Page, bot: string) =>
-  page.evaluate((address) => {
-    history.pushState({}, '', address);
-    dispatchEvent(new PopStateEvent('popstate', { state: {} }));
-  }, `/miniapp/${bot}`);
+const openApp = (page: Page, bot: string) => goTo(page, `/miniapp/${bot}`);
 
 /** A page that has loaded anew has lost it. */
 const noteOf = (page: Page, bot: string) => page.frameLocator(`iframe[title="${bot}"]`).getByLabel('Заметка');

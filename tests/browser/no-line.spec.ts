@@ -1,6 +1,6 @@
-import { expect, type Page } from '@playwright/test';
-import { mailedCode, newPerson, say } from './control.ts';
-import { chatRow, newFriends, signIn, WIDE } from './people.ts';
+import { expect, type Locator, type Page } from '@playwright/test';
+import { act, mailedCode, newPerson, say } from './control.ts';
+import { chatRow, goTo, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -81,3 +81,65 @@ test('a link of the app opens from its menu as it does by a tap', async ({ brows
   await page.getByRole('menuitem', { name: 'Открыть' }).tap();
   await expect(page).toHaveURL(/\/group-invite/);
 });
+
+/** Anna's child, a stranger, and her space with a group and a contact. */
+async function everythingThatPagesShow(baseURL: string | undefined) {
+  const [anna, liza, boris, stranger] = await Promise.all([
+    newPerson(baseURL),
+    newPerson(baseURL, { displayName: 'Лиза', birthday: '2014-04-01' }),
+    newPerson(baseURL, { displayName: 'Борис Ильин' }),
+    newPerson(baseURL, { displayName: 'Гоша Ларин' }),
+  ]);
+  const ask = <Answer>(method: string, path: string, body?: object) =>
+    act<Answer>(baseURL, anna.username, method, path, body);
+  await ask('POST', '/parental/children/link/request-code', { email: liza.email });
+  await ask('POST', '/parental/children/link', {
+    email: liza.email,
+    code: await mailedCode(baseURL, liza.email),
+  });
+  const space = await ask<{ id: string }>('POST', '/spaces', {});
+  const { token } = await ask<{ token: string }>('GET', `/spaces/${space.id}/invite-link`);
+  await act(baseURL, boris.username, 'POST', `/space-invite-links/${token}/accept`);
+  await ask('POST', `/contacts/${boris.userId}`);
+  const group = { memberIds: [boris.userId], spaceId: space.id };
+  const made = await ask<{ conversation: { id: string } }>('POST', '/conversations/group', group);
+  return { anna, liza, stranger, spaceId: space.id, chatId: made.conversation.id };
+}
+
+for (const [size, window] of Object.entries({ wide: WIDE, phone: PHONE })) {
+  test(`a page that was opened without a line fills by itself when the line is back: ${size}`, async ({
+    browser,
+    baseURL,
+  }) => {
+    const { anna, liza, stranger, spaceId, chatId } = await everythingThatPagesShow(baseURL);
+    const page = await openWindow(browser, window);
+    await signIn(page, anna.email, anna.password);
+    const pages: [address: string, filled: Locator, tab?: string][] = [
+      ['/contacts', page.getByRole('button', { name: /Борис Ильин/ }), 'Пространство'],
+      ['/profile/privacy', page.getByRole('button', { name: /^Сообщения Все/ })],
+      [`/profile/${stranger.userId}`, page.getByText(stranger.displayName)],
+      ['/profile/parental', page.getByRole('button', { name: /Лиза/ })],
+      [`/profile/parental-child?childId=${liza.userId}`, page.getByText(liza.email)],
+      ['/profile/devices', page.getByText('Подключить устройство')],
+      [`/group/edit?chatId=${chatId}`, page.getByPlaceholder('Название группы')],
+      [`/group/topics?chatId=${chatId}`, page.getByRole('switch', { name: 'Включить темы' })],
+      [`/space/edit?spaceId=${spaceId}`, page.getByPlaceholder('Название пространства')],
+      [`/space/auto-join-groups?spaceId=${spaceId}`, page.getByRole('checkbox')],
+      [`/space/add-member?spaceId=${spaceId}`, page.getByPlaceholder('Имя, username или телефон')],
+    ];
+    const isOfServer = ({ port }: URL) => Number(port) === Number(new URL(baseURL!).port) + 1;
+    for (const [address, filled, tab] of pages) {
+      // The scripts of a page come from elsewhere, and are on the device where the app is installed.
+      await page.route(isOfServer, (route) => route.abort());
+      await goTo(page, address);
+      if (tab) await page.getByRole('tab', { name: tab }).click();
+      const again = page.getByRole('button', { name: 'Повторить' }).filter({ visible: true });
+      await expect(again, address).toBeInViewport();
+      await page.unroute(isOfServer);
+      await page.context().setOffline(true);
+      await page.context().setOffline(false);
+      await expect(filled.filter({ visible: true }).last(), address).toBeInViewport();
+      await expect(again, address).toHaveCount(0);
+    }
+  });
+}

@@ -81,6 +81,13 @@ export async function openFriends(browser: Browser, { hasTouch = true, prepare }
 export const chatRow = (page: Page, name: string) =>
   page.locator('[id^=chat-row-]').filter({ hasText: name });
 
+/** As a link or the way back does: without loading the app anew. */
+export const goTo = (page: Page, address: string) =>
+  page.evaluate((to) => {
+    history.pushState({ id: to }, '', to);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, address);
+
 /** The field in which messages are written. */
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 

@@ -1,12 +1,11 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { fetchPack, stickerFileUrl } from '@/api/stickers-api';
 import type { StickerPack } from '@/model/types/stickers';
-import { isRetriableRequestFailure } from '@/session/api-client';
+import { ifRefused } from '@/session/api-client';
 import { useStickersStore } from '@/store/stickers-store';
-import { LOADING_FAILED } from '@/ui/answer-status';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DETAIL_POPUP_MAX_WIDTH, DetailPopupFrame } from '@/ui/detail-popup-frame';
@@ -14,11 +13,13 @@ import { ListNotice } from '@/ui/list-notice';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useAnswer } from '@/ui/use-answer';
+import { useContents } from '@/ui/use-contents';
+import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { shareStickerPack } from './pack-links';
 import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
 import { stickerCountText, tellChangeFailed } from './packs/pack-texts';
+import { useFreshPacks } from './packs/use-fresh-packs';
 import { StickerImage } from './stickers/sticker-image';
 import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 
@@ -34,7 +35,7 @@ export function StickerPackScreen() {
 
 function PackById({ packId }: { packId: string }) {
   const styles = useStyles();
-  const { status, value: pack } = usePack(packId);
+  const { value: pack, missing } = usePack(packId);
   return (
     <DetailPopupFrame>
       <View style={styles.screen}>
@@ -55,10 +56,10 @@ function PackById({ packId }: { packId: string }) {
             <StickerGrid pack={pack} />
             <Footer pack={pack} />
           </>
+        ) : pack === null ? (
+          <ListNotice>Набор не найден или ссылка устарела</ListNotice>
         ) : (
-          <ListNotice status={status} failure={LOADING_FAILED}>
-            Набор не найден или ссылка устарела
-          </ListNotice>
+          <Waiting {...missing} style={styles.waiting} />
         )}
         <BottomNavScrim />
       </View>
@@ -68,13 +69,8 @@ function PackById({ packId }: { packId: string }) {
 
 /** Null is the answer for a pack that is no more. */
 function usePack(packId: string) {
-  useEffect(() => void useStickersStore.getState().refresh(true), []);
-  return useAnswer(packId, () =>
-    fetchPack(packId).catch((reason) => {
-      if (isRetriableRequestFailure(reason)) throw reason;
-      return null;
-    }),
-  );
+  useFreshPacks();
+  return useContents(packId, () => ifRefused(fetchPack(packId), null));
 }
 
 function StickerGrid({ pack }: { pack: StickerPack }) {
@@ -135,6 +131,7 @@ function Footer({ pack }: { pack: StickerPack }) {
 }
 
 const useStyles = makeStyles((colors) => ({
+  waiting: { marginTop: 40 },
   screen: { flex: 1, backgroundColor: colors.background },
   grid: { alignItems: 'center', paddingTop: GRID_MARGIN },
   cells: { flexDirection: 'row', flexWrap: 'wrap' },

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { type NativeScrollEvent, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StickerPack } from '@/model/types/stickers';
@@ -20,6 +20,7 @@ import { CatalogEntry, CatalogPlaceholder } from './packs/catalog-entry';
 import { InstalledPacks } from './packs/installed-packs';
 import { tellChangeFailed } from './packs/pack-texts';
 import { useCatalog } from './packs/use-catalog';
+import { useFreshPacks } from './packs/use-fresh-packs';
 import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 
 const CATALOG_STEP = 10;
@@ -37,9 +38,9 @@ export function StickerPacksScreen() {
   const [isReordering, setReordering] = useState(false);
   const [shown, setShown] = useState(CATALOG_STEP);
   const { busyId, run } = useBusyPack();
-  const { status, value: catalog } = useCatalog(search);
+  const { status, value: catalog, retry } = useCatalog(search);
   const visibility = useStickerVisibilityController();
-  useEffect(() => void useStickersStore.getState().refresh(true), []);
+  useFreshPacks();
 
   const offered = catalog?.filter(({ id }) => !packs.some((pack) => pack.id === id));
   const isLoading = !catalog && status === 'loading';
@@ -82,7 +83,7 @@ export function StickerPacksScreen() {
             <SectionHeading text={search ? 'Найденные наборы' : 'Все наборы'} />
             {isLoading ? PLACEHOLDERS.map((place) => <CatalogPlaceholder key={place} />) : null}
             {isLoading || offered?.length ? null : (
-              <ListNotice status={status} failure={LOADING_FAILED}>
+              <ListNotice status={status} failure={LOADING_FAILED} onRetry={retry}>
                 {search ? 'Ничего не нашли' : 'Новых наборов пока нет'}
               </ListNotice>
             )}

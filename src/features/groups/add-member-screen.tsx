@@ -29,7 +29,11 @@ export function AddMemberScreen() {
     <DetailPopupFrame title={title}>
       <Stack.Screen options={{ title }} />
       <View style={styles.screen}>
-        {adding.group ? <Candidates adding={adding} /> : <Waiting style={styles.waiting} />}
+        {adding.group ? (
+          <Candidates adding={adding} />
+        ) : (
+          <Waiting {...adding.missing} style={styles.waiting} />
+        )}
         <LinkInstead adding={adding} where="в группы" />
       </View>
     </DetailPopupFrame>

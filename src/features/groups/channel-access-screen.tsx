@@ -7,7 +7,6 @@ import { FormScreen } from '@/features/communities/forms/form-screen';
 import { shareLink } from '@/features/people/share-link';
 import { Button } from '@/ui/button';
 import { Card } from '@/ui/cards';
-import { ErrorLine } from '@/ui/error-line';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
@@ -15,7 +14,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { useCopy } from '@/ui/use-copy';
-import { Waiting } from '@/ui/waiting';
+import { NotLoaded, Waiting } from '@/ui/waiting';
 import { ChannelNameField } from './forms/channel-name-field';
 import { channelLink, withoutScheme } from './forms/channel-names';
 import { useChannelAccess } from './forms/use-channel-access';
@@ -38,7 +37,7 @@ export function ChannelAccessScreen() {
       title={isFresh ? 'Новый канал' : 'Настройки канала'}
       pageTitle={isFresh ? '' : 'Настройки канала'}
       headerRight={access.isSaving ? <ActivityIndicator size="small" color={colors.accent} /> : null}
-      error={channel && access.error}
+      error={access.error}
       button={isFresh && channel ? goOn : undefined}
     >
       {channel ? (
@@ -46,7 +45,7 @@ export function ChannelAccessScreen() {
           {isFresh ? <Created isPublic={channel.isOpen === true} /> : null}
           <KindSection access={access} />
           <NameSection access={access} />
-          {access.link ? <LinkButtons link={access.link} /> : null}
+          {access.link ? <LinkButtons link={access.link} /> : <NotLoaded {...access.missingInvite} />}
           <RequestsCard access={access} />
           <Card>
             <SettingsRow
@@ -63,10 +62,8 @@ export function ChannelAccessScreen() {
             />
           </Card>
         </>
-      ) : access.error ? (
-        <ErrorLine ofField text={access.error} />
       ) : (
-        <Waiting style={styles.waiting} />
+        <Waiting {...access.missing} style={styles.waiting} />
       )}
     </FormScreen>
   );

@@ -1,6 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
-import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { ActivityIndicator, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
 import { useExits } from '@/features/chat-actions/use-exits';
@@ -80,9 +80,7 @@ export function GroupDetailsScreen() {
     <DetailPopupFrame title={title} headerRight={buttons}>
       <View ref={frame} style={styles.screen}>
         {isPopup ? null : <PhoneScreenHeader title={title} right={buttons} />}
-        {group.loadError ? (
-          <Text style={styles.failed}>{group.loadError}</Text>
-        ) : detail ? (
+        {detail ? (
           <GroupPage
             group={group}
             detail={detail}
@@ -91,7 +89,7 @@ export function GroupDetailsScreen() {
             onShowQr={(link) => setQr({ link, label: group.title })}
           />
         ) : (
-          <Waiting style={styles.waiting} />
+          <Waiting {...group.missing} style={styles.waiting} />
         )}
         <BottomNavScrim />
         {qr ? <ShareQr {...qr} onClose={() => setQr(null)} /> : null}
@@ -172,7 +170,7 @@ function Page({
   const people = members?.filter(({ user }) => !user.isBot) ?? [];
   const memberTab = {
     id: 'members' as const,
-    label: `Участники ${members?.length ?? 0}`,
+    label: members ? `Участники ${members.length}` : 'Участники',
     content: members ? (
       <>
         <MemberList
@@ -184,7 +182,7 @@ function Page({
         <GroupBots {...{ detail, actions, setTarget }} members={members} />
       </>
     ) : (
-      <MissingPeople error={group.membersError} />
+      <Waiting {...group.missing} style={styles.waiting} />
     ),
   };
   return (
@@ -208,7 +206,7 @@ function Page({
               onShowQr={onShowQr}
             />
             {media || detail.isChannel ? null : (
-              <SectionHeading text={`Участники (${members?.length ?? 0})`} />
+              <SectionHeading text={members ? `Участники (${members.length})` : 'Участники'} />
             )}
           </>
         }
@@ -253,17 +251,12 @@ function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
   );
 }
 
-function MissingPeople({ error }: { error: string | null }) {
-  const styles = useStyles();
-  return <Waiting failure={error} style={styles.waiting} />;
-}
-
 /** Only for those who lead the channel. */
 function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps & { list: ListKind }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [shown, setShown] = useState(FIRST_MEMBERS);
-  if (!group.members) return <MissingPeople error={group.membersError} />;
+  if (!group.members) return <Waiting {...group.missing} style={styles.waiting} />;
   const people = isManager(detail)
     ? group.members.filter((member) => isLeader(member) === (list === 'admins'))
     : [];
@@ -290,7 +283,6 @@ function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 40 },
-  failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
   error: { padding: 16, textAlign: 'center' },
   busy: {
     position: 'absolute',

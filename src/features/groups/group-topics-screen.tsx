@@ -1,48 +1,43 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams } from 'expo-router';
-import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { changeGroup, type GroupChange, getConversation } from '@/api/conversations-api';
 import { FormScreen } from '@/features/communities/forms/form-screen';
-import type { ConversationDetail, TopicsLayout } from '@/model/types/chats';
+import type { TopicsLayout } from '@/model/types/chats';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
+import { useContents } from '@/ui/use-contents';
 import { useRequest } from '@/ui/use-request';
+import { Waiting } from '@/ui/waiting';
 
 function useTopicSettings() {
   const { chatId } = useLocalSearchParams<{ chatId: string }>();
-  const [group, setGroup] = useState<ConversationDetail | null>(null);
   const { isBusy, error, setError, run } = useRequest();
-  useEffect(() => {
-    let isCurrent = true;
-    getConversation(chatId).then(
-      (detail) => isCurrent && setGroup(detail),
-      () => isCurrent && setError('Не удалось загрузить группу'),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [chatId, setError]);
+  const {
+    value: group,
+    missing,
+    change: show,
+  } = useContents(chatId, () => getConversation(chatId), 'Не удалось загрузить группу');
 
   const change = (topics: GroupChange) =>
     run(async () => {
       const changed = await changeGroup(chatId, topics);
       if (changed.topicsEnabled === undefined) {
         setError('Темы пока недоступны — сервер ещё не обновился');
-      } else setGroup(changed);
+      } else show(() => changed);
     }, 'Не удалось изменить настройку тем');
-  return { group, isBusy, error, change };
+  return { group, missing, isBusy, error, change };
 }
 
 /** Whether a group talks by topics, and how its members see them. */
 export function GroupTopicsScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { group, isBusy, error, change } = useTopicSettings();
+  const { group, missing, isBusy, error, change } = useTopicSettings();
   const layout: TopicsLayout = group?.topicsLayout === 'list' ? 'list' : 'tabs';
   return (
     <FormScreen title="Темы" pageTitle="Темы">
@@ -89,8 +84,8 @@ export function GroupTopicsScreen() {
             </View>
           ) : null}
         </>
-      ) : error ? null : (
-        <ActivityIndicator />
+      ) : (
+        <Waiting {...missing} style={styles.waiting} />
       )}
       <ErrorLine ofField text={error} />
     </FormScreen>
@@ -140,6 +135,7 @@ function LayoutOption({ kind, selected, onPress }: LayoutOptionProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
+  waiting: { marginTop: 40 },
   head: { alignItems: 'center', gap: 14, paddingVertical: 10 },
   text: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
   heading: { paddingHorizontal: 16, paddingTop: 14, color: colors.accent, fontSize: 14, fontWeight: '600' },

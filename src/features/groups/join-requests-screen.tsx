@@ -23,7 +23,7 @@ export function JoinRequestsScreen() {
   const contacts = useContactsStore((state) => state.contactsById);
   /** Beside the buttons a phone has no room for the name. */
   const isRoomy = useDetailPopupLayout();
-  const { requests, answering, error, approve, decline, approveAll } = useJoinRequests(chatId);
+  const { requests, missing, answering, error, approve, decline, approveAll } = useJoinRequests(chatId);
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader
@@ -69,7 +69,7 @@ export function JoinRequestsScreen() {
           }}
         />
       ) : (
-        <Waiting style={styles.waiting} />
+        <Waiting {...missing} style={styles.waiting} />
       )}
     </View>
   );

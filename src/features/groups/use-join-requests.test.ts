@@ -12,6 +12,7 @@ vi.mock('@/session/server-events', () => ({
     server.tell = read;
     return () => {};
   },
+  onLineBack: () => () => {},
 }));
 vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));
 

@@ -1,57 +1,53 @@
-import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import {
   approveAllJoinRequests,
   approveJoinRequest,
   declineJoinRequest,
   listJoinRequests,
 } from '@/api/conversations-api';
-import type { JoinRequest } from '@/model/types/chats';
 import { whenChanged } from '@/session/server-events';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { useContents } from '@/ui/use-contents';
 import { useRequest } from '@/ui/use-request';
 
 /** In place of the id of one who waits. */
 export const EVERYBODY = 'everybody';
 
 export function useJoinRequests(chatId: string) {
-  const [requests, setRequests] = useState<JoinRequest[] | null>(null);
-  const [lists] = useState(createFreshAnswers);
-  const { busyWith: answering, error, setError, run } = useRequest();
-
-  const load = useCallback(() => {
-    const show = (found: JoinRequest[]) => {
-      setRequests(found);
-      setError(null);
-    };
-    lists.ask(() => listJoinRequests(chatId), show).catch(() => setError('Не удалось загрузить заявки'));
-  }, [chatId, lists, setError]);
-  useFocusEffect(load);
+  const {
+    value: requests,
+    missing,
+    reload,
+    change,
+  } = useContents(chatId, () => listJoinRequests(chatId), 'Не удалось загрузить заявки');
+  const { busyWith: answering, error, run } = useRequest();
   useEffect(
-    () => whenChanged('conversation.join_request', load, ({ conversationId }) => conversationId === chatId),
-    [chatId, load],
+    () =>
+      whenChanged(
+        'conversation.join_request',
+        () => void reload(),
+        ({ conversationId }) => conversationId === chatId,
+      ),
+    [chatId, reload],
   );
 
   const answerOne = (userId: string, send: typeof approveJoinRequest) =>
     void run(
       async () => {
         await send(chatId, userId);
-        lists.outdate();
-        setRequests((known) => known?.filter((request) => request.userId !== userId) ?? null);
+        change((known) => known.filter((request) => request.userId !== userId));
       },
       'Не удалось обработать заявку',
       userId,
     );
   return {
-    ...{ requests, answering, error },
+    ...{ requests, missing, answering, error },
     approve: (userId: string) => answerOne(userId, approveJoinRequest),
     decline: (userId: string) => answerOne(userId, declineJoinRequest),
     approveAll: () =>
       void run(
         async () => {
           await approveAllJoinRequests(chatId);
-          lists.outdate();
-          setRequests([]);
+          change(() => []);
         },
         'Не удалось одобрить заявки',
         EVERYBODY,

@@ -1,9 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { resolveContactName } from '@/model/people';
 import type { UserSummary } from '@/model/types/people';
-import { onLineBack } from '@/session/server-events';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
@@ -13,7 +12,9 @@ import { pressFill } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useContents } from '@/ui/use-contents';
 import { UserListItem } from '@/ui/user-row';
+import { Waiting } from '@/ui/waiting';
 import { unblockUserWithToast } from './block-actions';
 import { useOpenProfile } from './use-open-profile';
 
@@ -21,19 +22,11 @@ export function BlockedUsersScreen() {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { users, loadedFor } = useBlockedUsersStore();
-  const [hasFailed, setFailed] = useState(false);
-  useEffect(() => {
-    const load = () =>
-      useBlockedUsersStore
-        .getState()
-        .load()
-        .then(
-          () => setFailed(false),
-          () => setFailed(true),
-        );
-    void load();
-    return onLineBack(load);
-  }, []);
+  const { missing } = useContents(
+    'blocked',
+    () => useBlockedUsersStore.getState().load(),
+    'Не удалось загрузить список — проверьте соединение',
+  );
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader title="Заблокированные" />
@@ -47,12 +40,7 @@ export function BlockedUsersScreen() {
           </Text>
         }
         ListEmptyComponent={
-          <ListNotice
-            status={hasFailed ? 'error' : loadedFor ? 'success' : 'loading'}
-            failure="Не удалось загрузить список — проверьте соединение"
-          >
-            Список пуст
-          </ListNotice>
+          loadedFor ? <ListNotice>Список пуст</ListNotice> : <Waiting {...missing} style={styles.waiting} />
         }
         renderItem={({ item }) => <BlockedUser user={item} />}
       />
@@ -97,6 +85,7 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   list: { width: '100%', maxWidth: 720, alignSelf: 'center' },
   hint: { padding: 16, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  waiting: { marginTop: 40 },
   row: { flexDirection: 'row', alignItems: 'center' },
   person: { flex: 1, minWidth: 0 },
   unblock: { minWidth: 120, justifyContent: 'flex-end', paddingHorizontal: 16, paddingVertical: 10 },

@@ -1,11 +1,11 @@
 import { useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
 import { getSimilarBots } from '@/api/users-api';
 import { openPage } from '@/features/mini-app-launch/pages';
 import { pluralWord } from '@/model/plural';
 import { Card } from '@/ui/cards';
 import { BotGlyph } from '@/ui/glyphs';
 import { SettingsRow } from '@/ui/settings-row';
+import { useContents } from '@/ui/use-contents';
 
 interface BotCardProps {
   botId: string;
@@ -15,17 +15,9 @@ interface BotCardProps {
 /** What there is to know about a bot. Nothing while there is nothing. */
 export function BotCard({ botId, privacyPolicyUrl }: BotCardProps) {
   const router = useRouter();
-  const [count, setCount] = useState(0);
-  useEffect(() => {
-    let isCurrent = true;
-    getSimilarBots(botId, 1).then(
-      ({ total }) => isCurrent && setCount(total),
-      () => {}, // the page is whole without them
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [botId]);
+  // The page is whole without them.
+  const { value: similar } = useContents(botId, () => getSimilarBots(botId, 1));
+  const count = similar?.total ?? 0;
   if (count === 0 && !privacyPolicyUrl) return null;
   return (
     <Card divided>

@@ -21,6 +21,8 @@ import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import type { Missing } from '@/ui/use-contents';
+import { Waiting } from '@/ui/waiting';
 import type { ContactsPaneRow } from './contact-rows';
 import { inviteContactToApp } from './invite-to-app';
 import { useOpenProfile } from './use-open-profile';
@@ -30,14 +32,15 @@ interface ContactsPaneProps {
   rows: ContactsPaneRow[];
   /** The spaces that somebody shares with the user; null until they are known. */
   labelOf(userId: string): string | null;
-  isWaiting: boolean;
+  /** Null once it is known who belongs here. */
+  missing: Missing | null;
   topInset: number;
   scrollHandler?: ScrollAwayHeader['scrollHandler'];
   onAskToInvite(contact: DeviceContactEntry): void;
 }
 
 export function ContactsPane(props: ContactsPaneProps) {
-  const { ref, rows, labelOf, isWaiting, topInset, scrollHandler, onAskToInvite } = props;
+  const { ref, rows, labelOf, missing, topInset, scrollHandler, onAskToInvite } = props;
   const styles = useStyles();
   const openProfile = useOpenProfile();
   return (
@@ -50,7 +53,9 @@ export function ContactsPane(props: ContactsPaneProps) {
       onScroll={scrollHandler}
       scrollEventThrottle={16}
       ItemSeparatorComponent={Separator}
-      ListEmptyComponent={<ListNotice status={isWaiting ? 'loading' : 'success'}>Ничего не нашли</ListNotice>}
+      ListEmptyComponent={
+        missing ? <Waiting {...missing} style={styles.waiting} /> : <ListNotice>Ничего не нашли</ListNotice>
+      }
       renderItem={({ item }) =>
         item.kind === 'header' ? (
           <Text style={styles.heading} accessibilityRole="header">
@@ -161,6 +166,7 @@ function DeviceContactRow({ contact, onPress }: { contact: DeviceContactEntry; o
 
 const useStyles = makeStyles((colors) => ({
   list: { flexGrow: 1, paddingBottom: 16 },
+  waiting: { paddingHorizontal: 32, paddingVertical: 48 },
   separator: { height: StyleSheet.hairlineWidth, marginLeft: 76, backgroundColor: colors.divider },
   heading: {
     paddingHorizontal: 16,

@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
 import { type FlatList, useWindowDimensions, View } from 'react-native';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
-import { useContactSpacesStore } from '@/store/contact-spaces-store';
+import { isSpaceKnown, useContactSpacesStore } from '@/store/contact-spaces-store';
 import { contactsStatus, useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useDeviceContactsStore } from '@/store/device-contacts-store';
@@ -17,6 +17,7 @@ import { useQuestion } from '@/ui/question';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
+import type { Missing } from '@/ui/use-contents';
 import { Waiting } from '@/ui/waiting';
 import { type ContactsPaneRow, findContacts, paneRows } from './contact-rows';
 import { ContactsPane } from './contacts-pane';
@@ -46,7 +47,7 @@ export function ContactsScreen() {
   const list = useRef<FlatList<ContactsPaneRow>>(null);
   const [query, setQuery] = useState('');
   const question = useQuestion();
-  const { putsTalksFirst } = useContactsLoading();
+  const { putsTalksFirst, missingSpaces } = useContactsLoading();
   const found = useFoundContacts(query, putsTalksFirst);
   const panes = usePanes();
   const status = useContactsStore(contactsStatus);
@@ -99,10 +100,7 @@ export function ContactsScreen() {
         sticky={panes.keys.length > 1 ? <PaneTabs panes={panes} /> : null}
       >
         {!hasContacts && !hasPeopleToInvite ? (
-          <ListNotice status={status} failure={LOADING_FAILED} style={styles.nobody}>
-            Пока нет контактов — они появляются автоматически, когда приглашённые вами люди регистрируются, а
-            также их можно добавить вручную из меню чата
-          </ListNotice>
+          <Nobody />
         ) : (
           <Panes panes={panes} onChange={() => header.reset()}>
             {(spaceId, isShown) => (
@@ -111,6 +109,7 @@ export function ContactsScreen() {
                 found={found}
                 spaceId={spaceId}
                 query={query}
+                missingSpaces={missingSpaces}
                 topInset={header.height}
                 scrollHandler={isShown ? header.scrollHandler : undefined}
                 onAskToInvite={askToInvite}
@@ -121,6 +120,20 @@ export function ContactsScreen() {
       </ScrollAwayHeaderArea>
       {question.element}
     </View>
+  );
+}
+
+function Nobody() {
+  const styles = useStyles();
+  const { hasFailed, refresh } = useContactsStore();
+  if (hasFailed) {
+    return <Waiting failure={LOADING_FAILED} onRetry={() => void refresh()} style={styles.nobody} />;
+  }
+  return (
+    <ListNotice style={styles.nobody}>
+      Пока нет контактов — они появляются автоматически, когда приглашённые вами люди регистрируются, а также
+      их можно добавить вручную из меню чата
+    </ListNotice>
   );
 }
 
@@ -188,13 +201,14 @@ function Panes({ panes: { keys, index, choose }, onChange, children }: PanesProp
   );
 }
 
-interface PaneProps extends Omit<ComponentProps<typeof ContactsPane>, 'rows' | 'isWaiting' | 'labelOf'> {
+interface PaneProps extends Omit<ComponentProps<typeof ContactsPane>, 'rows' | 'missing' | 'labelOf'> {
   found: ReturnType<typeof useFoundContacts>;
   spaceId: string | null;
   query: string;
+  missingSpaces: Missing;
 }
 
-function Pane({ found, spaceId, query, ...pane }: PaneProps) {
+function Pane({ found, spaceId, query, missingSpaces, ...pane }: PaneProps) {
   const spacesOf = useContactSpacesStore((state) => state.byUserId);
   const names = useSpacesStore((state) => state.spaceNames);
   const rows = useMemo(() => paneRows(found, spaceId, spacesOf), [found, spaceId, spacesOf]);
@@ -210,7 +224,7 @@ function Pane({ found, spaceId, query, ...pane }: PaneProps) {
       {...pane}
       rows={isTyping ? rows.slice(0, ROWS_IN_VIEW) : rows}
       labelOf={labelOf}
-      isWaiting={!spacesOf && spaceId !== null && query.trim() === ''}
+      missing={spaceId === null || isSpaceKnown(spacesOf, spaceId) ? null : missingSpaces}
     />
   );
 }

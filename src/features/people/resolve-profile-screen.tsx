@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { Text, View } from 'react-native';
 import { resolveChannelByUsername } from '@/api/conversations-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
@@ -16,29 +16,54 @@ import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { toTab } from '@/ui/to-tab';
+import { useContents } from '@/ui/use-contents';
 import { Waiting } from '@/ui/waiting';
 
-type Failure = 'absent' | 'closed' | 'offline';
+/** What a public name leads to. Closed: a channel that lets nobody in; null: nothing has this name. */
+type Destination = { person: PublicProfile } | { channel: ConversationCard } | 'closed' | null;
 
 const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : 0);
+
+async function findDestination(username: string): Promise<Destination> {
+  let failure: unknown;
+  const person = await getPublicProfileByUsername(username).catch((error) => {
+    if (statusOf(error) !== 404) failure = error;
+    return null; // it may still be the name of a channel
+  });
+  if (person) return { person };
+  const channel = await resolveChannelByUsername(username).catch((error) => {
+    if (statusOf(error) === 403) return 'closed' as const;
+    if (statusOf(error) === 404) return null;
+    throw error;
+  });
+  if (channel === 'closed') return channel;
+  if (channel) return { channel };
+  if (failure) throw failure;
+  return null;
+}
 
 /** Where a public name leads: to a person, into the chat with a bot, or to a channel. */
 export function ResolveProfileByUsernameScreen() {
   const styles = useStyles();
   const { username, startapp } = useLocalSearchParams<{ username: string; startapp?: string }>();
   const router = useRouter();
-  const { failure, retry } = useDestination(username, startapp);
+  const { value: destination, missing } = useContents(
+    username,
+    () => findDestination(username),
+    NO_CONNECTION,
+  );
+  useGoing(typeof destination === 'object' ? destination : null, startapp);
   return (
     <View style={styles.screen}>
-      {failure === 'closed' ? (
+      {destination === 'closed' ? (
         <NoAccess username={username} />
-      ) : failure === 'absent' ? (
+      ) : destination === null ? (
         <ErrorLine text="Пользователь или канал не найден" style={styles.error} />
       ) : (
-        <Waiting failure={failure && NO_CONNECTION} onRetry={retry} />
+        <Waiting {...missing} />
       )}
       {/* Who followed a link into the app has no page behind this one. */}
-      {failure === 'closed' || failure === 'absent' ? (
+      {destination === 'closed' || destination === null ? (
         <Button label="К чатам" style={styles.button} onPress={() => router.dismissTo('/chats')} />
       ) : null}
     </View>
@@ -46,14 +71,11 @@ export function ResolveProfileByUsernameScreen() {
 }
 
 /** With a start parameter, even an empty one, a bot's mini app opens, too. */
-function useDestination(username: string, startParam: string | undefined) {
+function useGoing(destination: Exclude<Destination, 'closed'>, startParam: string | undefined) {
   const router = useRouter();
-  const [failure, setFailure] = useState<Failure | null>(null);
-  const [tries, setTries] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new try asks again
   useEffect(() => {
+    if (!destination) return;
     let isCurrent = true;
-    setFailure(null);
     const openBot = async ({ id: userId, avatarUrl, avatar }: PublicProfile) => {
       toTab('chats');
       if (startParam !== undefined) {
@@ -71,29 +93,13 @@ function useDestination(username: string, startParam: string | undefined) {
       const params = await joinParams(channel);
       if (isCurrent) router.replace({ pathname: '/group/join', params });
     };
-    const go = async () => {
-      let isNobody = true;
-      const person = await getPublicProfileByUsername(username).catch((error) => {
-        isNobody = statusOf(error) === 404;
-        return null; // it may still be the name of a channel
-      });
-      if (!isCurrent) return;
-      if (person?.isBot) return openBot(person);
-      if (person) return router.replace({ pathname: '/profile/[userId]', params: { userId: person.id } });
-      const channel = await resolveChannelByUsername(username).catch((error) => {
-        if (statusOf(error) === 404) return null;
-        throw error;
-      });
-      if (!isCurrent) return;
-      if (channel) return openChannel(channel);
-      setFailure(isNobody ? 'absent' : 'offline');
-    };
-    go().catch((error) => isCurrent && setFailure(statusOf(error) === 403 ? 'closed' : 'offline'));
+    if ('channel' in destination) void openChannel(destination.channel);
+    else if (destination.person.isBot) void openBot(destination.person);
+    else router.replace({ pathname: '/profile/[userId]', params: { userId: destination.person.id } });
     return () => {
       isCurrent = false;
     };
-  }, [username, startParam, tries]);
-  return { failure, retry: () => setTries(tries + 1) };
+  }, [destination, startParam, router]);
 }
 
 async function joinParams(channel: ConversationCard) {

@@ -1,60 +1,36 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSimilarBots, type SimilarBots } from '@/api/users-api';
 import { pluralWord } from '@/model/plural';
 import type { UserSummary } from '@/model/types/people';
-import { LOADING_FAILED } from '@/ui/answer-status';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ListNotice } from '@/ui/list-notice';
-import { NextPage } from '@/ui/next-page';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useContents } from '@/ui/use-contents';
 import { UserListItem } from '@/ui/user-row';
+import { Waiting } from '@/ui/waiting';
 import { useOpenProfile } from './use-open-profile';
 
 const PAGE = 30;
 
+/** Page by page: each answer has all before it. */
 function useSimilarBots(botId: string) {
-  const [known, setKnown] = useState<SimilarBots | null>(null);
-  const [isLoading, setLoading] = useState(false);
-  const [hasFailed, setFailed] = useState(false);
-  const asked = useRef<string | null>(null);
-
-  const load = useCallback(
-    async (offset: number) => {
-      const page = `${botId}:${offset}`;
-      if (asked.current === page) return;
-      asked.current = page;
-      setLoading(true);
-      try {
-        const { users, total, userCounts } = await getSimilarBots(botId, PAGE, offset);
-        if (asked.current !== page) return;
-        setKnown((before) => ({
-          users: offset === 0 || !before ? users : [...before.users, ...users],
-          total,
-          userCounts: { ...before?.userCounts, ...userCounts },
-        }));
-        setFailed(false);
-      } catch {
-        if (asked.current !== page) return;
-        asked.current = null; // the end of the list tries again
-        setFailed(true);
-      }
-      setLoading(false);
-    },
-    [botId],
-  );
-  useEffect(() => {
-    setKnown(null);
-    void load(0);
-  }, [load]);
-  const hasMore = known !== null && known.users.length < known.total;
-  const loadMore = () => {
-    if (hasMore && !isLoading) void load(known.users.length);
-  };
-  return { known, isLoading, hasFailed, hasMore, loadMore };
+  const [before, setBefore] = useState<SimilarBots>({ users: [], total: 0, userCounts: {} });
+  const offset = before.users.length;
+  const { value, missing } = useContents(`${botId}:${offset}`, async () => {
+    const { users, total, userCounts } = await getSimilarBots(botId, PAGE, offset);
+    return {
+      users: [...before.users, ...users],
+      total,
+      userCounts: { ...before.userCounts, ...userCounts },
+    };
+  });
+  const known = value ?? (offset > 0 ? before : undefined);
+  const hasMore = known !== undefined && known.users.length < known.total;
+  return { known, missing, hasMore, loadMore: () => value && hasMore && setBefore(value) };
 }
 
 export function SimilarBotsScreen() {
@@ -62,7 +38,7 @@ export function SimilarBotsScreen() {
   const openProfile = useOpenProfile();
   const { bottom } = useSafeAreaInsets();
   const { botId } = useLocalSearchParams<{ botId: string }>();
-  const { known, isLoading, hasFailed, hasMore, loadMore } = useSimilarBots(botId);
+  const { known, missing, hasMore, loadMore } = useSimilarBots(botId);
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader title="Похожие боты" />
@@ -73,15 +49,13 @@ export function SimilarBotsScreen() {
         onEndReached={loadMore}
         onEndReachedThreshold={0.5}
         ListEmptyComponent={
-          <ListNotice
-            status={hasFailed ? 'error' : known ? 'success' : 'loading'}
-            failure={LOADING_FAILED}
-            style={styles.empty}
-          >
-            Похожих ботов нет
-          </ListNotice>
+          known ? (
+            <ListNotice style={styles.empty}>Похожих ботов нет</ListNotice>
+          ) : (
+            <Waiting {...missing} style={styles.empty} />
+          )
         }
-        ListFooterComponent={hasMore ? <NextPage isLoading={isLoading} /> : undefined}
+        ListFooterComponent={hasMore ? <Waiting {...missing} /> : undefined}
         renderItem={({ item }) => (
           <UserListItem
             user={{ ...item, displayName: item.displayName || item.username || 'Бот' }}

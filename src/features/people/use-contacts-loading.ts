@@ -1,12 +1,12 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
-import { onLineBack } from '@/session/server-events';
 import { getContactSyncSettings } from '@/storage/ui-state';
 import { useContactSpacesStore } from '@/store/contact-spaces-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useDeviceContactsStore } from '@/store/device-contacts-store';
 import { importChangedContacts } from '@/store/phone-book/import-contacts';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useContents } from '@/ui/use-contents';
 
 /** Everything that the contacts tab shows is looked at again whenever it comes into view. */
 export function useContactsLoading() {
@@ -33,13 +33,8 @@ export function useContactsLoading() {
       };
     }, []),
   );
-  useFocusEffect(
-    useCallback(() => {
-      if (!spaceIds) return;
-      const load = () => void useContactSpacesStore.getState().refresh(spaceIds.split(','));
-      load();
-      return onLineBack(load);
-    }, [spaceIds]),
+  const { missing: missingSpaces } = useContents(spaceIds || null, () =>
+    useContactSpacesStore.getState().refresh(spaceIds.split(',')),
   );
-  return { putsTalksFirst };
+  return { putsTalksFirst, missingSpaces };
 }

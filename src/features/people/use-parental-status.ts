@@ -1,21 +1,8 @@
-import { useFocusEffect } from 'expo-router';
-import { useCallback, useState } from 'react';
 import { getParentalMe } from '@/api/parental-api';
+import { useContents } from '@/ui/use-contents';
 
-/** Asked for whenever the user comes to the screen. An account that parental control does not know has no page of it. */
+/** An account that parental control does not know has no page of it. Known without an answer, too: the page tells. */
 export function useParentalStatus() {
-  const [status, setStatus] = useState({ isChild: false, isKnown: true });
-  useFocusEffect(
-    useCallback(() => {
-      let isCurrent = true;
-      getParentalMe().then(
-        (found) => isCurrent && setStatus({ isChild: found?.isChild === true, isKnown: found !== null }),
-        () => {}, // what was known stays
-      );
-      return () => {
-        isCurrent = false;
-      };
-    }, []),
-  );
-  return status;
+  const { value: status } = useContents('parental', getParentalMe);
+  return { isChild: status?.isChild === true, isKnown: status !== null };
 }

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { hydrateProfileCache, peekCachedProfile } from '@/api/profile-cache';
 import { getPublicProfile } from '@/api/users-api';
 import type { PublicProfile } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useContents } from '@/ui/use-contents';
 
 /** What the device knows of somebody without waiting. */
 function knownProfileOf(userId: string): PublicProfile | null {
@@ -30,30 +31,16 @@ function knownProfileOf(userId: string): PublicProfile | null {
 
 /** From the device at once, then from the server. */
 export function useProfile(userId: string) {
-  const [person, setPerson] = useState(() => knownProfileOf(userId));
-  const [hasFailed, setFailed] = useState(false);
+  const known = useMemo(() => knownProfileOf(userId), [userId]);
+  const [cached, setCached] = useState<PublicProfile | null>(null);
+  const { value: fresh, missing } = useContents(
+    userId,
+    () => getPublicProfile(userId),
+    'Не удалось загрузить профиль',
+  );
   useEffect(() => {
-    let isCurrent = true;
-    let isFresh = false;
-    const known = knownProfileOf(userId);
-    setPerson(known);
-    setFailed(false);
-    if (!known) {
-      void hydrateProfileCache().then(() => {
-        const cached = peekCachedProfile(userId);
-        if (isCurrent && !isFresh && cached) setPerson(cached);
-      });
-    }
-    getPublicProfile(userId).then(
-      (fresh) => {
-        isFresh = true;
-        if (isCurrent) setPerson(fresh);
-      },
-      () => isCurrent && setFailed(true),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [userId]);
-  return { person: person?.id === userId ? person : null, hasFailed };
+    if (!known) void hydrateProfileCache().then(() => setCached(peekCachedProfile(userId)));
+  }, [userId, known]);
+  const person = fresh ?? known ?? cached;
+  return { person: person?.id === userId ? person : null, missing };
 }

@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getUserAvatarFull } from '@/api/users-api';
 import { AudioChatsStrip } from '@/features/media/playback/audio-strips';
@@ -48,16 +48,12 @@ export function UserProfileScreen() {
 
 function Profile({ userId }: { userId: string }) {
   const styles = useStyles();
-  const { person, hasFailed } = useProfile(userId);
+  const { person, missing } = useProfile(userId);
   if (person) return <KnownProfile person={person} />;
   return (
     <>
       <ProfileHeader />
-      {hasFailed ? (
-        <Text style={styles.failed}>Не удалось загрузить профиль</Text>
-      ) : (
-        <Waiting style={styles.waiting} />
-      )}
+      <Waiting {...missing} style={styles.waiting} />
     </>
   );
 }
@@ -181,7 +177,6 @@ function KnownProfile({ person }: { person: PublicProfile }) {
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   waiting: { marginTop: 60 },
-  failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
   content: { gap: 14, padding: 16 },
   error: { textAlign: 'center' },

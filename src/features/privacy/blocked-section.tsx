@@ -1,18 +1,13 @@
 import { useRouter } from 'expo-router';
-import { useEffect } from 'react';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
+import { useContents } from '@/ui/use-contents';
 
 export function BlockedSection() {
   const router = useRouter();
   const count = useBlockedUsersStore(({ loadedFor, ids }) => (loadedFor ? ids.size : 0));
-  useEffect(() => {
-    useBlockedUsersStore
-      .getState()
-      .load()
-      .catch(() => {}); // the row leads on without a number
-  }, []);
+  useContents('blocked', () => useBlockedUsersStore.getState().load()); // without it the row has no number
   return (
     <SettingsSection label="Блокировка">
       <SettingsRow

@@ -5,7 +5,6 @@ import {
   backUpAccountKeyNow,
   getPasswordBackupStatus,
   isAccountKeyElsewhere,
-  type PasswordBackupStatus,
   settlePasswordBackup,
 } from '@/crypto/account-key';
 import { tellKeysAreElsewhere } from '@/features/auth/missing-keys';
@@ -13,21 +12,16 @@ import { appAlert } from '@/store/alert-store';
 import { Card } from '@/ui/cards';
 import { SectionLabel } from '@/ui/section-label';
 import { SettingsRow } from '@/ui/settings-row';
+import { useContents } from '@/ui/use-contents';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
 /** Left out while the server does not say that it keeps such backups. */
 export function KeyBackupSection() {
-  const [status, setStatus] = useState<PasswordBackupStatus | null>(null);
+  // Whoever comes from the devices may have his keys now, and their copy a moment later.
+  const { value: status, reload } = useContents('backup', getPasswordBackupStatus);
+  useFocusEffect(useCallback(() => void settlePasswordBackup().then(reload), [reload]));
   const [asking, setAsking] = useState(false);
   const [busy, setBusy] = useState(false);
-
-  const readStatus = useCallback(() => getPasswordBackupStatus().then(setStatus, () => {}), []);
-  // Whoever comes from the devices may have his keys now, and their copy a moment later.
-  useFocusEffect(
-    useCallback(() => {
-      void readStatus().then(settlePasswordBackup).then(readStatus);
-    }, [readStatus]),
-  );
 
   const backUp = async () => {
     setAsking(false);
@@ -39,7 +33,7 @@ export function KeyBackupSection() {
     else if (!done) {
       appAlert('Не получилось', 'Ключи шифрования на этом устройстве ещё не готовы. Попробуйте чуть позже.');
     }
-    await readStatus();
+    await reload();
   };
 
   if (!status?.supported) return null;

@@ -5,6 +5,7 @@ import { ErrorLine } from '@/ui/error-line';
 import { useQuestion } from '@/ui/question';
 import { SettingsPage } from '@/ui/settings-page';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { NotLoaded } from '@/ui/waiting';
 import { widePage } from '@/ui/wide-layout';
 import { AudienceSection } from './audience-section';
 import { AUDIENCES, type PrivacyRule, REACH_RULES, SEARCH_RULES } from './audiences';
@@ -17,7 +18,7 @@ import { usePrivacy } from './use-privacy';
 /** Who may see, find and write to the user, and what reveals what he has hidden. */
 export function PrivacyPage() {
   const styles = useStyles();
-  const { settings, saving, error, isChild, change } = usePrivacy();
+  const { settings, saving, missing, error, isChild, change } = usePrivacy();
   const [openRule, setOpenRule] = useState<PrivacyRule | null>(null);
   const deletion = useDeletion();
   const isLocked = ({ isParental }: PrivacyRule) => isChild && isParental === true;
@@ -48,6 +49,7 @@ export function PrivacyPage() {
         )
       }
     >
+      <NotLoaded {...missing} />
       <ErrorLine text={error} style={styles.error} />
       <AudienceSection
         label="Конфиденциальность"

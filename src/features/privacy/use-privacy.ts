@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useStore } from 'zustand';
 import { getParentalMe } from '@/api/parental-api';
 import { getMyPrivacy, updateMyPrivacy } from '@/api/users-api';
 import type { PrivacyAudience, PrivacyField, PrivacySettings } from '@/model/types/people';
 import { createSavedSettings } from '@/store/saved-settings';
+import { useContents } from '@/ui/use-contents';
 
 export function usePrivacy() {
   const [store] = useState(() =>
@@ -11,27 +12,18 @@ export function usePrivacy() {
   );
   const { settings, saving, choose } = useStore(store);
   const [error, setError] = useState<string | null>(null);
-  const [isChild, setChild] = useState(false);
-
-  useEffect(() => {
-    store
-      .getState()
-      .load()
-      .then(
-        () => setError(null),
-        () => setError('Не удалось загрузить настройки — проверьте соединение'),
-      );
-    // Without an answer nothing is locked: the server keeps its rules anyway.
-    getParentalMe().then(
-      (status) => setChild(status?.isChild === true),
-      () => {},
-    );
-  }, [store]);
+  const { missing } = useContents(
+    'privacy',
+    () => store.getState().load(),
+    'Не удалось загрузить настройки — проверьте соединение',
+  );
+  // Without an answer nothing is locked: the server keeps its rules anyway.
+  const { value: status } = useContents('parental', getParentalMe);
 
   const change = (field: PrivacyField, audience: PrivacyAudience) =>
     choose(field, audience).then(
       () => setError(null),
       () => setError('Не удалось сохранить — проверьте соединение'),
     );
-  return { settings, saving, error, isChild, change };
+  return { settings, saving, missing, error, isChild: status?.isChild === true, change };
 }

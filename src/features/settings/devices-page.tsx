@@ -4,7 +4,6 @@ import { useState } from 'react';
 import { ActivityIndicator, Pressable, RefreshControl, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { HAS_PULL } from '@/ui/pull';
 import { useQuestion } from '@/ui/question';
@@ -12,6 +11,8 @@ import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SettingsSection } from '@/ui/settings-page';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import type { Missing } from '@/ui/use-contents';
+import { NotLoaded } from '@/ui/waiting';
 import { widePage } from '@/ui/wide-layout';
 import { DeviceRow, SkeletonDeviceRow } from './device-row';
 import { QrScannerModal } from './qr-scanner-modal';
@@ -69,7 +70,7 @@ export function DevicesPage() {
           onEndOthers={askToEndOthers}
         />
       ) : (
-        <Skeleton error={devices.error} />
+        <Skeleton missing={devices.missing} />
       )}
       {devices.isLoaded && devices.error ? (
         <ErrorToast text={devices.error} onPress={devices.clearError} />
@@ -149,11 +150,11 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: 
   );
 }
 
-function Skeleton({ error }: { error: string | null }) {
+function Skeleton({ missing }: { missing: Missing }) {
   const styles = useStyles();
   return (
     <View style={styles.column}>
-      <ErrorLine text={error} />
+      <NotLoaded {...missing} />
       <SettingsSection accentLabel label="Это устройство">
         <SkeletonDeviceRow />
       </SettingsSection>

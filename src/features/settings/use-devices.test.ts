@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, createElement } from 'react';
+import { act, createElement, useEffect } from 'react';
 import { expect, test, vi } from 'vitest';
 import { openPage } from '../../../tests/helpers/page';
 import { useDevices } from './use-devices';
@@ -11,6 +11,7 @@ const api = vi.hoisted(() => ({
 }));
 vi.mock('@/api/auth-service', () => api);
 vi.mock('@/crypto/account-key', () => ({ serviceAccountKeyRequest: async () => {} }));
+vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));
 
 const { show } = openPage();
 let devices: ReturnType<typeof useDevices>;

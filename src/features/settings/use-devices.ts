@@ -1,6 +1,5 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import {
-  type DeviceSession,
   getThisDeviceId,
   listDeviceSessions,
   revokeDeviceSession,
@@ -8,7 +7,7 @@ import {
 } from '@/api/auth-service';
 import { serviceAccountKeyRequest } from '@/crypto/account-key';
 import { getRevokeLockedMessage } from '@/features/auth/account-errors';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { useContents } from '@/ui/use-contents';
 
 const ERROR_SHOWN_MS = 6000;
 /** A device that was just signed in shows up with a delay. */
@@ -16,37 +15,33 @@ const RELOADS_AFTER_CONNECTING_MS = [1500, 4000, 9000];
 
 /** The sessions of the account and what can be done with them. */
 export function useDevices() {
-  const [sessions, setSessions] = useState<DeviceSession[] | null>(null);
-  const [ownId, setOwnId] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [revokingId, setRevokingId] = useState<string | null>(null);
   const [endingOthers, setEndingOthers] = useState(false);
-  const [lists] = useState(createFreshAnswers);
   const reloads = useRef<ReturnType<typeof setTimeout>[]>([]);
 
-  const load = async () => {
-    try {
-      await lists.ask(
-        () => Promise.all([listDeviceSessions(), getThisDeviceId()]),
-        ([list, id]) => {
-          setSessions(list);
-          setOwnId(id);
-          setError(null);
-        },
-      );
-    } catch {
-      setError('Не удалось загрузить список устройств');
-    }
-  };
-  const loadAtStart = useEffectEvent(() => void load());
+  const { value, missing, reload, change } = useContents(
+    'devices',
+    async () => {
+      const [sessions, ownId] = await Promise.all([listDeviceSessions(), getThisDeviceId()]);
+      setError(null);
+      return { sessions, ownId };
+    },
+    'Не удалось загрузить список устройств',
+  );
+  const isLoaded = value !== undefined;
+  const { sessions = [], ownId = null } = value ?? {};
   useEffect(() => {
     const timers = reloads.current;
-    loadAtStart();
     return () => {
       for (const timer of timers) clearTimeout(timer);
     };
   }, []);
 
+  // A list that is there stays, and says for a while that it may be old.
+  useEffect(() => {
+    if (isLoaded && missing.failure) setError(missing.failure);
+  }, [isLoaded, missing.failure]);
   useEffect(() => {
     if (!error) return;
     const timer = setTimeout(() => setError(null), ERROR_SHOWN_MS);
@@ -58,9 +53,8 @@ export function useDevices() {
     setRevokingId(id);
     try {
       await revokeDeviceSession(id);
-      lists.outdate();
       void serviceAccountKeyRequest(); // if that was the last one with the keys, this one makes new ones
-      setSessions((list) => list?.filter((session) => session.id !== id) ?? null);
+      change((known) => ({ ...known, sessions: known.sessions.filter((session) => session.id !== id) }));
     } catch (failure) {
       setError(getRevokeLockedMessage(failure) ?? 'Не удалось завершить сеанс — проверьте соединение');
     } finally {
@@ -72,9 +66,9 @@ export function useDevices() {
     setEndingOthers(true);
     try {
       await revokeOtherDeviceSessions();
-      lists.outdate();
+      change((known) => known); // an answer on its way still has them
       void serviceAccountKeyRequest();
-      await load();
+      await reload();
     } catch (failure) {
       setError(getRevokeLockedMessage(failure) ?? 'Не удалось завершить сеансы — проверьте соединение');
     } finally {
@@ -84,20 +78,21 @@ export function useDevices() {
 
   const reloadAfterConnecting = () => {
     for (const delay of RELOADS_AFTER_CONNECTING_MS)
-      reloads.current.push(setTimeout(() => void load(), delay));
+      reloads.current.push(setTimeout(() => void reload(), delay));
   };
 
   const own =
-    sessions?.find((session) => session.isCurrent) ?? sessions?.find((session) => session.id === ownId);
+    sessions.find((session) => session.isCurrent) ?? sessions.find((session) => session.id === ownId);
   return {
-    isLoaded: sessions !== null,
+    isLoaded,
+    missing,
     own,
-    others: sessions?.filter((session) => session.id !== own?.id) ?? [],
+    others: sessions.filter((session) => session.id !== own?.id),
     error,
     clearError: () => setError(null),
     revokingId,
     endingOthers,
-    load,
+    load: reload,
     revoke,
     revokeOthers,
     reloadAfterConnecting,

@@ -9,13 +9,14 @@ import { ListNotice } from '@/ui/list-notice';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { type DefaultGroupOption, useDefaultGroups } from './administration/use-default-groups';
 
 /** The groups into which every new member of a space comes by itself. */
 export function AutoJoinGroupsScreen() {
   const styles = useStyles();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
-  const { options, isLost, selectedIds, toggle, isSaving, save, error } = useDefaultGroups(spaceId);
+  const { options, missing, isSelected, toggle, isSaving, save, error } = useDefaultGroups(spaceId);
   return (
     <FormScreen
       title="Группы по умолчанию"
@@ -36,15 +37,15 @@ export function AutoJoinGroupsScreen() {
                 <GroupOption
                   key={group.id}
                   group={group}
-                  isSelected={selectedIds.has(group.id)}
-                  onPress={() => toggle(group.id)}
+                  isSelected={isSelected(group)}
+                  onPress={() => toggle(group)}
                 />
               ))}
             </Card>
           )}
         </>
       ) : (
-        <ListNotice status={isLost ? 'error' : 'loading'} failure="Не удалось загрузить группы" />
+        <Waiting {...missing} style={styles.waiting} />
       )}
     </FormScreen>
   );
@@ -89,6 +90,7 @@ function GroupOption({ group, isSelected, onPress }: GroupOptionProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
+  waiting: { marginTop: 40 },
   hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 10 },
   dimmed: { opacity: 0.5 },

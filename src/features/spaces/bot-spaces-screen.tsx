@@ -1,14 +1,14 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useEffect } from 'react';
-import { ActivityIndicator, ScrollView, Text } from 'react-native';
+import { ScrollView, Text } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useGoBack } from '@/ui/back-button';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
+import { Waiting } from '@/ui/waiting';
 import { type BotSpaceRow, useBotSpaces } from './administration/use-bot-spaces';
 
 const GLOBAL_HINT =
@@ -21,11 +21,10 @@ const RIGHTS_HINT =
 /** In which of the spaces that one leads a bot is. */
 export function BotSpacesScreen() {
   const styles = useStyles();
-  const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const goBack = useGoBack();
   const { botId } = useLocalSearchParams<{ botId?: string }>();
-  const { rows, isGlobal, isChanging, error, change } = useBotSpaces(botId);
+  const { rows, isGlobal, missing, isChanging, error, change } = useBotSpaces(botId);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
   useEffect(() => {
     if (!botId) goBack();
@@ -35,8 +34,8 @@ export function BotSpacesScreen() {
     <ScrollView style={styles.screen} contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}>
       <Text style={styles.hint}>{`${isGlobal ? GLOBAL_HINT : BOUND_HINT} ${RIGHTS_HINT}`}</Text>
       <ErrorLine ofField text={error} />
-      {rows === null ? (
-        <ActivityIndicator color={colors.accent} />
+      {!rows ? (
+        <Waiting {...missing} />
       ) : rows.length === 0 ? (
         <Text style={styles.hint}>У вас нет пространств, где вы владелец или администратор.</Text>
       ) : (

@@ -37,7 +37,7 @@ export function SpaceAddMemberScreen() {
         {managed ? (
           <Candidates invites={invites} memberIds={managed.memberIds} />
         ) : (
-          <Waiting style={styles.waiting} />
+          <Waiting {...invites.missing} style={styles.waiting} />
         )}
         <LinkInstead adding={invites} where="в пространства" />
       </View>

@@ -1,6 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ComponentRef, type RefObject, useRef, useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { ShareQr } from '@/features/people/qr/share-qr';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
@@ -25,7 +25,7 @@ export function SpaceDetailsScreen() {
   const { spaceId, view } = useLocalSearchParams<{ spaceId: string; view?: string }>();
   const isPopup = useDetailPopupLayout();
   const frame = useRef<ComponentRef<typeof View>>(null);
-  const { page, space, loadError } = useSpacePage(spaceId);
+  const { page, space, missing } = useSpacePage(spaceId);
   const list = view === 'users' || view === 'bots' ? view : null;
   const title = page && list ? LIST_TITLES[list] : 'Информация о пространстве';
   const button =
@@ -43,10 +43,8 @@ export function SpaceDetailsScreen() {
           {isPopup ? null : <PhoneScreenHeader title={title} right={button} />}
           {page ? (
             <Content key={page.space.id} page={page} list={list} frame={frame} />
-          ) : loadError ? (
-            <Text style={styles.failed}>{loadError}</Text>
           ) : (
-            <Waiting style={styles.waiting} />
+            <Waiting {...missing} style={styles.waiting} />
           )}
           <BottomNavScrim />
         </View>
@@ -81,5 +79,4 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   frame: { flex: 1 },
   waiting: { marginTop: 40 },
-  failed: { margin: 'auto', color: colors.danger, fontSize: 15 },
 }));

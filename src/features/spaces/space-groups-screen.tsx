@@ -2,14 +2,13 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { foldForSearch } from '@/model/letters';
-import { LOADING_FAILED } from '@/ui/answer-status';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { Waiting } from '@/ui/waiting';
+import { NotLoaded, Waiting } from '@/ui/waiting';
 import type { SpaceGroup } from './administration/group-rows';
 import { SpaceGroupRow } from './administration/space-group-row';
 import { useGroupExits, useSpaceGroups } from './administration/use-space-groups';
@@ -38,7 +37,7 @@ export function SpaceGroupsScreen() {
   const { spaceId, kind } = useLocalSearchParams<{ spaceId: string; kind?: string }>();
   const isChannels = kind === 'channels';
   const texts = isChannels ? CHANNEL_TEXTS : GROUP_TEXTS;
-  const { groups, isLoading, hasFailed, reload } = useSpaceGroups(spaceId, isChannels);
+  const { groups, isLoading, missing, reload } = useSpaceGroups(spaceId, isChannels);
   const exits = useGroupExits(reload);
   const { list, text, lookFor, isSearch, shown, showMore } = useListSearch<SpaceGroup>();
   const query = foldForSearch(text.trim());
@@ -64,8 +63,8 @@ export function SpaceGroupsScreen() {
           onPress={() => router.push({ pathname: texts.createPath, params: { spaceId } })}
         />
       </View>
-      {isLoading ? (
-        <Waiting style={styles.wheel} />
+      {isLoading || (missing.failure && found.length === 0) ? (
+        <Waiting {...missing} style={styles.wheel} />
       ) : (
         <FlatList
           ref={list}
@@ -75,11 +74,8 @@ export function SpaceGroupsScreen() {
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => <SpaceGroupRow group={item} exits={exits} />}
           ItemSeparatorComponent={Separator}
-          ListEmptyComponent={
-            <ListNotice status={hasFailed ? 'error' : 'success'} failure={LOADING_FAILED}>
-              {isSearch ? 'Ничего не нашли' : texts.empty}
-            </ListNotice>
-          }
+          ListEmptyComponent={<ListNotice>{isSearch ? 'Ничего не нашли' : texts.empty}</ListNotice>}
+          ListFooterComponent={<NotLoaded {...missing} style={styles.missing} />}
           {...SEARCHED_LIST}
           onEndReachedThreshold={0.5}
           onEndReached={() => showMore(found.length)}
@@ -106,6 +102,7 @@ const useStyles = makeStyles((colors) => ({
   search: { flex: 1, minWidth: 0 },
   create: { minHeight: 40, paddingTop: 6 },
   wheel: { marginTop: 40 },
+  missing: { padding: 16 },
   list: { flex: 1 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
   separator: { height: 1, marginLeft: 72, backgroundColor: colors.border },

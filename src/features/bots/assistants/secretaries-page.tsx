@@ -1,19 +1,19 @@
-import { useEffect, useState } from 'react';
-import { ActivityIndicator, Text } from 'react-native';
+import { useState } from 'react';
+import { Text } from 'react-native';
 import { SwitchRow } from '@/features/settings/switch-row';
 import { isOfScope, type SecretaryScope } from '@/model/secretaries';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
-import { useConnectionStore } from '@/store/connection-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSecretariesStore } from '@/store/secretaries-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { Card } from '@/ui/cards';
-import { ErrorLine } from '@/ui/error-line';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useContents } from '@/ui/use-contents';
+import { Waiting } from '@/ui/waiting';
 import { ChatPicker } from './assistant-chat-picker';
 import { saveOrTell, useBotLabel, useChatTitle } from './assistant-chats';
 
@@ -30,11 +30,13 @@ const save = (change: Promise<void>) =>
 
 /** Which bots answer in the user's name: in general, in each space, and in single chats. */
 export function SecretariesPage() {
-  const styles = useStyles();
-  const { colors } = useTheme();
   const loaded = useSecretariesStore((state) => state.loaded);
   const rules = useSecretariesStore((state) => state.rules);
-  const hasFailed = useLoadFailure();
+  const { missing } = useContents(
+    'secretaries',
+    () => useSecretariesStore.getState().load(),
+    'Не удалось загрузить настройки',
+  );
   const chatTitle = useChatTitle();
   const [choice, setChoice] = useState<SecretaryChoice | null>(null);
   const [isPicking, setPicking] = useState(false);
@@ -57,30 +59,13 @@ export function SecretariesPage() {
         </>
       }
     >
-      <ErrorLine text={hasFailed && !loaded && 'Не удалось загрузить настройки'} style={styles.error} />
       {loaded ? (
         <Sections onChoose={setChoice} onAddChat={() => setPicking(true)} />
       ) : (
-        <ActivityIndicator color={colors.accent} />
+        <Waiting {...missing} />
       )}
     </SettingsPage>
   );
-}
-
-/** Asks for the rules when the page opens, and again when the line has come back. */
-function useLoadFailure(): boolean {
-  const isOnline = useConnectionStore((state) => state.isOnline);
-  const [hasFailed, setFailed] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another state of the line is worth another try
-  useEffect(() => {
-    let isCurrent = true;
-    const end = (failed: boolean) => () => isCurrent && setFailed(failed);
-    useSecretariesStore.getState().load().then(end(false), end(true));
-    return () => {
-      isCurrent = false;
-    };
-  }, [isOnline]);
-  return hasFailed;
 }
 
 interface SectionsProps {
@@ -205,6 +190,5 @@ function ChoiceMenu({ scope, title, allowInherit, onClose }: SecretaryChoice & {
 }
 
 const useStyles = makeStyles((colors) => ({
-  error: { textAlign: 'center' },
   noBots: { padding: 16, color: colors.text, fontSize: 15, lineHeight: 21 },
 }));

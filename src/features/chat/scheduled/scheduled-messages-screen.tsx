@@ -4,7 +4,6 @@ import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { stripQuoteRange } from '@/model/quote-range';
 import type { ConversationContext } from '@/model/types/timeline';
-import { onLineBack } from '@/session/server-events';
 import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { askBefore } from '@/store/alert-store';
@@ -19,6 +18,8 @@ import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
+import { useContents } from '@/ui/use-contents';
+import { NotLoaded } from '@/ui/waiting';
 import { ScheduleMessageSheet } from './schedule-message-sheet';
 import { ScheduledBubble } from './scheduled-bubble';
 import { ScheduledComposer } from './scheduled-composer';
@@ -41,7 +42,14 @@ export function ScheduledMessagesScreen() {
   const { chatId, discussions } = useLocalSearchParams<{ chatId: string; discussions?: string }>();
   const chat = useChat(chatId);
   const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
-  const wasAsked = useLoading(chatId);
+  const { missing } = useContents(
+    chatId,
+    async () => {
+      await actions().loadForConversation(chatId);
+      if (!actions().byConversation[chatId]) throw new Error('no list');
+    },
+    'Нет соединения, попробуйте позже',
+  );
   // All three as they were when they were opened.
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
@@ -87,9 +95,15 @@ export function ScheduledMessagesScreen() {
     <View style={styles.screen}>
       <ChatWallpaper />
       <PhoneScreenHeader title="Отложенная отправка" />
-      {rows || wasAsked ? (
+      {rows || missing.failure ? (
         <>
-          <ScheduledList rows={rows} onOpenMenu={setMenuOf} />
+          {rows ? (
+            <ScheduledList rows={rows} onOpenMenu={setMenuOf} />
+          ) : (
+            <View style={styles.centre}>
+              <NotLoaded {...missing} style={styles.missing} />
+            </View>
+          )}
           <ScheduledComposer
             chat={chat}
             newText={newText}
@@ -124,17 +138,16 @@ export function ScheduledMessagesScreen() {
 }
 
 interface ScheduledListProps {
-  /** Undefined without an answer. */
-  rows: readonly ScheduledMessage[] | undefined;
+  rows: readonly ScheduledMessage[];
   onOpenMenu(message: ScheduledMessage): void;
 }
 
 function ScheduledList({ rows, onOpenMenu }: ScheduledListProps) {
   const styles = useStyles();
-  if (!rows?.length) {
+  if (rows.length === 0) {
     return (
       <View style={styles.centre}>
-        <Text style={styles.pill}>{rows ? 'Здесь пока пусто' : 'Нет соединения, попробуйте позже'}</Text>
+        <Text style={styles.pill}>Здесь пока пусто</Text>
       </View>
     );
   }
@@ -168,20 +181,6 @@ function useChat(chatId: string): ConversationContext {
     : { conversationId: chatId, conversationType: 'direct', groupStateVersion: null, peerUserId: null };
 }
 
-/** True once the server has answered, or nobody has. */
-function useLoading(chatId: string): boolean {
-  const [askedId, setAskedId] = useState<string | null>(null);
-  useEffect(() => {
-    const load = () =>
-      actions()
-        .loadForConversation(chatId)
-        .then(() => setAskedId(chatId));
-    void load();
-    return onLineBack(() => actions().byConversation[chatId] ?? load());
-  }, [chatId]);
-  return askedId === chatId;
-}
-
 /** With the last message gone there is nothing left to do here. Who writes, or has opened an empty list, stays. */
 function useLeavingWhenEmptied(rows: readonly ScheduledMessage[] | undefined, isWriting: boolean) {
   const hadSome = useRef(false);
@@ -207,6 +206,7 @@ function repeatOf({ repeatEvery, repeatUnit, repeatCount }: ScheduledMessage) {
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.chatBackground },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  missing: { padding: 16, borderRadius: 16, backgroundColor: colors.surfaceElevated },
   list: { flex: 1 },
   listContent: {
     flexGrow: 1,

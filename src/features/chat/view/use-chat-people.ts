@@ -7,6 +7,7 @@ import { useSpaceTags } from '@/features/groups/details/use-space-tags';
 import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Contact, UserSummary } from '@/model/types/people';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
 import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';
@@ -106,7 +107,10 @@ function useStrangers() {
               avatars: { ...people.avatars, [id]: resolveAvatarUri(profile, null) },
             },
           })),
-        () => {}, // the message shows without a name
+        (reason) => {
+          // The message shows without a name. The next one asks again, unless there is nobody any more.
+          if (isRetriableRequestFailure(reason)) asked.current.delete(id);
+        },
       );
     }
   }, [view, rows, knowsMembers]);

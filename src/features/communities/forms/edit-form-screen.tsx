@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, View } from 'react-native';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardTextInput } from '@/ui/cards';
 import { IconButton } from '@/ui/icon-button';
@@ -7,6 +7,7 @@ import { pressFade } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { Waiting } from '@/ui/waiting';
 import { FormScreen } from './form-screen';
 import type { EditForm } from './use-edit-form';
 
@@ -28,16 +29,14 @@ export function EditFormScreen({ form, children, ...placeholders }: EditFormScre
       headerRight={<SaveControl form={form} />}
       error={form.error}
     >
-      {form.loadError ? (
-        <Text style={styles.failed}>{form.loadError}</Text>
-      ) : form.subject ? (
+      {form.subject ? (
         <>
           <PictureAndName form={form} placeholder={placeholders.namePlaceholder} />
           <PictureAndDescription form={form} placeholder={placeholders.descriptionPlaceholder} />
           {children}
         </>
       ) : (
-        <ActivityIndicator />
+        <Waiting {...form.missing} style={styles.waiting} />
       )}
     </FormScreen>
   );
@@ -113,8 +112,8 @@ function PictureAndDescription({ form, placeholder }: FieldProps) {
   );
 }
 
-const useStyles = makeStyles((colors) => ({
-  failed: { marginTop: 40, color: colors.danger, fontSize: 15, textAlign: 'center' },
+const useStyles = makeStyles(() => ({
+  waiting: { marginTop: 40 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 14 },
   name: { flex: 1, minWidth: 0 },
 }));

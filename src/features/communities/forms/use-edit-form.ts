@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useContents } from '@/ui/use-contents';
 import { useRequest } from '@/ui/use-request';
 import { useAvatarChoice } from './use-avatar-choice';
 
@@ -14,6 +15,8 @@ export interface Opened<Subject> {
   subject: Subject;
   texts: Texts;
 }
+
+const NO_TEXTS: Texts = { name: '', description: '' };
 
 interface EditFormOptions<Subject> {
   load(id: string): Promise<Opened<Subject>>;
@@ -30,31 +33,14 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   { load, loadFailure, unnamed, send }: EditFormOptions<Subject>,
 ) {
   const goBack = useGoBackFromHere();
-  const [subject, setSubject] = useState<Subject | null>(null);
-  const [loadError, setLoadError] = useState<string | null>(null);
-  const [saved, setSaved] = useState<Texts>({ name: '', description: '' });
-  const [name, setName] = useState('');
-  const [description, setDescription] = useState('');
+  const { value: opened, missing, change: changeOpened } = useContents(id, () => load(id), loadFailure);
+  const { subject = null, texts: saved = NO_TEXTS } = opened ?? {};
+  /** Null until somebody types there. */
+  const [typed, setTyped] = useState<Record<keyof Texts, string | null>>({ name: null, description: null });
+  const name = typed.name ?? saved.name;
+  const description = typed.description ?? saved.description;
   const { isBusy: isSaving, error, setError, run } = useRequest();
   const { avatar: picked, pickAvatar } = useAvatarChoice(null, setError);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each id
-  useEffect(() => {
-    let isCurrent = true;
-    load(id).then(
-      ({ subject: found, texts }) => {
-        if (!isCurrent) return;
-        setSubject(found);
-        setSaved(texts);
-        setName(texts.name);
-        setDescription(texts.description);
-      },
-      () => isCurrent && setLoadError(loadFailure),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [id]);
 
   const typedName = name.trim();
   const typedDescription = description.trim();
@@ -75,15 +61,18 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
     }, 'Не удалось сохранить изменения');
   };
   return {
-    ...{ subject, setSubject, loadError, name, setName, description, setDescription, pickAvatar },
+    ...{ subject, missing, name, description, pickAvatar },
+    setName: (text: string) => setTyped((before) => ({ ...before, name: text })),
+    setDescription: (text: string) => setTyped((before) => ({ ...before, description: text })),
+    /** The server has changed something else of it, and took the name that was typed here along. */
+    takeSubject: (subject: Subject, withName: boolean) =>
+      changeOpened(({ texts }) => ({ subject, texts: withName ? { ...texts, name: typedName } : texts })),
     ...{ isSaving, canSave, save, setError },
     error: breaksRule && typedName ? TITLE_RULE : error,
     changes,
-    /** The name went along with another change. */
-    nameWasSaved: () => setSaved((before) => ({ ...before, name: typedName })),
     avatar: picked ?? subject?.avatarRef ?? null,
     shownName: typedName || saved.name || unnamed,
   };
 }
 
-export type EditForm = Omit<ReturnType<typeof useEditForm>, 'setSubject'>;
+export type EditForm = Omit<ReturnType<typeof useEditForm>, 'takeSubject'>;

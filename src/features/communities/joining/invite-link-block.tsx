@@ -1,16 +1,17 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import type { InviteLink } from '@/api/group-invites-api';
 import { shareLink } from '@/features/people/share-link';
 import { appAlert, askBefore } from '@/store/alert-store';
-import { ErrorLine } from '@/ui/error-line';
 import type { Icon } from '@/ui/glyph';
 import { QrGlyph } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useContents } from '@/ui/use-contents';
+import { Waiting } from '@/ui/waiting';
 
-/** How the links of groups, or of spaces, are asked for. The same object each time. */
+/** How the links of groups, or of spaces, are asked for. */
 export interface InviteLinks {
   get(id: string): Promise<InviteLink>;
   /** A new link, with which the old one ends. */
@@ -28,28 +29,22 @@ interface InviteLinkBlockProps {
 export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const [link, setLink] = useState<string | null>(null);
-  const [hasFailed, setFailed] = useState(false);
+  const { value, missing, reload, change } = useContents(
+    id,
+    () => links.get(id),
+    'Не удалось загрузить ссылку',
+  );
+  const link = value && links.urlOf(value.token);
   const [isResetting, setResetting] = useState(false);
-
-  const load = useCallback(async () => {
-    setLink(null);
-    setFailed(false);
-    try {
-      setLink(links.urlOf((await links.get(id)).token));
-    } catch {
-      setFailed(true);
-    }
-  }, [links, id]);
-  useEffect(() => void load(), [load]);
 
   const renew = async () => {
     setResetting(true);
     try {
-      setLink(links.urlOf((await links.reset(id)).token));
+      const renewed = await links.reset(id);
+      change(() => renewed);
     } catch {
       appAlert('Ошибка', 'Не удалось обновить ссылку');
-      await load(); // the answer alone may be lost, and the old link dead
+      await reload(); // the answer alone may be lost, and the old link dead
     }
     setResetting(false);
   };
@@ -63,9 +58,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
   return (
     <View style={styles.block}>
       <Text style={styles.title}>Ссылка-приглашение</Text>
-      {hasFailed ? (
-        <ErrorLine text="Не удалось загрузить ссылку" />
-      ) : link ? (
+      {link ? (
         <View style={styles.row}>
           <Text style={styles.link} numberOfLines={1}>
             {link}
@@ -79,7 +72,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
           )}
         </View>
       ) : (
-        <ActivityIndicator size="small" color={colors.accent} />
+        <Waiting {...missing} />
       )}
     </View>
   );

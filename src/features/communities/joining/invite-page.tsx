@@ -1,8 +1,8 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { stashPendingInvite } from '@/features/navigation/pending-invite';
-import { isRetriableRequestFailure } from '@/session/api-client';
+import { ifRefused } from '@/session/api-client';
 import { NO_CONNECTION } from '@/session/request-errors';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
@@ -10,11 +10,11 @@ import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useContents } from '@/ui/use-contents';
 import { Waiting } from '@/ui/waiting';
 
 interface InvitePageProps<Invite> {
   kind: 'group' | 'space';
-  /** Stays the same function. */
   load(token: string): Promise<Invite>;
   children(token: string, invite: Invite): ReactNode;
 }
@@ -54,28 +54,17 @@ function Invitation<Invite extends { revokedAt?: string | null }>({
   children,
 }: InvitePageProps<Invite> & { token: string }) {
   const styles = useStyles();
-  const [tries, setTries] = useState(0);
-  const [invite, setInvite] = useState<Invite | null>(null);
-  const [failure, setFailure] = useState<'invalid' | 'offline' | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new try asks again
-  useEffect(() => {
-    let isCurrent = true;
-    setFailure(null);
-    load(token).then(
-      (found) => isCurrent && setInvite(found),
-      (error) => isCurrent && setFailure(isRetriableRequestFailure(error) ? 'offline' : 'invalid'),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [token, load, tries]);
+  const { value, missing } = useContents<Invite | 'invalid'>(
+    token,
+    () => ifRefused(load(token), 'invalid'),
+    NO_CONNECTION,
+  );
 
-  if (failure === 'invalid')
+  if (value === 'invalid')
     return <ErrorLine text="Ссылка недействительна или отозвана" style={styles.error} />;
-  if (failure || !invite)
-    return <Waiting failure={failure && NO_CONNECTION} onRetry={() => setTries(tries + 1)} />;
-  if (invite.revokedAt) return <ErrorLine text="Эта ссылка была отозвана" style={styles.error} />;
-  return children(token, invite);
+  if (!value) return <Waiting {...missing} />;
+  if (value.revokedAt) return <ErrorLine text="Эта ссылка была отозвана" style={styles.error} />;
+  return children(token, value);
 }
 
 interface InviteCardProps {

@@ -7,6 +7,7 @@ import { useStickersStore } from '@/store/stickers-store';
 import { toast } from '@/store/toast';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { toggleEmoji } from './sticker-emojis';
+import { useFreshPacks } from './use-fresh-packs';
 
 /** The target of a sticker for which a pack is made. */
 export const NEW_PACK = 'new';
@@ -34,10 +35,8 @@ export function useNewSticker() {
   const begin = useEffectEvent(async () => {
     if (!(await pickPicture())) goBack();
   });
-  useEffect(() => {
-    void useStickersStore.getState().refresh();
-    void begin();
-  }, []);
+  useFreshPacks();
+  useEffect(() => void begin(), []);
 
   async function targetId(): Promise<string> {
     if (target !== NEW_PACK) return target;

@@ -52,6 +52,7 @@ const stickerLine = (entry: StickerListEntry) => {
 
 test.each([
   [{ recent: 0 }, ['Недавние', '+0', 'Наборов пока нет — нажмите ⚙, чтобы добавить']],
+  [{ recent: 0, hasFailed: true }, ['Недавние', '+0', 'Не удалось загрузить — проверьте соединение']],
   [{ recent: 12, unavailable: true }, ['Недавние', '+4', '5']],
   [{ recent: 4, loaded: false }, ['Недавние', '+4', 'skeleton']],
   [

@@ -1,7 +1,7 @@
 import { stickerToLink } from '@/api/stickers-api';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { StickerPack } from '@/model/types/stickers';
-import { type AnswerStatus, SEARCH_FAILED } from '@/ui/answer-status';
+import { type AnswerStatus, LOADING_FAILED, SEARCH_FAILED } from '@/ui/answer-status';
 
 /** Left and right of the list. */
 export const SIDE_PAD = 6;
@@ -47,10 +47,11 @@ interface Browsed {
   packs: StickerPack[];
   loaded: boolean;
   unavailable: boolean;
+  hasFailed?: boolean;
 }
 
 export function browsedStickers(browsed: Browsed): StickerListEntry[] {
-  const { columns, recent, packs, loaded, unavailable } = browsed;
+  const { columns, recent, packs, loaded, unavailable, hasFailed } = browsed;
   const entries: StickerListEntry[] = [
     { kind: 'header', key: 'recent', section: 'recent', title: 'Недавние', clearable: recent.length > 0 },
   ];
@@ -66,7 +67,9 @@ export function browsedStickers(browsed: Browsed): StickerListEntry[] {
     else entries.push({ kind: 'text', key: `${id}-empty`, section: id, text: 'В наборе пока нет стикеров' });
   }
   if (!loaded) entries.push({ kind: 'skeleton', key: 'skeleton' });
-  else if (packs.length === 0 && !unavailable) {
+  else if (packs.length === 0 && hasFailed) {
+    entries.push({ kind: 'text', key: 'unknown-packs', text: LOADING_FAILED });
+  } else if (packs.length === 0 && !unavailable) {
     const text = 'Наборов пока нет — нажмите ⚙, чтобы добавить';
     entries.push({ kind: 'text', key: 'no-packs', text, opensPacks: true });
   }

@@ -5,6 +5,7 @@ import { useStickersStore } from '@/store/stickers-store';
 import { IconButton } from '@/ui/icon-button';
 import { ListSearchField } from '@/ui/list-search-field';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useFreshPacks } from '../packs/use-fresh-packs';
 import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
 import type { PanelTabBody } from './panel-tab-body';
@@ -32,7 +33,8 @@ export function StickerPicker(props: StickerPickerProps) {
   const [filter, setFilter] = useState<string | null>(null);
   const [section, setSection] = useState('recent');
   const [previewed, setPreviewed] = useState<StickerLink | null>(null);
-  const { packs, loaded, unavailable, refresh } = useStickersStore();
+  const { packs, loaded, unavailable, hasFailed } = useStickersStore();
+  useFreshPacks();
   const { recent, clearRecent } = useRecentStickers();
   const query = filter ?? typed;
   const { found, status } = useStickerSearch(query);
@@ -42,9 +44,8 @@ export function StickerPicker(props: StickerPickerProps) {
   const { columns } = grid;
   const entries = query
     ? foundStickers(found, status, columns)
-    : browsedStickers({ columns, recent, packs, loaded, unavailable });
+    : browsedStickers({ columns, recent, packs, loaded, unavailable, hasFailed });
 
-  useEffect(() => void refresh(), [refresh]);
   useEffect(() => {
     const timer = setTimeout(() => setTyped(text.trim()), TYPING_MS);
     return () => clearTimeout(timer);

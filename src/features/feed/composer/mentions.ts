@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react';
 import { getConversationMembers } from '@/api/conversations-api';
 import { getSpaceMembers } from '@/api/spaces-api';
 import { ownUserId } from '@/core/this-account';
@@ -8,6 +7,7 @@ import type { FeedAudience } from '@/model/types/messages';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useFeedStore } from '@/store/feed-store';
+import { useAnswer } from '@/ui/use-answer';
 import { feedReplyRoute } from '../actions/item-actions';
 import { presentAudience } from './audience';
 
@@ -37,25 +37,14 @@ async function findReaders(target: FeedItem | null): Promise<UserSummary[]> {
   return people.filter(({ id }) => !known.has(id) && known.add(id));
 }
 
+const NOBODY: UserSummary[] = [];
+
 /** The people who can be mentioned, asked for each time the composer opens. */
 export function useMentionable(target: FeedItem | null, isShown: boolean): UserSummary[] {
-  const [people, setPeople] = useState<UserSummary[]>([]);
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
   const context = target
     ? `${target.conversationId} ${target.discussionConversationId}`
     : `post ${activeSpaceId}`;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the context stands for who may read it
-  useEffect(() => {
-    if (!isShown) return;
-    let isLate = false;
-    const show = (found: UserSummary[]) => {
-      if (!isLate) setPeople(found);
-    };
-    findReaders(target).then(show, () => show([])); // then names are typed
-    return () => {
-      isLate = true;
-      setPeople([]);
-    };
-  }, [isShown, context]);
-  return people;
+  const { status, value } = useAnswer(isShown ? context : null, () => findReaders(target));
+  return status === 'success' && value ? value : NOBODY; // then names are typed
 }

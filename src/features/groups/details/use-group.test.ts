@@ -38,8 +38,8 @@ let shownGroup: Group;
 
 function People() {
   shownGroup = useGroup('chat');
-  const { members, membersError } = shownGroup;
-  return members?.map(({ userId }) => userId).join() ?? membersError ?? 'nobody yet';
+  const { members, missing } = shownGroup;
+  return members?.map(({ userId }) => userId).join() ?? missing.failure ?? 'nobody yet';
 }
 
 function Head() {

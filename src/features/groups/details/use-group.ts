@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { getConversation, getConversationMembers } from '@/api/conversations-api';
 import { oncePerBurst } from '@/core/burst';
 import { openWithChatKeys } from '@/crypto/chat-keys';
@@ -11,7 +11,6 @@ import {
 import { onInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
-import { onLineBack } from '@/session/server-events';
 import {
   getLocalConversation,
   getLocalConversationDescription,
@@ -19,6 +18,7 @@ import {
 } from '@/storage/conversations';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { createFreshAnswers } from '@/tools/fresh-answers';
+import { useContents } from '@/ui/use-contents';
 
 const ignore = () => {};
 
@@ -35,46 +35,44 @@ export function useGroup(chatId: string | undefined) {
   const [prepared] = useState(() => (chatId ? getPreparedConversationOpenDetail(chatId) : null));
   const [detail, setDetail] = useState(prepared);
   const [members, setMembers] = useState(() => peopleOf(prepared));
-  const [loadError, setLoadError] = useState<string | null>(null);
   const [isDeviceRead, setDeviceRead] = useState(false);
   const [answers] = useState(createFreshAnswers);
 
+  const versionOfServer = useRef(0);
+
+  const load = async (id: string) => {
+    const showDetail = (fresh: ConversationDetail) => {
+      versionOfServer.current = fresh.groupStateVersion ?? 0;
+      setDetail(fresh);
+    };
+    await answers.ask(() => getConversation(id), showDetail, 'detail');
+    const showMembers = async (people: ConversationMember[]) => {
+      setMembers(people);
+      const { storeMembers } = useGroupMemberNamesStore.getState();
+      await storeMembers(id, people).catch(ignore); // the next look brings them again
+    };
+    await answers.ask(() => getConversationMembers(id), showMembers, 'members');
+  };
+  const { missing, reload } = useContents(
+    chatId ?? null,
+    () => load(chatId!),
+    'Не удалось загрузить участников',
+  );
   useFocusEffect(
     useCallback(() => {
       if (!chatId) return;
-      let isCurrent = true;
-      let version = 0;
-      const load = async () => {
-        const showDetail = (fresh: ConversationDetail) => {
-          version = fresh.groupStateVersion ?? 0;
-          setDetail(fresh);
-          setLoadError(null);
-        };
-        await answers.ask(() => getConversation(chatId), showDetail, 'detail');
-        const showMembers = async (people: ConversationMember[]) => {
-          setMembers(people);
-          const { storeMembers } = useGroupMemberNamesStore.getState();
-          await storeMembers(chatId, people).catch(ignore); // the next look brings them again
-        };
-        await answers.ask(() => getConversationMembers(chatId), showMembers, 'members');
-      };
-      const read = () =>
-        void load().catch(() => isCurrent && setLoadError('Не удалось загрузить участников'));
-      read();
+      const read = () => void reload();
       readers.add(read);
-      const stopLine = onLineBack(read);
       const stop = onInboxApplied(async (changedIds) => {
         if (!changedIds.includes(chatId)) return;
         const chat = await getLocalConversation(chatId).catch(ignore);
-        if (isCurrent && (chat?.groupStateVersion ?? 0) > version) readAgain();
+        if (readers.has(read) && (chat?.groupStateVersion ?? 0) > versionOfServer.current) readAgain();
       });
       return () => {
-        isCurrent = false;
         readers.delete(read);
-        stopLine();
         stop();
       };
-    }, [chatId, answers]),
+    }, [chatId, reload]),
   );
   useEffect(() => {
     if (!chatId) return;
@@ -114,10 +112,8 @@ export function useGroup(chatId: string | undefined) {
   return {
     detail,
     members,
-    /** Only while there is nothing to show. */
-    loadError: detail || !isDeviceRead ? null : loadError,
-    /** The same of the people alone. */
-    membersError: members || !isDeviceRead ? null : loadError,
+    /** For what neither the device nor the server has told. */
+    missing: isDeviceRead ? missing : { ...missing, failure: null },
     title: useOpenedTitle(detail),
     description: useDescription(detail),
     putMember: (member: ConversationMember) =>

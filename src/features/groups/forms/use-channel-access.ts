@@ -1,5 +1,5 @@
-import { useFocusEffect, useLocalSearchParams } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
+import { useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import {
   approveAllJoinRequests,
@@ -11,7 +11,7 @@ import {
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { useContents } from '@/ui/use-contents';
 import { type Failure, useRequest } from '@/ui/use-request';
 import { channelLink } from './channel-names';
 import { useChannelUsernameCheck } from './use-channel-username-check';
@@ -22,32 +22,20 @@ const SAVING_FAILED = 'Не удалось сохранить изменения
 export function useChannelAccess() {
   const { chatId, fresh, title } = useLocalSearchParams<{ chatId: string; fresh?: string; title?: string }>();
   const isFresh = fresh === '1';
-  const [channel, setChannel] = useState<ConversationDetail | null>(null);
+  const {
+    value: channel,
+    missing,
+    change: show,
+  } = useContents(chatId, () => getConversation(chatId), 'Не удалось загрузить канал');
   const [typedName, setTypedName] = useState<string | null>(null);
-  const [inviteUrl, setInviteUrl] = useState<string | null>(null);
-  const [answers] = useState(createFreshAnswers);
-  const { isBusy: isSaving, error, setError, run } = useRequest();
+  const { isBusy: isSaving, error, run } = useRequest();
 
-  const load = useCallback(() => {
-    answers
-      .ask(() => getConversation(chatId), setChannel)
-      .catch(() => setError('Не удалось загрузить канал'));
-  }, [chatId, answers, setError]);
-  useFocusEffect(load);
-
-  const needsInvite = channel !== null && !channel.isOpen && inviteUrl === null;
-  useEffect(() => {
-    // Each look at the channel is a new try.
-    if (!needsInvite || !channel) return;
-    let isCurrent = true;
-    getGroupInviteLink(channel.id).then(
-      ({ token }) => isCurrent && setInviteUrl(buildGroupInviteLinkUrl(token)),
-      () => isCurrent && setError('Не удалось загрузить ссылку'),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [needsInvite, channel, setError]);
+  const needsInvite = channel !== undefined && !channel.isOpen;
+  const { value: invite, missing: missingInvite } = useContents(
+    needsInvite ? chatId : null,
+    () => getGroupInviteLink(chatId),
+    'Не удалось загрузить ссылку',
+  );
 
   const savedName = channel?.channelUsername ?? '';
   const name = typedName ?? savedName;
@@ -60,8 +48,7 @@ export function useChannelAccess() {
     if (!channel) return;
     await run(async () => {
       const changed = await change();
-      answers.outdate();
-      setChannel(changed);
+      show(() => changed);
       void useConversationListStore.getState().syncFromServer();
     }, failure);
   };
@@ -69,10 +56,12 @@ export function useChannelAccess() {
   const ownTitle = isFresh ? title : undefined;
   const change = (settings: GroupChange) =>
     void save(() => changeGroup(chatId, settings, ownTitle), SAVING_FAILED);
-  const link = channel?.isOpen ? savedName && channelLink(savedName) : inviteUrl;
+  const link = channel?.isOpen
+    ? savedName && channelLink(savedName)
+    : invite && buildGroupInviteLinkUrl(invite.token);
 
   return {
-    ...{ chatId, isFresh, channel, isSaving, error, link: link || null, change },
+    ...{ chatId, isFresh, channel, missing, missingInvite, isSaving, error, link: link || null, change },
     ...{ name, setName: setTypedName, nameStatus, isNameChanged: name !== savedName },
     saveName: () =>
       void save(

@@ -1,5 +1,5 @@
-import { useFocusEffect, useRouter } from 'expo-router';
-import { useCallback, useRef, useState } from 'react';
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
 import { changeGroup, type GroupChange, getConversation } from '@/api/conversations-api';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import { type Opened, useEditForm } from '@/features/communities/forms/use-edit-form';
@@ -82,20 +82,7 @@ export function useGroupForm(chatId: string) {
       void useConversationListStore.getState().syncFromServer();
     },
   });
-  const { subject: group, setSubject: setGroup, setError } = form;
-
-  const wasLeft = useRef(false);
-  useFocusEffect(
-    useCallback(() => {
-      // The page of the topics may have changed these two.
-      const takeTopics = ({ topicsEnabled, topicsLayout }: ConversationDetail) =>
-        setGroup((shown) => shown && { ...shown, topicsEnabled, topicsLayout });
-      if (wasLeft.current) getConversation(chatId).then(takeTopics, () => {});
-      return () => {
-        wasLeft.current = true;
-      };
-    }, [chatId, setGroup]),
-  );
+  const { subject: group, setError } = form;
 
   const setBusyWith = (setting: Setting, isBusy: boolean) =>
     setBusy((before) => {
@@ -113,8 +100,7 @@ export function useGroupForm(chatId: string) {
       const { name } = form.changes;
       const own: GroupChange = name && hasAlnumEdges(name) ? { title: name } : {};
       const changed = await changeGroup(chatId, { ...own, [setting]: isOn });
-      setGroup(changed);
-      if (own.title) form.nameWasSaved();
+      form.takeSubject(changed, own.title !== undefined);
       if (setting === 'topicsEnabled' && isOn && changed.topicsEnabled) {
         router.push({ pathname: '/group/topics', params: { chatId } });
       }

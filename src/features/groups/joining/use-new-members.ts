@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { addConversationMember, getConversation } from '@/api/conversations-api';
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
@@ -7,42 +7,31 @@ import { getSpaceMembers } from '@/api/spaces-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { useAdding } from '@/features/communities/joining/use-adding';
 import type { ConversationDetail } from '@/model/types/chats';
-import type { UserSummary } from '@/model/types/people';
+import { ifRefused } from '@/session/api-client';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useContents } from '@/ui/use-contents';
+import { isManager } from '../details/member-list-rules';
 
-/** The group to which people or bots are added. Whoever may not add any is led away. */
-function useManagedGroup(chatId: string | undefined) {
-  const router = useRouter();
-  const [group, setGroup] = useState<ConversationDetail | null>(null);
-  /** Null until the space's members are known, if only to nobody. */
-  const [spacePeople, setSpacePeople] = useState<UserSummary[] | null>(null);
-  useEffect(() => {
-    if (!chatId) return;
-    let isCurrent = true;
-    const open = async () => {
-      const found = await getConversation(chatId).catch(() => null);
-      if (!isCurrent) return;
-      if (!found) return router.dismissTo('/chats');
-      if (found.type !== 'group' || (found.myRole !== 'OWNER' && found.myRole !== 'ADMIN')) {
-        return router.replace({ pathname: '/chats/[chatId]', params: { chatId } });
-      }
-      setGroup(found);
-      const members = found.spaceId ? await getSpaceMembers(found.spaceId).catch(() => []) : [];
-      if (isCurrent) setSpacePeople(members.map(({ user }) => user).filter(({ isBot }) => !isBot));
-    };
-    void open();
-    return () => {
-      isCurrent = false;
-    };
-  }, [chatId, router]);
-  return { group, spacePeople };
+/** The group to which people or bots are added, and the people of its space. Null: it is not there for the user. */
+async function loadGroup(chatId: string) {
+  const group = await ifRefused(getConversation(chatId), null);
+  if (!group) return null;
+  const members = group.spaceId ? await ifRefused(getSpaceMembers(group.spaceId), []) : [];
+  return { group, spacePeople: members.map(({ user }) => user).filter(({ isBot }) => !isBot) };
 }
 
 export function useNewMembers() {
   const { chatId, bots } = useLocalSearchParams<{ chatId?: string; bots?: string }>();
   const wantsBots = bots === '1';
+  const router = useRouter();
   const goBack = useGoBackFromHere();
-  const { group, spacePeople } = useManagedGroup(chatId);
+  const { value: found, missing } = useContents(chatId ?? null, () => loadGroup(chatId!));
+  const mayAdd = found && found.group.type === 'group' && isManager(found.group);
+  const { group, spacePeople } = (mayAdd && found) || { group: null, spacePeople: null };
+  useEffect(() => {
+    if (found === null) router.dismissTo('/chats');
+    else if (mayAdd === false) router.replace({ pathname: '/chats/[chatId]', params: { chatId: chatId! } });
+  }, [found, mayAdd, chatId, router]);
   const staysOpen = !wantsBots && spacePeople !== null;
   const adding = useAdding({
     into: 'group',
@@ -56,7 +45,7 @@ export function useNewMembers() {
     },
     onAdded: () => staysOpen || goBack(),
   });
-  return { group, spacePeople, wantsBots, ...adding };
+  return { group, spacePeople, missing, wantsBots, ...adding };
 }
 
 export const notAddedText = (count: number) => `Не добавлено: ${count} (запретили приглашения в группы)`;

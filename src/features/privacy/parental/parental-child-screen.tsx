@@ -7,13 +7,13 @@ import type { MiniAppUsersRequest } from '@/model/types/bots';
 import type { MessagesMode } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
 import { ChoiceSheet } from '@/ui/choice-sheet';
-import { ErrorLine } from '@/ui/error-line';
 import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
+import { NotLoaded } from '@/ui/waiting';
 import { ApprovalSections } from './approval-sections';
 import { GuardiansSection } from './guardians-section';
 import { MESSAGES_MODE_HINT, MESSAGES_MODE_LABEL } from './messages-modes';
@@ -72,7 +72,7 @@ function ChildDetails({ childId }: { childId: string }) {
           )
         }
       >
-        <ErrorLine text={page.error} />
+        <NotLoaded {...page.missing} />
         <Person page={page} />
         <Communication page={page} onChooseMode={() => setChoosingMode(true)} />
         <GlobalSpace page={page} />
@@ -171,12 +171,16 @@ function GlobalSpace({ page }: { page: ChildPage }) {
         title="Глобальное пространство"
         subtitle="Переписка с разрешёнными людьми, без ботов"
         right={
-          <Toggle
-            accessibilityLabel="Глобальное пространство"
-            disabled={!page.settings || page.isSaving('globalSpaceAllowed')}
-            value={page.settings?.globalSpaceAllowed ?? true}
-            onValueChange={(isOn) => void page.change('globalSpaceAllowed', isOn)}
-          />
+          page.settings ? (
+            <Toggle
+              accessibilityLabel="Глобальное пространство"
+              disabled={page.isSaving('globalSpaceAllowed')}
+              value={page.settings.globalSpaceAllowed}
+              onValueChange={(isOn) => void page.change('globalSpaceAllowed', isOn)}
+            />
+          ) : (
+            <SkeletonBar width={48} />
+          )
         }
       />
     </SettingsSection>

@@ -3,9 +3,9 @@ import { Text, View } from 'react-native';
 import { getAvatarColor, getDisplayName } from '@/model/people';
 import type { ParentalChild, ParentalStatus } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
-import { ErrorLine } from '@/ui/error-line';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
+import { NotLoaded } from '@/ui/waiting';
 import { widePage } from '@/ui/wide-layout';
 import { useParentalStyles } from './parental-styles';
 import { TextRow } from './text-row';
@@ -13,16 +13,16 @@ import { useFamily } from './use-family';
 
 /** A child sees its parents here, everybody else his children. */
 export function ParentalPage() {
-  const { status, children, linkExistingEnabled, error } = useFamily();
+  const { value: family, missing } = useFamily();
   return (
     <SettingsPage title="Родительский контроль">
-      <ErrorLine text={error} />
-      {status?.isChild ? (
-        <OwnAccount status={status} />
+      <NotLoaded {...missing} />
+      {family?.status?.isChild ? (
+        <OwnAccount status={family.status} />
       ) : (
         <>
-          <Children items={children} />
-          <AddingSection linkExistingEnabled={linkExistingEnabled} />
+          <Children items={family?.children} />
+          <AddingSection linkExistingEnabled={family?.linkExistingEnabled === true} />
         </>
       )}
     </SettingsPage>
@@ -48,7 +48,7 @@ function OwnAccount({ status }: { status: ParentalStatus }) {
   );
 }
 
-function Children({ items }: { items: ParentalChild[] | null }) {
+function Children({ items }: { items: ParentalChild[] | undefined }) {
   if (items?.length) {
     return (
       <SettingsSection accentLabel label="Дети">

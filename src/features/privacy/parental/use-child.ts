@@ -1,5 +1,4 @@
-import { useFocusEffect } from 'expo-router';
-import { useCallback, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import {
   addGuardians,
@@ -18,6 +17,7 @@ import { createSavedSettings } from '@/store/saved-settings';
 import { toast } from '@/store/toast';
 import { LOADING_FAILED } from '@/ui/answer-status';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useContents } from '@/ui/use-contents';
 
 /** Each task runs once at a time: a second press waits for the same end. A failed one is told. */
 function useTasks() {
@@ -40,46 +40,32 @@ function useTasks() {
   return { busy, run };
 }
 
-interface Loaded {
-  child: ParentalChild;
-  approvals: ParentalApproval[];
-}
-
-/** What the page of one child shows, read anew whenever the user comes to it. */
+/** What the page of one child shows. */
 function useLoadedChild(childId: string) {
-  const [loaded, setLoaded] = useState<Loaded | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const lastLoad = useRef(0);
+  const told = useRef<ParentalChild>(null);
   const [store] = useState(() =>
     createSavedSettings<ChildSettings>({
       async load() {
-        const number = ++lastLoad.current;
-        const [child, approvals] = await Promise.all([getChild(childId), listApprovals(childId)]);
-        if (number === lastLoad.current) setLoaded({ child, approvals });
-        return child.settings;
+        told.current = await getChild(childId);
+        return told.current.settings;
       },
       save: (change) => updateChildSettings(childId, change),
     }),
   );
-  const reload = useCallback(async () => {
-    try {
-      await store.getState().load();
-      setError(null);
-    } catch (reason) {
-      setError(getParentalErrorMessage(reason, LOADING_FAILED));
-    }
-  }, [store]);
-  useFocusEffect(
-    useCallback(() => {
-      if (childId) void reload();
-    }, [childId, reload]),
+  const { value, missing, reload } = useContents(
+    childId || null,
+    async () => {
+      const [approvals] = await Promise.all([listApprovals(childId), store.getState().load()]);
+      return { child: told.current!, approvals };
+    },
+    (reason) => getParentalErrorMessage(reason, LOADING_FAILED),
   );
-  return { child: loaded?.child, approvals: loaded?.approvals, saved: useStore(store), error, reload };
+  return { child: value?.child, approvals: value?.approvals, saved: useStore(store), missing, reload };
 }
 
 export function useChild(childId: string) {
   const goBack = useGoBackFromHere();
-  const { child, approvals, saved, error, reload } = useLoadedChild(childId);
+  const { child, approvals, saved, missing, reload } = useLoadedChild(childId);
   const { busy, run } = useTasks();
 
   const decide = ({ id }: ParentalApproval, approve: boolean) =>
@@ -91,7 +77,7 @@ export function useChild(childId: string) {
   const changeGuardians = (task: () => Promise<void>, failure: string) => run('guardians', task, failure);
 
   return {
-    ...{ child, approvals, error, busy, decide, revoke },
+    ...{ child, approvals, missing, busy, decide, revoke },
     settings: saved.settings,
     isSaving: (field: keyof ChildSettings) => saved.saving.has(field),
     change: <Field extends keyof ChildSettings>(field: Field, value: ChildSettings[Field]) =>

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
 import { getBotSpaceIds, getSpaces, inviteSpaceMember, removeSpaceMember } from '@/api/spaces-api';
 import { resolveSpaceDisplayName } from '@/store/spaces-store';
+import { useContents } from '@/ui/use-contents';
 import { useRequest } from '@/ui/use-request';
 
 export interface BotSpaceRow {
@@ -26,39 +26,25 @@ async function loadBotSpaces(botId: string) {
 }
 
 export function useBotSpaces(botId: string | undefined) {
-  const [rows, setRows] = useState<BotSpaceRow[] | null>(null);
-  const [isGlobal, setGlobal] = useState(true);
-  const { isBusy: isChanging, error, setError, run } = useRequest();
-
-  useEffect(() => {
-    if (!botId) return;
-    let isCurrent = true;
-    loadBotSpaces(botId).then(
-      (found) => {
-        if (!isCurrent) return;
-        setRows(found.rows);
-        setGlobal(found.global);
-      },
-      () => {
-        if (!isCurrent) return;
-        setRows([]);
-        setError('Не удалось загрузить пространства');
-      },
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [botId, setError]);
+  const {
+    value,
+    missing,
+    change: show,
+  } = useContents(botId ?? null, () => loadBotSpaces(botId!), 'Не удалось загрузить пространства');
+  const { isBusy: isChanging, error, run } = useRequest();
 
   const change = async (spaceId: string, bound: boolean) => {
     if (!botId) return;
     await run(
       async () => {
         await (bound ? inviteSpaceMember(spaceId, botId) : removeSpaceMember(spaceId, botId));
-        setRows((before) => before?.map((row) => (row.id === spaceId ? { ...row, bound } : row)) ?? null);
+        show(({ rows, global }) => ({
+          rows: rows.map((row) => (row.id === spaceId ? { ...row, bound } : row)),
+          global,
+        }));
       },
       bound ? 'Не удалось добавить бота в пространство' : 'Не удалось убрать бота из пространства',
     );
   };
-  return { rows, isGlobal, isChanging, error, change };
+  return { rows: value?.rows, isGlobal: value?.global !== false, missing, isChanging, error, change };
 }

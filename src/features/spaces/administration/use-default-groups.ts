@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { listGroupsForAutoJoinPicker, setAutoJoinGroups } from '@/api/spaces-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { AutoJoinGroup } from '@/model/types/spaces';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useContents } from '@/ui/use-contents';
 import { useRequest } from '@/ui/use-request';
 
 export interface DefaultGroupOption extends AutoJoinGroup {
@@ -22,40 +23,23 @@ async function loadOptions(spaceId: string): Promise<DefaultGroupOption[]> {
 
 export function useDefaultGroups(spaceId: string | undefined) {
   const goBack = useGoBackFromHere();
-  const [options, setOptions] = useState<DefaultGroupOption[] | null>(null);
-  const [isLost, setLost] = useState(false);
-  const [selectedIds, setSelectedIds] = useState<ReadonlySet<string>>(new Set());
+  const { value: options, missing } = useContents(
+    spaceId ?? null,
+    () => loadOptions(spaceId!),
+    'Не удалось загрузить группы',
+  );
+  /** Chosen here, or no more. The rest is as the server has it. */
+  const [turned, setTurned] = useState<Readonly<Record<string, boolean>>>({});
+  const isSelected = ({ id, autoJoinOnSpaceMembership }: AutoJoinGroup) =>
+    turned[id] ?? autoJoinOnSpaceMembership;
   const { isBusy: isSaving, error, run } = useRequest();
 
-  useEffect(() => {
-    if (!spaceId) return;
-    let isCurrent = true;
-    loadOptions(spaceId).then(
-      (found) => {
-        if (!isCurrent) return;
-        setOptions(found);
-        const chosen = found.filter(({ autoJoinOnSpaceMembership }) => autoJoinOnSpaceMembership);
-        setSelectedIds(new Set(chosen.map(({ id }) => id)));
-      },
-      () => isCurrent && setLost(true),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [spaceId]);
-
-  const toggle = (id: string) =>
-    setSelectedIds((before) => {
-      const next = new Set(before);
-      if (!next.delete(id)) next.add(id);
-      return next;
-    });
+  const toggle = (group: AutoJoinGroup) =>
+    setTurned((before) => ({ ...before, [group.id]: !isSelected(group) }));
   const save = async () => {
-    if (!spaceId) return;
-    await run(
-      () => setAutoJoinGroups(spaceId, [...selectedIds]).then(goBack),
-      'Не удалось сохранить изменения',
-    );
+    if (!spaceId || !options) return;
+    const chosen = options.filter(isSelected).map(({ id }) => id);
+    await run(() => setAutoJoinGroups(spaceId, chosen).then(goBack), 'Не удалось сохранить изменения');
   };
-  return { options, isLost, selectedIds, toggle, isSaving, save, error };
+  return { options, missing, isSelected, toggle, isSaving, save, error };
 }

@@ -1,57 +1,30 @@
-import { useFocusEffect } from 'expo-router';
-import { useCallback, useState } from 'react';
-import { forThisAccount } from '@/core/this-account';
 import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
 import { useExits } from '@/features/chat-actions/use-exits';
-import { type OpenGroup, openGroupsOf } from '@/features/groups/joining/open-groups';
-import { onLineBack } from '@/session/server-events';
-import type { LocalConversationRecord } from '@/storage/types';
+import { openGroupsOf } from '@/features/groups/joining/open-groups';
 import { askBefore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { useContents } from '@/ui/use-contents';
 import { listSpaceGroups, type SpaceGroup } from './group-rows';
-
-interface Loaded {
-  archived: LocalConversationRecord[];
-  /** Null: the server could not be asked. */
-  open: OpenGroup[] | null;
-}
-
-async function loadGroups(spaceId: string): Promise<Loaded> {
-  const [archived, open] = await Promise.all([
-    listArchivedChats().catch(() => []),
-    openGroupsOf(spaceId).catch(() => null),
-  ]);
-  return { archived, open };
-}
 
 /** The groups of a space, or its channels: those one is in, and those one may join. */
 export function useSpaceGroups(spaceId: string, isChannel: boolean) {
   const listed = useConversationListStore((state) => state.conversations);
   const secretIds = useConversationListStore((state) => state.secretIds);
-  const isOffline = useAppLockStore((state) => state.decoyMode);
-  const [loaded, setLoaded] = useState<Loaded | null>(null);
-  const [answers] = useState(createFreshAnswers);
-
-  const load = useCallback(async () => {
-    if (isOffline) return;
-    await answers.ask(() => forThisAccount(loadGroups(spaceId)), setLoaded).catch(() => {}); // of the former account
-  }, [spaceId, isOffline, answers]);
-  useFocusEffect(
-    useCallback(() => {
-      void load();
-      return onLineBack(load);
-    }, [load]),
-  );
-
-  const { archived = [], open = [] } = (isOffline ? null : loaded) ?? {};
-  const joined = [...listed, ...archived];
+  const isMadeUp = useAppLockStore((state) => state.decoyMode);
+  const asked = isMadeUp ? null : spaceId;
+  const { value: archived = [], reload: readArchive } = useContents(asked, listArchivedChats);
+  const { value: open, missing, reload: askForOpen } = useContents(asked, () => openGroupsOf(spaceId));
   return {
-    isLoading: !isOffline && loaded === null,
-    hasFailed: open === null,
-    groups: listSpaceGroups(spaceId, isChannel, { joined, open: open ?? [], secretIds }),
-    reload: load,
+    isLoading: !isMadeUp && !open && !missing.failure,
+    /** Those that one may join. */
+    missing,
+    groups: listSpaceGroups(spaceId, isChannel, {
+      joined: [...listed, ...archived],
+      open: open ?? [],
+      secretIds,
+    }),
+    reload: async () => void (await Promise.all([readArchive(), askForOpen()])),
   };
 }
 

@@ -25,6 +25,9 @@ export function useSpacePage(spaceId: string | undefined) {
   return {
     page,
     space: page?.space ?? listed,
-    loadError: isLost ? 'Не удалось загрузить пространство' : null,
+    missing: {
+      failure: isLost ? 'Не удалось загрузить пространство' : null,
+      onRetry: () => void useSpacePagesStore.getState().load(spaceId!),
+    },
   };
 }

@@ -1,4 +1,3 @@
-import { useCallback, useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { acceptSpaceJoinRequest, declineSpaceJoinRequest } from '@/api/space-invites-api';
 import { joinFailure } from '@/features/communities/joining/join-failure';
@@ -12,6 +11,7 @@ import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useContents } from '@/ui/use-contents';
 import { useRequest } from '@/ui/use-request';
 import { Waiting } from '@/ui/waiting';
 import { useInvitationsStore } from './invitations-store';
@@ -36,7 +36,7 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { requestId, inviterUsername } = payload;
-  const { invitation, hasFailed, load } = useInvitation(requestId);
+  const { invitation, missing, reload } = useInvitation(requestId);
   // Its space is gone, or hidden here.
   if (invitation === null) {
     return (
@@ -48,10 +48,7 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
   if (!invitation) {
     return (
       <View style={[styles.card, styles.waiting]}>
-        <Waiting
-          failure={hasFailed ? 'Не удалось загрузить приглашение' : null}
-          onRetry={() => void load()}
-        />
+        <Waiting {...missing} />
       </View>
     );
   }
@@ -73,24 +70,19 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
           <Text style={styles.inviter}>{inviterUsername}</Text> приглашает вас присоединиться.
         </Text>
       ) : null}
-      {outcome ? <Text style={styles.outcome}>{outcome}</Text> : <Answer request={request} reload={load} />}
+      {outcome ? <Text style={styles.outcome}>{outcome}</Text> : <Answer request={request} reload={reload} />}
     </View>
   );
 }
 
 function useInvitation(requestId: string | undefined) {
   const invitation = useInvitationsStore(({ byId }) => (requestId ? byId[requestId] : undefined));
-  const [hasFailed, setFailed] = useState(false);
-  const load = useCallback(async () => {
-    if (!requestId) return;
-    setFailed(false);
-    await useInvitationsStore
-      .getState()
-      .load(requestId)
-      .catch(() => setFailed(true));
-  }, [requestId]);
-  useEffect(() => void load(), [load]);
-  return { invitation, hasFailed, load };
+  const { missing, reload } = useContents(
+    requestId ?? null,
+    () => useInvitationsStore.getState().load(requestId!),
+    'Не удалось загрузить приглашение',
+  );
+  return { invitation, missing, reload };
 }
 
 function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Promise<void> }) {

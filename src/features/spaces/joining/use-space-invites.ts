@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceMembers, getSpaces, inviteSpaceMember } from '@/api/spaces-api';
 import {
@@ -7,44 +7,31 @@ import {
   SPACE_LIMIT_FOR_INVITEE_MESSAGE,
 } from '@/features/communities/joining/space-limits';
 import { useAdding } from '@/features/communities/joining/use-adding';
-import type { Space } from '@/model/types/spaces';
-import { resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
+import { ifRefused } from '@/session/api-client';
+import { resolveSpaceDisplayName } from '@/store/spaces-store';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useContents } from '@/ui/use-contents';
+import { isSpaceManager } from '../details/space-rules';
 
-/** The space into which people or bots are invited. Whoever may not invite any is led away. */
-function useManagedSpace(spaceId: string | undefined) {
-  const router = useRouter();
-  const [managed, setManaged] = useState<{ space: Space; memberIds: ReadonlySet<string> } | null>(null);
-  useEffect(() => {
-    if (!spaceId) return;
-    let isCurrent = true;
-    const open = async () => {
-      const known = useSpacesStore.getState().spaces;
-      const [spaces, members] = await Promise.all([
-        getSpaces().catch(() => known),
-        getSpaceMembers(spaceId).catch(() => []),
-      ]);
-      if (!isCurrent) return;
-      const space = spaces.find(({ id }) => id === spaceId);
-      if (!space) return router.replace('/profile/spaces');
-      if (space.isLegacy || (space.myRole !== 'OWNER' && space.myRole !== 'ADMIN')) {
-        return router.replace({ pathname: '/space/details', params: { spaceId } });
-      }
-      setManaged({ space, memberIds: new Set(members.map(({ userId }) => userId)) });
-    };
-    void open();
-    return () => {
-      isCurrent = false;
-    };
-  }, [spaceId, router]);
-  return managed;
+/** The space into which people or bots are invited. Null: the user is not in it. */
+async function loadSpace(spaceId: string) {
+  const [spaces, members] = await Promise.all([getSpaces(), ifRefused(getSpaceMembers(spaceId), [])]);
+  const space = spaces.find(({ id }) => id === spaceId);
+  return space ? { space, memberIds: new Set(members.map(({ userId }) => userId)) } : null;
 }
 
 export function useSpaceInvites() {
   const { spaceId, bots } = useLocalSearchParams<{ spaceId?: string; bots?: string }>();
   const wantsBots = bots === '1';
   const goBack = useGoBackFromHere();
-  const managed = useManagedSpace(spaceId);
+  const router = useRouter();
+  const { value: found, missing } = useContents(spaceId ?? null, () => loadSpace(spaceId!));
+  const mayInvite = found && !found.space.isLegacy && isSpaceManager(found.space);
+  const managed = mayInvite ? found : null;
+  useEffect(() => {
+    if (found === null) router.replace('/profile/spaces');
+    else if (mayInvite === false) router.replace({ pathname: '/space/details', params: { spaceId } });
+  }, [found, mayInvite, spaceId, router]);
   const inviting = useAdding({
     into: 'space',
     add: (userId) => inviteSpaceMember(spaceId!, userId),
@@ -64,5 +51,5 @@ export function useSpaceInvites() {
     },
     onAdded: () => wantsBots && goBack(),
   });
-  return { managed, wantsBots, ...inviting };
+  return { managed, missing, wantsBots, ...inviting };
 }

@@ -1,39 +1,17 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useState } from 'react';
-import { getSpaceVisibility, type SpaceVisibilityOverview } from '@/api/space-visibility-api';
+import { useCallback, useEffect } from 'react';
+import { getSpaceVisibility } from '@/api/space-visibility-api';
 import type { SpaceVisibilityChange } from '@/model/types/spaces';
 import { onSpaceVisibilityChanged } from '@/session/realtime-events';
 import { onChannelEvent } from '@/session/server-events';
 import { useSpacesStore } from '@/store/spaces-store';
-import { createDevLogger } from '@/tools/dev-logger';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { useContents } from '@/ui/use-contents';
 import { isHiddenSpacesRevealed } from '../space-visibility';
 
-const log = createDevLogger('space-visibility');
-
-/** Which device shows which space, as the server last told; null before that. */
+/** Which device shows which space, as the server last told. */
 export function useVisibilityOverview() {
-  const [overview, setOverview] = useState<SpaceVisibilityOverview | null>(null);
-  const [isRevealed, setRevealed] = useState(isHiddenSpacesRevealed);
-  const [answers] = useState(createFreshAnswers);
-
-  const reload = useCallback(async () => {
-    try {
-      await answers.ask(getSpaceVisibility, (loaded) => {
-        setOverview(loaded);
-        setRevealed(loaded.revealed);
-      });
-    } catch (error) {
-      log('overview not loaded', { error }); // the former one stays
-    }
-  }, [answers]);
-
-  useFocusEffect(
-    useCallback(() => {
-      void useSpacesStore.getState().refresh();
-      void reload();
-    }, [reload]),
-  );
+  const { value: overview = null, reload, change } = useContents('visibility', getSpaceVisibility);
+  useFocusEffect(useCallback(() => void useSpacesStore.getState().refresh(), []));
   useEffect(() => {
     const stops = [
       onSpaceVisibilityChanged(() => void reload()),
@@ -46,26 +24,19 @@ export function useVisibilityOverview() {
 
   return {
     overview,
-    isRevealed,
+    isRevealed: overview?.revealed ?? isHiddenSpacesRevealed(),
     reload,
     /** What the server has just confirmed holds until it is asked again. */
-    setRevealed(isNow: boolean) {
-      answers.outdate();
-      setRevealed(isNow);
-    },
+    setRevealed: (revealed: boolean) => change((known) => ({ ...known, revealed })),
     apply(changes: SpaceVisibilityChange[]) {
       const hidden = new Map(changes.map((change) => [change.deviceId, change.hiddenSpaceIds]));
-      answers.outdate();
-      setOverview(
-        (known) =>
-          known && {
-            ...known,
-            devices: known.devices.map((device) => ({
-              ...device,
-              hiddenSpaceIds: hidden.get(device.id) ?? device.hiddenSpaceIds,
-            })),
-          },
-      );
+      change((known) => ({
+        ...known,
+        devices: known.devices.map((device) => ({
+          ...device,
+          hiddenSpaceIds: hidden.get(device.id) ?? device.hiddenSpaceIds,
+        })),
+      }));
     },
   };
 }

@@ -1,0 +1,56 @@
+// @vitest-environment jsdom
+import { act, createElement, useEffect } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setOnlineForTest } from '@/platform/network.node';
+import { openPage } from '../../tests/helpers/page';
+import { type Contents, useContents } from './use-contents';
+
+vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));
+
+const { show } = openPage();
+let page: Contents<string>;
+/** Each request, to be answered by hand. */
+let requests: PromiseWithResolvers<string>[];
+
+function Page() {
+  page = useContents('page', () => {
+    const request = Promise.withResolvers<string>();
+    requests.push(request);
+    return request.promise;
+  });
+  return page.value ?? page.missing.failure ?? '…';
+}
+const looks = () => document.body.textContent;
+const answer = (value: string) => act(async () => requests.at(-1)!.resolve(value));
+const fail = () => act(async () => requests.at(-1)!.reject(new TypeError('Failed to fetch')));
+
+beforeEach(async () => {
+  requests = [];
+  await act(async () => show(createElement(Page)));
+  await fail();
+  expect(looks()).toBe('Не удалось загрузить — проверьте соединение');
+});
+
+test.each([
+  ['the line is back', () => setOnlineForTest(true)],
+  ['the user asks', () => page.missing.onRetry()],
+])('a page that got no answer asks again when %s', async (_, again) => {
+  await act(async () => again());
+  await answer('there');
+  expect(looks()).toBe('there');
+});
+
+test('what is shown outlives a failure, which is asked again, and a change the answer from before it', async () => {
+  await act(async () => page.missing.onRetry());
+  await answer('old');
+  await act(async () => void page.reload());
+  await fail();
+  expect([looks(), page.missing.failure !== null]).toEqual(['old', true]);
+  await act(async () => setOnlineForTest(true));
+  const before = requests.at(-1)!;
+  act(() => page.change((shown) => `${shown}, changed`));
+  await act(async () => before.resolve('old'));
+  expect(looks()).toBe('old, changed');
+  await answer('new');
+  expect(looks()).toBe('new');
+});
