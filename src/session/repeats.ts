@@ -8,6 +8,9 @@ import { isRetriableRequestFailure } from './request-errors';
  * more by the next press. `apiClient` sees to it with these two, for every request that changes something.
  */
 
+/** A line that has just broken needs a moment, and a page that ends shall not ask with its last breath. */
+const PAUSE_MS = 200;
+
 /** For what may be asked for twice. */
 export async function askAgain<T>(ask: () => Promise<T>, mayBeRepeated = () => true): Promise<T> {
   const checkSignIn = signInGuard();
@@ -16,6 +19,7 @@ export async function askAgain<T>(ask: () => Promise<T>, mayBeRepeated = () => t
   } catch (error) {
     // Else there was an answer, or 20 seconds without one.
     if (!(error instanceof TypeError) || !mayBeRepeated()) throw error;
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     checkSignIn();
     return ask();
   }

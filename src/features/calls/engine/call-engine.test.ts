@@ -207,7 +207,9 @@ test.each([
 test('a line that is dead although the browser has not noticed is not the fault of who is called', async () => {
   isServerThere = false;
   await engine.startCall('chat', BORIS, 'AUDIO');
-  await engine.dialPhoneNumber('+79990000000', 'AUDIO');
+  const dialled = engine.dialPhoneNumber('+79990000000', 'AUDIO');
+  await pass(1000); // the line may only have faltered
+  await dialled;
   expect(takeSent()).toEqual([]); // it would ring there as soon as the line is back
   const { queue, shift } = useAppAlertStore.getState();
   expect(queue.map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
