@@ -13,6 +13,9 @@ export const PREVIEW_PIXELS = 500_000;
 /** Pixels of a person, a group, a space or a sticker. Ours are 800 wide. */
 export const PORTRAIT_PIXELS = 4_000_000;
 
+/** Pixels of a photo that came as a file. JPEGs of cameras have more, which phones open at a fraction of their size. */
+export const FILE_PIXELS = 50_000_000;
+
 /** In bytes or in base64. False also for what is no picture, and for forms that are not known here. */
 export function isDrawable(picture: Uint8Array | string, mostPixels: number): boolean {
   const sides = measurePicture(picture);

@@ -16,6 +16,9 @@ export function readTextNow(path: string): string | null {
   return bytes ? new TextDecoder().decode(bytes) : null;
 }
 
+export const readStartNow = (path: string, length: number): Uint8Array | null =>
+  files.get(path)?.subarray(0, length) ?? null;
+
 export async function readText(path: string): Promise<string | null> {
   return readTextNow(path);
 }

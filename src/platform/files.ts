@@ -1,4 +1,4 @@
-import { Directory, File, Paths } from 'expo-file-system';
+import { Directory, File, FileMode, Paths } from 'expo-file-system';
 
 /** A path is the address of a file in one of the app's two folders. */
 export function documentPath(name: string): string {
@@ -21,6 +21,19 @@ export async function readText(path: string): Promise<string | null> {
 export function readTextNow(path: string): string | null {
   const file = new File(path);
   return file.exists ? file.textSync() : null;
+}
+
+/** Its first bytes, at once; browsers never can. Null for what is no file of the device. */
+export function readStartNow(uri: string, length: number): Uint8Array | null {
+  if (!uri.startsWith('file:')) return null;
+  const file = new File(uri);
+  if (!file.exists) return null;
+  const handle = file.open(FileMode.ReadOnly);
+  try {
+    return handle.readBytesSync(length);
+  } finally {
+    handle.close();
+  }
 }
 
 export async function readBytes(path: string): Promise<Uint8Array | null> {

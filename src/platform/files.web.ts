@@ -24,6 +24,7 @@ export async function readText(path: string): Promise<string | null> {
 }
 
 export const readTextNow = (_path: string): string | null => null;
+export const readStartNow = (_uri: string, _length: number): Uint8Array | null => null;
 
 export async function readBytes(path: string): Promise<Uint8Array | null> {
   const file = await readRecord<Blob>('files', path);

@@ -200,6 +200,9 @@ function forgetAddress(name: string) {
 /** At once, if the file was shown lately. */
 export const knownAddress = (name: string): string | null => addresses.get(name) ?? null;
 
+/** Else it is a picked or recorded file, or lies elsewhere. */
+export const isStoredAddress = (address: string): boolean => [...addresses.values()].includes(address);
+
 /** For images and players; null when there is no such file. */
 export async function storedAddress(name: string): Promise<string | null> {
   await storedFilesReady;

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
-import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { plainWebp } from '../helpers/plain-picture.ts';
+import { type FileLook, sendSealedFile } from '../helpers/sealed-files.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -20,9 +21,14 @@ async function openPhotos(
   await signIn(marina, person.email, person.password);
   await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
   const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
-  const sendPhoto = () =>
-    sendSealedFile(baseURL, igor.username, person.userId, look, PHOTO.length, (start, length) =>
-      PHOTO.subarray(start, start + length),
+  const sendPhoto = (photo: Uint8Array = PHOTO, more: Partial<FileLook> = {}) =>
+    sendSealedFile(
+      baseURL,
+      igor.username,
+      person.userId,
+      { ...look, ...more },
+      photo.length,
+      (start, length) => photo.subarray(start, start + length),
     );
   for (let sent = 0; sent < count; sent++) await sendPhoto();
   await expect(photos(marina)).toHaveCount(count);
@@ -110,4 +116,16 @@ test('pictures that were cleared from the device come back when their chat opens
   await marina.goto('/chats');
   await marina.getByRole('button', { name: /Игорь Соколов/ }).tap();
   await expect(fetched).toHaveCount(1);
+});
+
+test('a picture of a few bytes that would take all memory is not drawn, neither as a photo nor as its preview', async ({
+  browser,
+}) => {
+  const { marina, sendPhoto } = await openPhotos(browser, 1);
+  const drawn = marina.getByRole('log').locator('img');
+  await expect(drawn).toHaveCount(1);
+  const endless = plainWebp(16_384);
+  await sendPhoto(endless, { thumb: endless.toString('base64') });
+  await expect(photos(marina)).toHaveCount(2);
+  await expect(drawn).toHaveCount(1);
 });

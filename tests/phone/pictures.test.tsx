@@ -13,9 +13,10 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { ImageViewerModal } from '@/features/media/viewers/image-viewer';
 import { PITCH } from '@/features/media/viewers/strip-places';
-import { openStored } from '@/platform/stored-files';
+import { openStored, storedAddress } from '@/platform/stored-files';
 import { useImageViewerStore } from '@/store/viewer-stores';
 import { Picture } from '@/ui/picture';
+import { plainWebp } from '../helpers/plain-picture';
 
 const WINDOW = {
   frame: { x: 0, y: 0, width: 392, height: 800 },
@@ -41,6 +42,20 @@ test.each([
   await act(() => measured);
   const [view] = screen.container.queryAll(({ props }) => 'allowDownscaling' in props);
   expect(view?.props.allowDownscaling).toBe(!isFine);
+  await cleanup();
+});
+
+test.each([
+  [4000, true],
+  [16_384, false],
+])('a received picture of a few bytes and %d pixels a side is drawn: %s', async (side, isDrawn) => {
+  const file = await openStored(`attachments/${side}`);
+  await file.write(0, plainWebp(side));
+  await file.close();
+  const onError = jest.fn();
+  await render(<Picture uri={(await storedAddress(`attachments/${side}`))!} onError={onError} />);
+  expect(screen.container.queryAll(({ props }) => 'allowDownscaling' in props)).toHaveLength(isDrawn ? 1 : 0);
+  expect(onError).toHaveBeenCalledTimes(isDrawn ? 0 : 1);
   await cleanup();
 });
 
