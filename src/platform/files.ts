@@ -23,16 +23,18 @@ export function readTextNow(path: string): string | null {
   return file.exists ? file.textSync() : null;
 }
 
-/** Its first bytes, at once; browsers never can. Null for what is no file of the device. */
+/** The first bytes of a file in the app's cache, at once; browsers never can. Null for all others. */
 export function readStartNow(uri: string, length: number): Uint8Array | null {
-  if (!uri.startsWith('file:')) return null;
-  const file = new File(uri);
-  if (!file.exists) return null;
-  const handle = file.open(FileMode.ReadOnly);
+  if (!uri.startsWith(cachePath('-').slice(0, -1))) return null;
   try {
-    return handle.readBytesSync(length);
-  } finally {
-    handle.close();
+    const handle = new File(uri).open(FileMode.ReadOnly);
+    try {
+      return handle.readBytesSync(length);
+    } finally {
+      handle.close();
+    }
+  } catch {
+    return null; // it has been cleared away
   }
 }
 
