@@ -6,12 +6,13 @@ import { deleteItem, getItem } from '@/platform/secure-store';
 import { smallEntry } from '@/storage/small-files';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useConversationListStore } from './conversation-list-store';
+import { useProfileRemindersStore } from './profile-reminders-store';
 import { hasRevealedSpaces } from './revealed-spaces';
 import { useSpacesStore } from './spaces-store';
 
 /**
- * What the list of chats shows at its top, kept beside the database: that takes a browser a good while to open, and a
- * start need not wait for it. What the database says takes its place right after.
+ * The top of the list of chats with what stands above it, kept beside the database: that takes a browser a good while to
+ * open, and a start need not wait for it. What the database says takes its place right after.
  */
 
 const log = createDevLogger('first-view');
@@ -28,6 +29,7 @@ const read = () => {
     account: getActiveAccountScope(),
     list: { conversations: shown.slice(0, CHATS), archivedCountBySpace, archivedUnreadBySpace },
     spaces: { spaces, spaceNames, activeSpaceId, isLoaded },
+    reminders: { dismissed: useProfileRemindersStore.getState().dismissed },
   };
 };
 type FirstView = ReturnType<typeof read>;
@@ -44,6 +46,7 @@ async function show(account: string) {
   if (view?.account !== account || account !== getActiveAccountScope() || isDecoyMode()) return;
   if (!useConversationListStore.getState().isLoadingInitial) return;
   useSpacesStore.setState(view.spaces);
+  useProfileRemindersStore.setState({ ...view.reminders }); // earlier versions have kept none
   useConversationListStore.setState(view.list);
 }
 
@@ -78,6 +81,7 @@ function follow() {
 
 useConversationListStore.subscribe(follow);
 useSpacesStore.subscribe(follow);
+useProfileRemindersStore.subscribe(follow);
 onAccountScopeChange((account) => {
   if (account) void show(account);
   else void deleteItem(NAME);

@@ -8,6 +8,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { makeStyles } from './theme/make-styles';
+import { useViewHeight } from './view-height';
 
 export type ScrollAwayHeader = ReturnType<typeof useScrollAwayHeader>;
 
@@ -15,7 +16,7 @@ export type ScrollAwayHeader = ReturnType<typeof useScrollAwayHeader>;
 export function useScrollAwayHeader() {
   const scrollY = useSharedValue(0);
   const searchHeight = useSharedValue(0);
-  const [height, setHeight] = useState(0);
+  const { height, measured } = useViewHeight();
   const [collapsed, setCollapsed] = useState(false);
 
   const scrollHandler = useAnimatedScrollHandler((event) => {
@@ -39,8 +40,8 @@ export function useScrollAwayHeader() {
     /** For the list. */
     scrollHandler,
     bandStyle,
-    onBandLayout: ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
-      setHeight((known) => (Math.abs(known - layout.height) < 0.5 ? known : layout.height)),
+    /** For the band. */
+    measured,
     onSearchLayout: ({ nativeEvent: { layout } }: LayoutChangeEvent) => searchHeight.set(layout.height),
     /** Another list, at this offset, is in view now. Scrolls nothing. */
     reset: (offset = 0) => scrollY.set(Math.max(0, offset)),
@@ -72,7 +73,7 @@ export function ScrollAwayHeaderArea({
       {/* First, though it lies above the list: so it is reached by keyboard, and read. */}
       <Animated.View
         style={[styles.band, ground ? { backgroundColor: ground } : null, header.bandStyle]}
-        onLayout={header.onBandLayout}
+        {...header.measured}
       >
         <View onLayout={header.onSearchLayout}>{search}</View>
         {sticky}

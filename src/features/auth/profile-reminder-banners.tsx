@@ -1,15 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { phoneNeedsVerification } from '@/model/profile-rules';
 import type { SessionUser } from '@/model/types/session';
-import {
-  getProfileReminderDismissals,
-  setBirthdayReminderDismissed,
-  setPhoneReminderDismissed,
-} from '@/storage/ui-state';
 import { useAuthStore } from '@/store/auth-store';
+import { useProfileRemindersStore } from '@/store/profile-reminders-store';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -87,36 +83,14 @@ export function PhoneVerificationBanner() {
 export function ProfileReminderBanners() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
-  const [dismissed, setDismissed] = useState<Awaited<ReturnType<typeof getProfileReminderDismissals>> | null>(
-    null,
-  );
-
-  useEffect(() => {
-    let closed = false;
-    getProfileReminderDismissals().then(
-      (stored) => !closed && setDismissed(stored),
-      () => {}, // unknown dismissals: no card rather than one that was closed
-    );
-    return () => {
-      closed = true;
-    };
-  }, []);
-
+  const { dismissed, load, dismissBirthday, dismissPhone } = useProfileRemindersStore();
+  useEffect(() => void load(), [load]);
   if (!user || !dismissed) return null;
   const confirmPhone = hasUnconfirmedPhone(user);
   const askBirthday = !user.birthday && !dismissed.birthdayReminderDismissed;
   const askPhone = !user.phone && !dismissed.phoneReminderDismissed;
   if (!confirmPhone && !askBirthday && !askPhone) return null;
 
-  // A write that fails brings the card back at the next start, no harm done.
-  const dismissBirthday = () => {
-    setDismissed({ ...dismissed, birthdayReminderDismissed: true });
-    setBirthdayReminderDismissed().catch(() => {});
-  };
-  const dismissPhone = () => {
-    setDismissed({ ...dismissed, phoneReminderDismissed: true });
-    setPhoneReminderDismissed().catch(() => {});
-  };
   return (
     <View style={styles.stack}>
       {confirmPhone ? <PhoneVerificationCard /> : null}

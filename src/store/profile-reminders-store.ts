@@ -1,0 +1,39 @@
+import { createAccountStore } from '@/core/account-store';
+import { forThisAccount } from '@/core/this-account';
+import {
+  getProfileReminderDismissals,
+  setBirthdayReminderDismissed,
+  setPhoneReminderDismissed,
+} from '@/storage/ui-state';
+import { createDevLogger } from '@/tools/dev-logger';
+
+const log = createDevLogger('profile-reminders');
+
+type Dismissals = Awaited<ReturnType<typeof getProfileReminderDismissals>>;
+
+interface ProfileRemindersState {
+  /** Which reminders were waved away; null until that is known. */
+  dismissed: Dismissals | null;
+  load(): Promise<void>;
+  dismissBirthday(): void;
+  dismissPhone(): void;
+}
+
+export const useProfileRemindersStore = createAccountStore<ProfileRemindersState>((set) => {
+  const dismiss = (change: Partial<Dismissals>, save: () => Promise<void>) => {
+    set(({ dismissed }) => ({ dismissed: dismissed && { ...dismissed, ...change } }));
+    save().catch((error) => log('not saved', { error })); // the card is back at the next start, no harm done
+  };
+  return {
+    dismissed: null,
+    async load() {
+      try {
+        set({ dismissed: await forThisAccount(getProfileReminderDismissals()) });
+      } catch (error) {
+        log('not read', { error }); // no card rather than one that was closed
+      }
+    },
+    dismissBirthday: () => dismiss({ birthdayReminderDismissed: true }, setBirthdayReminderDismissed),
+    dismissPhone: () => dismiss({ phoneReminderDismissed: true }, setPhoneReminderDismissed),
+  };
+});
