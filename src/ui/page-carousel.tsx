@@ -18,6 +18,7 @@ import {
   shownPage,
   withNext,
 } from './carousel-pages';
+import { Covered } from './cover';
 import { outOfReach } from './out-of-reach';
 import { swipesSideways } from './sideways-swipes';
 import { useWheelPages } from './wheel-pages';
@@ -164,7 +165,7 @@ export function PageCarousel({ carousel, renderPage }: PageCarouselProps) {
                 ref={outOfReach(id !== shown)}
                 style={[styles.page, { left: place * width, width }]}
               >
-                {renderPage(id, id === shown)}
+                <Covered isCovered={id !== shown}>{renderPage(id, id === shown)}</Covered>
               </View>
             ))}
           </Animated.View>

@@ -1,9 +1,17 @@
-import { useEffect, useState } from 'react';
-import { Animated, Easing, View } from 'react-native';
+import { View } from 'react-native';
+import Animated, { css } from 'react-native-reanimated';
+import { useEndlessMotion } from './endless-motion';
 import { useTheme } from './theme/use-theme';
 
 const LINE = 1.5;
-const TURN_MS = 1800;
+const TURN = {
+  animationName: css.keyframes({
+    from: { transform: [{ rotate: '0deg' }] },
+    to: { transform: [{ rotate: '360deg' }] },
+  }),
+  animationDuration: 1800,
+  animationTimingFunction: 'linear',
+} as const;
 
 interface PendingClockProps {
   size?: number;
@@ -14,23 +22,9 @@ interface PendingClockProps {
 export function PendingClock({ size = 15, color }: PendingClockProps) {
   const { colors } = useTheme();
   const ink = color ?? colors.textSecondary;
-  const [turn] = useState(() => new Animated.Value(0));
-  useEffect(() => {
-    const loop = Animated.loop(
-      Animated.timing(turn, {
-        toValue: 1,
-        duration: TURN_MS,
-        easing: Easing.linear,
-        useNativeDriver: true,
-      }),
-    );
-    loop.start();
-    return () => loop.stop();
-  }, [turn]);
-
+  const turn = useEndlessMotion(TURN);
   const inner = size - 2 * LINE;
   const centre = inner / 2;
-  const rotate = turn.interpolate({ inputRange: [0, 1], outputRange: ['0deg', '360deg'] });
   return (
     <View
       accessible
@@ -48,13 +42,7 @@ export function PendingClock({ size = 15, color }: PendingClockProps) {
         }}
       />
       <Animated.View
-        style={{
-          position: 'absolute',
-          width: inner,
-          height: inner,
-          alignItems: 'center',
-          transform: [{ rotate }],
-        }}
+        style={[{ position: 'absolute', width: inner, height: inner, alignItems: 'center' }, turn]}
       >
         <View style={{ marginTop: inner * 0.08, width: LINE, height: inner * 0.42, backgroundColor: ink }} />
       </Animated.View>

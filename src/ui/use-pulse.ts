@@ -1,11 +1,12 @@
-import { useEffect } from 'react';
-import { Easing, useAnimatedStyle, useSharedValue, withRepeat, withTiming } from 'react-native-reanimated';
+import { css } from 'react-native-reanimated';
+import { useEndlessMotion } from './endless-motion';
 
-const HALF_PULSE = { duration: 700, easing: Easing.inOut(Easing.ease) };
+const PULSE = {
+  animationName: css.keyframes({ from: { opacity: 0.4 }, to: { opacity: 0.9 } }),
+  animationDuration: 700,
+  animationTimingFunction: 'ease-in-out',
+  animationDirection: 'alternate',
+} as const;
 
 /** Of what stands in a place until something comes there. */
-export function usePulse() {
-  const opacity = useSharedValue(0.4);
-  useEffect(() => opacity.set(withRepeat(withTiming(0.9, HALF_PULSE), -1, true)), [opacity]);
-  return useAnimatedStyle(() => ({ opacity: opacity.get() }));
-}
+export const usePulse = () => useEndlessMotion(PULSE);

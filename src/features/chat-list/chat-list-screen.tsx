@@ -8,6 +8,7 @@ import { useChatRowMenu } from '@/features/chat-actions/use-chat-row-menu';
 import { AudioChatsStrip } from '@/features/media/playback/audio-strips';
 import type { LocalConversationRecord } from '@/storage/types';
 import { ConnectionBanner } from '@/ui/connection-banner';
+import { Covered } from '@/ui/cover';
 import { outOfReach } from '@/ui/out-of-reach';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -36,14 +37,13 @@ export function ChatListScreen() {
   useEffect(() => {
     if (!wide && folder) useWidePaneStore.getState().setListFolder(null);
   }, [wide, folder]);
+  const isCovered = wide && folder !== null;
   return (
     <View style={styles.screen}>
-      <View
-        style={styles.screen}
-        ref={outOfReach(wide && folder !== null)}
-        aria-hidden={wide && folder !== null}
-      >
-        <ChatListColumn />
+      <View style={styles.screen} ref={outOfReach(isCovered)} aria-hidden={isCovered}>
+        <Covered isCovered={isCovered}>
+          <ChatListColumn />
+        </Covered>
       </View>
       {wide && folder ? (
         <View style={styles.cover}>

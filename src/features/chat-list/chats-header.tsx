@@ -1,11 +1,12 @@
 import { useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Image, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useConnectionStore } from '@/store/connection-store';
 import { usePresenceStore } from '@/store/presence-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { Avatar } from '@/ui/avatar';
+import { useEndlessSteps } from '@/ui/endless-motion';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -73,10 +74,7 @@ function Title({ name }: { name: string }) {
 function Waiting({ text }: { text: string }) {
   const styles = useStyles();
   const [dots, setDots] = useState('.');
-  useEffect(() => {
-    const timer = setInterval(() => setDots((shown) => (shown.length < 3 ? `${shown}.` : '.')), DOTS_STEP_MS);
-    return () => clearInterval(timer);
-  }, []);
+  useEndlessSteps(DOTS_STEP_MS, () => setDots(dots.length < 3 ? `${dots}.` : '.'));
   return (
     <Text style={styles.waiting} numberOfLines={1} accessibilityLabel={text}>
       {text}

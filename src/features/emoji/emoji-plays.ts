@@ -1,24 +1,28 @@
 import { useState, useSyncExternalStore } from 'react';
+import { useIsCovered } from '@/ui/cover';
 
 /** Which emoji messages may move: those in view, each for one play and then not for a while. */
 
 const REST_MS = 30_000;
-/** Nothing tells when a rest has ended. */
-const LOOK_AGAIN_MS = 2000;
 
 let inView = new Set<string>();
 const lastPlayedAt = new Map<string, number>();
 const listeners = new Set<() => void>();
 
+function tellAll() {
+  for (const listener of listeners) listener();
+}
+
 /** The keys of all messages in view, as the timeline lists them. */
 export function setVisibleAnimatedEmojiMessages(keys: string[]) {
   if (keys.length === inView.size && keys.every((key) => inView.has(key))) return;
   inView = new Set(keys);
-  for (const listener of listeners) listener();
+  tellAll();
 }
 
 export function markAnimatedEmojiPlayed(messageKey: string) {
   lastPlayedAt.set(messageKey, Date.now());
+  setTimeout(tellAll, REST_MS);
 }
 
 function mayPlay(messageKey: string): boolean {
@@ -27,16 +31,13 @@ function mayPlay(messageKey: string): boolean {
 
 function subscribe(listener: () => void) {
   listeners.add(listener);
-  const timer = setInterval(listener, LOOK_AGAIN_MS);
-  return () => {
-    listeners.delete(listener);
-    clearInterval(timer);
-  };
+  return () => void listeners.delete(listener);
 }
 
 /** Whether the message plays, and how it stops. Once begun, a play goes on out of view, too. */
 export function useShouldPlayAnimatedEmoji(messageKey: string): [plays: boolean, stop: () => void] {
-  const isDue = useSyncExternalStore(subscribe, () => mayPlay(messageKey));
+  const isCovered = useIsCovered();
+  const isDue = useSyncExternalStore(subscribe, () => !isCovered && mayPlay(messageKey));
   const [wasDue, setWasDue] = useState(isDue);
   const [plays, setPlays] = useState(isDue);
   if (isDue !== wasDue) {

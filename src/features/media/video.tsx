@@ -8,6 +8,7 @@ import { formatFileSize, type MessageAttachment } from '@/model/contents/attachm
 import { formatPlaybackTime } from '@/model/playback-time';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useVideoViewerStore } from '@/store/viewer-stores';
+import { useIsCovered } from '@/ui/cover';
 import { Picture } from '@/ui/picture';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { CircularProgress } from './circular-progress';
@@ -152,8 +153,9 @@ function GifLoop({ uri }: { uri: string }) {
     created.loop = true;
     created.muted = true;
   });
+  const isCovered = useIsCovered();
   // In browsers a player plays only once its picture is there.
-  useEffect(() => player.play(), [player]);
+  useEffect(() => (isCovered ? player.pause() : player.play()), [player, isCovered]);
   return (
     <>
       <PlayerPicture player={player} uri={uri} />

@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import type { MessageRow } from '@/model/types/timeline';
 import { useBotDraftStore } from '@/store/bot-draft-store';
+import { useEndlessSteps } from '@/ui/endless-motion';
 import { makeStyles } from '@/ui/theme/make-styles';
 import type { ContentProps, ContentView } from '../contents/view';
 import { useChatView } from '../contract';
@@ -54,10 +55,7 @@ function BotDraftText({ row }: ContentProps) {
 function Caret() {
   const styles = useStyles();
   const [isVisible, setVisible] = useState(true);
-  useEffect(() => {
-    const timer = setInterval(() => setVisible((before) => !before), BLINK_MS);
-    return () => clearInterval(timer);
-  }, []);
+  useEndlessSteps(BLINK_MS, () => setVisible(!isVisible));
   return <Text style={[styles.caret, !isVisible && styles.hidden]}> ▍</Text>;
 }
 

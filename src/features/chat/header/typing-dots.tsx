@@ -1,10 +1,20 @@
-import { useEffect, useState } from 'react';
-import { Animated, Easing, View } from 'react-native';
+import { View } from 'react-native';
+import Animated, { css } from 'react-native-reanimated';
+import { useEndlessMotion } from '@/ui/endless-motion';
 import { useTheme } from '@/ui/theme/use-theme';
 
 const DOTS = [0, 1, 2];
 const DELAY_MS = 150;
-const PULSE_MS = 450;
+const PULSE = {
+  animationName: css.keyframes({
+    from: { opacity: 0.3, transform: [{ translateY: 0 }] },
+    to: { opacity: 1, transform: [{ translateY: -3 }] },
+  }),
+  animationDuration: 450,
+  animationTimingFunction: 'ease-in-out',
+  animationDirection: 'alternate',
+  animationFillMode: 'backwards',
+} as const;
 
 /** Three dots that pulse one after the other. */
 export function TypingDots({ color }: { color?: string }) {
@@ -19,32 +29,6 @@ export function TypingDots({ color }: { color?: string }) {
 }
 
 function Dot({ delay, color }: { delay: number; color: string }) {
-  const [progress] = useState(() => new Animated.Value(0));
-  useEffect(() => {
-    const move = (toValue: number) =>
-      Animated.timing(progress, {
-        toValue,
-        duration: PULSE_MS,
-        easing: Easing.inOut(Easing.ease),
-        useNativeDriver: true,
-      });
-    const pulse = Animated.sequence([
-      Animated.delay(delay),
-      Animated.loop(Animated.sequence([move(1), move(0)])),
-    ]);
-    pulse.start();
-    return () => pulse.stop();
-  }, [progress, delay]);
-  return (
-    <Animated.View
-      style={{
-        width: 4,
-        height: 4,
-        borderRadius: 2,
-        backgroundColor: color,
-        opacity: progress.interpolate({ inputRange: [0, 1], outputRange: [0.3, 1] }),
-        transform: [{ translateY: progress.interpolate({ inputRange: [0, 1], outputRange: [0, -3] }) }],
-      }}
-    />
-  );
+  const pulse = useEndlessMotion({ ...PULSE, animationDelay: delay });
+  return <Animated.View style={[{ width: 4, height: 4, borderRadius: 2, backgroundColor: color }, pulse]} />;
 }

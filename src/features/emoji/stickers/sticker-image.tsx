@@ -10,6 +10,7 @@ import {
 import { type HostInstance, type StyleProp, View, type ViewStyle } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
 import { useThemeStore } from '@/store/theme-store';
+import { useIsCovered } from '@/ui/cover';
 import { LottiePlayer } from '@/ui/lottie-player';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
 import { cachedLottie, isLottieSticker, loadLottie } from './lottie-loading';
@@ -62,6 +63,7 @@ function LottieSticker({ uri, autoPlay = true, onLoad, onError, ...boxProps }: S
   const box = useRef<HostInstance>(null);
   const { inView, wasSeen } = useSeen(box);
   const isListed = useContext(StickerVisibilityContext) !== null;
+  const isCovered = useIsCovered();
   const mayMove = useThemeStore((state) => state.animateStickers);
   const [drawnUri, setDrawnUri] = useState<string | null>(null);
   const animation = useLottie(uri, wasSeen, onError);
@@ -70,7 +72,7 @@ function LottieSticker({ uri, autoPlay = true, onLoad, onError, ...boxProps }: S
       {animation && wasSeen && (inView || cachedLottie(uri)) ? (
         <LottiePlayer
           animation={animation}
-          playing={autoPlay && mayMove && inView}
+          playing={autoPlay && mayMove && inView && (isListed || !isCovered)} // in a list it ends by itself
           loop={!isListed}
           progress={STILL_PROGRESS}
           onLoad={() => {
