@@ -1,4 +1,13 @@
-import { createContext, type ReactNode, useContext, useLayoutEffect, useState } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { create } from 'zustand';
 
 /** What fills the whole window now, the topmost last. */
@@ -29,4 +38,15 @@ export function Covered({ isCovered, children }: { isCovered: boolean; children:
 export function useIsCovered(): boolean {
   const around = useContext(CoverContext);
   return useCovers(({ covers }) => (covers.at(-1) ?? null) !== around);
+}
+
+/** Whatever is open over a screen closes when that is left, whichever way. A viewer that covers it leaves all as it is. */
+export function useClosedWithScreen(isOpen: boolean, close: () => void) {
+  const isLeft = useContext(CoverContext) === NEVER_ON_TOP;
+  const wasLeft = useRef(isLeft);
+  const closeNow = useEffectEvent(close);
+  useEffect(() => {
+    if (isOpen && isLeft && !wasLeft.current) closeNow();
+    wasLeft.current = isLeft;
+  }, [isOpen, isLeft]);
 }

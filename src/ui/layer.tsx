@@ -1,6 +1,7 @@
 import { type ComponentRef, type ReactNode, useRef } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useBackPress, useLayerFocus, useLayerKeys } from './back-press';
+import { useClosedWithScreen } from './cover';
 import { rightClick } from './pointer';
 
 interface LayerProps {
@@ -16,11 +17,12 @@ interface LayerProps {
   children: ReactNode;
 }
 
-/** A menu or a question over its parent. The keys stay inside while it is drawn. */
+/** A menu or a question over its parent. The keys stay inside while it is drawn, and it closes with its screen. */
 export function Layer(props: LayerProps) {
   const { onLeave, onPressOutside = onLeave, outsideLabel, dims = 0.5, style, children } = props;
   const layer = useRef<ComponentRef<typeof View>>(null);
   useBackPress(true, onLeave);
+  useClosedWithScreen(true, onLeave);
   useLayerFocus(layer);
   useLayerKeys(layer, true);
   return (

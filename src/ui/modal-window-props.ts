@@ -5,7 +5,7 @@ export interface ModalWindowProps {
   label?: string;
   visible?: boolean;
   animationType?: 'none' | 'fade' | 'slide';
-  /** Hides what is below it. */
+  /** A page of its own, which hides what is below it. Any other window closes with its screen. */
   opaque?: boolean;
   /** The way back, unless a layer inside has taken it. */
   onRequestClose(): void;

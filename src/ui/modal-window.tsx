@@ -2,18 +2,22 @@ import { useState } from 'react';
 import { Modal } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { WindowTop } from './above-windows';
-import { Cover } from './cover';
+import { Cover, useClosedWithScreen } from './cover';
 import type { ModalWindowProps } from './modal-window-props';
 import { createLayers, WindowLayersContext } from './window-layers';
 
 /** Above all that is open, to the edges of the screen. */
-export function ModalWindow({ label, opaque, onRequestClose, children, ...props }: ModalWindowProps) {
+export function ModalWindow(props: ModalWindowProps) {
+  const { label, visible = true, animationType, opaque, onRequestClose, onShow, children } = props;
   const [layers] = useState(createLayers);
   // A phone tells only the topmost window of its back button.
   const leave = () => (layers.leave() ?? onRequestClose)();
+  useClosedWithScreen(visible && !opaque, onRequestClose);
   return (
     <Modal
-      {...props}
+      visible={visible}
+      animationType={animationType}
+      onShow={onShow}
       transparent={!opaque}
       statusBarTranslucent
       navigationBarTranslucent

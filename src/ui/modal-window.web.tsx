@@ -13,7 +13,7 @@ import {
 import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
 import { useBackPress, useLayerFocus, useLayerKeys, useWindow } from './back-press.web';
-import { Cover } from './cover';
+import { Cover, useClosedWithScreen } from './cover';
 import type { ModalWindowProps } from './modal-window-props';
 import { lockedAway } from './out-of-reach.web';
 import { createLayers, LockedContext, type WindowLayers, WindowLayersContext } from './window-layers';
@@ -29,6 +29,7 @@ const GOING = { duration: 250, easing: 'cubic-bezier(0.47, 0, 0.745, 0.715)', fi
 export function ModalWindow({ visible = true, ...props }: ModalWindowProps) {
   const [isDrawn, setDrawn] = useState(visible);
   if (visible && !isDrawn) setDrawn(true);
+  useClosedWithScreen(visible && !props.opaque, props.onRequestClose);
   if (!isDrawn) return null;
   return createPortal(
     <DrawnWindow {...props} isOpen={visible} onGone={() => setDrawn(false)} />,

@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test';
-import { chatRow, composer, openFriends, signIn } from './people.ts';
+import { chatRow, composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 /**
  * The way back of a phone's browser, which first asks what the page has open. Browsers on computers ask the same when
@@ -45,3 +46,29 @@ test('a menu can be scrolled to its end in a low window, and its keys stay insid
   await page.keyboard.press('Tab');
   await expect(page.getByRole('menuitem', { name: 'Отметить прочитанным' })).toBeFocused();
 });
+
+for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
+  test(`on a ${size} window, what is open over a screen closes when that is left`, async ({
+    browser,
+    baseURL,
+  }) => {
+    const { igor, marina } = await newFriends(baseURL);
+    const page = await openWindow(browser, options);
+    await signIn(page, marina.email, marina.password);
+    const openMenu = () => chatRow(page, igor.displayName).click({ button: 'right' });
+    await openMenu();
+    await expect(page.getByRole('menu')).toBeVisible();
+    await page.getByRole('tab', { name: 'Контакты' }).click();
+    await page.goBack();
+    await expect(chatRow(page, igor.displayName)).toBeVisible();
+    await expect(page.getByRole('menu')).toHaveCount(0);
+
+    await openMenu();
+    await page.getByRole('menuitem', { name: 'Уведомления' }).click();
+    await page.getByRole('menuitem', { name: 'Выключить на время…' }).click();
+    await expect(page.getByRole('dialog')).toBeVisible();
+    await page.goForward();
+    await expect(page).toHaveURL(/contacts/);
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+  });
+}
