@@ -1,3 +1,4 @@
+import { usePreventRemove } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { askBefore } from '@/store/alert-store';
 import { addUnsavedWork } from '@/store/unsaved-work';
@@ -15,3 +16,10 @@ export function useUnsaved(active: boolean, ask: (leave: () => void) => void = a
     return addUnsavedWork((leave) => askNow(leave));
   }, [active]);
 }
+
+/**
+ * The same for what a screen of its own would lose, whichever way it is left. Call the answer once it is saved: the screen
+ * may go then.
+ */
+export const useUnsavedScreen = (active: boolean): (() => void) =>
+  usePreventRemove(active, ({ repeat }) => askToLeave(repeat));

@@ -42,6 +42,18 @@ const shownWidth = async (page: Page) =>
 const LEFT = { x: 60, y: 300 };
 const RIGHT = { x: 340, y: 300 };
 
+test('Escape closes the reactions over a picture before the picture', async ({ browser }) => {
+  const { marina } = await openPhotos(browser, 1, WIDE);
+  await photos(marina).click();
+  const more = viewer(marina).getByRole('button', { name: 'Больше реакций' });
+  await more.click();
+  await expect(more).toHaveCount(0);
+  await marina.keyboard.press('Escape');
+  await expect(more).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await expect(viewer(marina)).toHaveCount(0);
+});
+
 test('one leafs through the pictures of a chat with a finger and by the strip', async ({ browser }) => {
   const { marina } = await openPhotos(browser, 5);
   await photos(marina).last().tap();

@@ -59,3 +59,25 @@ test('a photo becomes a sticker of a new pack, whose link adds it for somebody e
   await expect(igor.getByText('Не получилось')).toBeVisible();
   await expect(pack.getByRole('button', { name: 'Удалить 1 стикер' })).toBeVisible();
 });
+
+test('a sticker in the making is not lost without a question', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await marina.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
+  await marina.getByRole('tab', { name: 'Стикеры' }).click();
+  const choosing = marina.waitForEvent('filechooser');
+  await marina.getByRole('button', { name: 'Создать' }).click();
+  await (await choosing).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: await drawPhoto(marina) });
+  const title = marina.getByPlaceholder('Название набора');
+  await title.fill('Пожар');
+  const question = marina.getByText('Выйти без сохранения?');
+  await marina.getByRole('button', { name: 'Назад' }).last().click();
+  await expect(question).toBeVisible();
+  await marina.getByRole('button', { name: 'Отмена' }).click();
+  await expect(question).toHaveCount(0);
+  await expect(title).toHaveValue('Пожар');
+
+  await marina.goBack();
+  await marina.getByRole('button', { name: 'Выйти', exact: true }).click();
+  await expect(title).toHaveCount(0);
+  await expect(composer(marina)).toBeVisible();
+});

@@ -6,6 +6,7 @@ import { appAlert } from '@/store/alert-store';
 import { useStickersStore } from '@/store/stickers-store';
 import { toast } from '@/store/toast';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useUnsavedScreen } from '@/ui/unsaved';
 import { toggleEmoji } from './sticker-emojis';
 import { useFreshPacks } from './use-fresh-packs';
 
@@ -24,6 +25,7 @@ export function useNewSticker() {
   const [target, setTarget] = useState(firstOwnPack);
   const [title, setTitle] = useState('');
   const [isSaving, setSaving] = useState(false);
+  const letGo = useUnsavedScreen(picture !== null || title.trim() !== '');
 
   const pickPicture = async () => {
     const picked = await pickSquarePicture().catch(() => null); // what cannot be read counts as not chosen
@@ -58,6 +60,7 @@ export function useNewSticker() {
       const image = await encodeSquareAsText(picture, STICKER_SIDE);
       if (!image) throw new Error('the picture has no content');
       await useStickersStore.getState().addSticker(await targetId(), image, emojis.join(''));
+      letGo();
       goBack();
     } catch {
       appAlert('Не удалось сохранить', 'Проверьте соединение и попробуйте ещё раз.');

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { ReactionMenuEmoji } from '@/features/emoji/reactions/menu-emoji';
 import type { MediaViewerActions } from '@/model/types/media';
+import { useBackPress } from '@/ui/back-press';
 import { fetchedLater } from '@/ui/fetched-later';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
@@ -53,6 +54,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
   useTold(reply.isComposing, props.onComposing);
   useTold(reply.isBegun, props.onAnswering);
   const mayReact = actions.onReact !== undefined && !reply.isComposing;
+  useBackPress(mayReact && isExpanded, () => setExpanded(false));
 
   const choose = (emoji: string) => {
     react(emoji);
