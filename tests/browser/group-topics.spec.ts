@@ -207,6 +207,33 @@ test('what is read in one topic leaves the others unread, and counts down on bot
   for (const page of [phone, laptop]) await expect(chatRow(page, 'Поход')).toHaveText(/Или лесом$/);
 });
 
+test('a topic is read to its end although more than a page waits in another, which opens at its first new message', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  const list = Array.from({ length: 60 }, (_, index) => `Крупа ${index + 1}`);
+  await say(baseURL, igor.username, id, list, { threadId: topicIds[0] });
+  await say(baseURL, igor.username, id, ['Вдоль берега', 'Через мост'], { threadId: topicIds[1] });
+  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
+  await signIn(page, marina.email, marina.password);
+  const topic = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
+  const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
+  await chatRow(page, 'Поход').tap();
+  await topic('Маршрут').tap();
+  await expect(page.getByRole('log').getByText('Через мост')).toBeInViewport();
+  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост60$/); // it lies below
+  await goBack();
+  await expect(topic('Маршрут')).toHaveText(/Через мост$/);
+  await topic('Еда').tap();
+  await expect(page.getByRole('log').getByText('Крупа 1', { exact: true })).toBeInViewport();
+  await goBack();
+  await goBack();
+  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост(4|5)\d$/);
+});
+
 test('an answer stands with its question, and a photo waits where it was put', async ({
   browser,
   baseURL,

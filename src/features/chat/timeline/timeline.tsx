@@ -145,7 +145,10 @@ function UnknownChat() {
 
 const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
 
-/** A topic may have been silent for long: only where the history has been read to its start is nothing there. */
+/**
+ * A topic may have been silent for long, or the chat stands at a message of another one: only where the history has been
+ * read from its end to its start is nothing there.
+ */
 function useFirstRows(
   timeline: ConversationTimeline | undefined,
   isMissing: boolean,
@@ -153,15 +156,16 @@ function useFirstRows(
 ): boolean {
   const view = useChatView();
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const isSearching = isMissing && isOnline && timeline !== undefined && mayHaveOlder(timeline, topics);
+  const isElsewhere = topics.isByTopic && timeline?.hasMoreNewer === true; // its end is on the device
+  const isSearching =
+    isMissing && timeline !== undefined && (isElsewhere || (isOnline && mayHaveOlder(timeline, topics)));
   // The newest messages of a chat come with its opening.
   const mustLoad =
     isSearching && topics.isByTopic && !timeline.isLoadingInitial && !timeline.unreadAnchorPending;
-  usePageByPage(
-    timeline ?? NOTHING_LOADED,
-    mustLoad,
-    () => void useMessageStore.getState().loadOlderHistory(view.context()),
-  );
+  usePageByPage(timeline ?? NOTHING_LOADED, mustLoad, () => {
+    const { returnToLiveTail, loadOlderHistory } = useMessageStore.getState();
+    void (isElsewhere ? returnToLiveTail : loadOlderHistory)(view.context());
+  });
   return isSearching;
 }
 
