@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test';
+import { act } from './control.ts';
 import { composer, openFriends } from './people.ts';
 import { test } from './test.ts';
 
@@ -7,8 +8,8 @@ test.use({ serviceWorkers: 'allow' });
 const openPanel = (page: Page) => page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
 const log = (page: Page) => page.getByRole('log');
 
-test('emoji, a GIF and a sticker are found in the panel and sent', async ({ browser }) => {
-  const { igor, marina } = await openFriends(browser);
+test('emoji, a GIF and a sticker are found in the panel and sent', async ({ browser, baseURL }) => {
+  const { igor, marina, friends } = await openFriends(browser);
   await composer(igor).pressSequentially('Ура ');
   await openPanel(igor);
   await igor.getByRole('button', { name: '😂', exact: true }).click();
@@ -35,6 +36,11 @@ test('emoji, a GIF and a sticker are found in the panel and sent', async ({ brow
     .first()
     .click();
   await expect(log(igor).getByLabel(/^Стикер/)).toBeVisible();
+
+  // What was added on the phone since is there as well.
+  await act(baseURL, friends.marina.username, 'POST', '/stickers/packs', { title: 'С телефона' });
+  await openPanel(marina);
+  await expect(marina.getByText('С телефона')).toBeVisible();
 });
 
 test('a tap beside the panel closes it, and still hits the message that was there', async ({ browser }) => {
