@@ -59,7 +59,11 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
           !isForBot && canUsePhoneBook && !isDecoyMode() ? <PhoneBookRow onPick={onPick} /> : undefined
         }
         ListEmptyComponent={
-          <ListNotice status={isLoading ? 'loading' : status} failure={LOADING_FAILED}>
+          <ListNotice
+            status={isLoading ? 'loading' : status}
+            failure={LOADING_FAILED}
+            onRetry={() => void useContactsStore.getState().refresh()}
+          >
             {emptyText(mode, query)}
           </ListNotice>
         }

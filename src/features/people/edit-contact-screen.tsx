@@ -6,16 +6,17 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AccountSection, FieldHint } from '@/features/auth/account-field';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { Contact } from '@/model/types/people';
-import { useContactsStore } from '@/store/contacts-store';
+import { contactsStatus, useContactsStore } from '@/store/contacts-store';
+import { LOADING_FAILED } from '@/ui/answer-status';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { KeyboardRoom } from '@/ui/keyboard-room';
+import { ListNotice } from '@/ui/list-notice';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Waiting } from '@/ui/waiting';
 import { useContactForm } from './use-contact-form';
 
 const NAME_RULE = 'Только буквы и цифры';
@@ -25,7 +26,7 @@ export function EditContactScreen() {
   const styles = useStyles();
   const { userId } = useLocalSearchParams<{ userId: string }>();
   const listed = useContactsStore((state) => state.contactsById[userId]);
-  const isLoaded = useContactsStore((state) => state.isLoaded);
+  const status = useContactsStore(contactsStatus);
   // Once deleted, the contact stays in view until the screen has closed.
   const [contact, setContact] = useState(listed);
   if (listed && listed !== contact) setContact(listed);
@@ -33,10 +34,15 @@ export function EditContactScreen() {
     <View style={styles.screen}>
       {contact ? (
         <ContactForm key={userId} contact={contact} />
-      ) : isLoaded ? (
-        <Text style={styles.nobody}>Этот пользователь не в ваших контактах</Text>
       ) : (
-        <Waiting style={styles.nobody} />
+        <ListNotice
+          status={status}
+          failure={LOADING_FAILED}
+          onRetry={() => void useContactsStore.getState().refresh()}
+          style={styles.nobody}
+        >
+          Этот пользователь не в ваших контактах
+        </ListNotice>
       )}
     </View>
   );
@@ -131,7 +137,7 @@ function PhotoChoice({ contact, form }: { contact: Contact; form: ReturnType<typ
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  nobody: { margin: 'auto', padding: 24, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+  nobody: { margin: 'auto' },
   content: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 18, padding: 16 },
   photo: { alignItems: 'center', gap: 10 },
   badge: {

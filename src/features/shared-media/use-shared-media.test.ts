@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
+import { setOnlineForTest } from '@/platform/network.node';
 import type { TakeHistory } from '@/store/message-store/history/whole-history';
 import { openPage } from '../../../tests/helpers/page';
 import { type SharedMediaState, useSharedMedia } from './use-shared-media';
@@ -35,7 +36,11 @@ const expectShown = (links: string) =>
     expect(document.body.textContent).toBe(links);
   });
 
-test('a broken line leaves what was found, and only a press reads on', async () => {
+test.each([
+  ['a press', () => state.loadMore('links')],
+  ['the line that is back', () => setOnlineForTest(true)],
+])('a broken line leaves what was found, and only %s reads on', async (_, goOn) => {
+  history.readWholeHistory.mockClear();
   history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: TakeHistory) => {
     await take(page(5, 4, 3), true);
     return false;
@@ -52,7 +57,7 @@ test('a broken line leaves what was found, and only a press reads on', async () 
     await take(page(3, 2), false); // the fourth message was deleted meanwhile
     return true;
   });
-  await act(async () => state.loadMore('links'));
+  await act(async () => goOn());
   await expectShown('6543');
   await act(async () => older.resolve());
   await expectShown('6532');

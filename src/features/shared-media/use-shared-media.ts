@@ -3,6 +3,7 @@ import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
+import { onLineBack } from '@/session/server-events';
 import type { MessageText } from '@/storage/messages';
 import { readWholeHistory } from '@/store/message-store';
 import { entriesOf, type FoundEntry, SHARED_MEDIA_TABS } from './classify';
@@ -21,7 +22,7 @@ export interface SharedMediaState {
   /** Newest first. */
   byTab: Entries;
   hasMore: boolean;
-  /** A broken line has ended the reading: it goes on when it is asked to, not by itself. */
+  /** A broken line has ended the reading: it goes on when the line is back, or when it is asked to. */
   hasFailed: boolean;
   loading: boolean;
   /** Another portion for the tab in view. */
@@ -157,10 +158,13 @@ export function useSharedMedia(
       setState(AT_FIRST);
     };
   }, [conversationId]);
-  const { hasMore } = state;
+  const { hasMore, hasFailed } = state;
   useEffect(() => {
     if (conversationId && enabled && hasMore) reader.current?.want(tab, false);
   }, [conversationId, tab, enabled, hasMore]);
+  useEffect(() => {
+    if (hasFailed && enabled) return onLineBack(() => reader.current?.want(tab, true));
+  }, [hasFailed, enabled, tab]);
 
   const loadMore = useCallback((wished: SharedMediaTab) => reader.current?.want(wished, true), []);
   const removeMessages = useCallback((deleted: string[]) => reader.current?.remove(deleted), []);

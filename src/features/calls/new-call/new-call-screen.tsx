@@ -153,7 +153,11 @@ function People({ query, onCall }: PeopleProps) {
   const chats = useConversationListStore((state) => state.conversations);
   if (contacts.length === 0) {
     return (
-      <ListNotice status={status} failure={LOADING_FAILED}>
+      <ListNotice
+        status={status}
+        failure={LOADING_FAILED}
+        onRetry={() => void useContactsStore.getState().refresh()}
+      >
         Пока некому звонить — добавьте контакты, и они появятся здесь.
       </ListNotice>
     );

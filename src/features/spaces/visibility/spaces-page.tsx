@@ -39,7 +39,6 @@ export function SpacesPage() {
   const decoyMode = useAppLockStore((state) => state.decoyMode);
   const spaces = useSpacesStore((state) => state.spaces);
   const spaceNames = useSpacesStore((state) => state.spaceNames);
-  const isLoaded = useSpacesStore((state) => state.isLoaded);
   const globalSpace = spaces.find(({ isLegacy }) => isLegacy);
   const others = spaces.filter(({ isLegacy }) => !isLegacy);
   const listed = globalSpace ? [globalSpace, ...others] : others;
@@ -97,11 +96,11 @@ export function SpacesPage() {
     </SpaceRow>
   );
 
-  if (!isLoaded && spaces.length === 0) {
+  if (spaces.length === 0 && !visibility.areSpacesKnown && !decoyMode) {
     return (
       <View style={styles.page}>
         <PhoneScreenHeader title="Пространства" />
-        <Waiting style={styles.wheel} />
+        <Waiting {...visibility.missingSpaces} style={styles.wheel} />
       </View>
     );
   }

@@ -7,7 +7,7 @@ import { useVisibilityOverview } from './use-visibility-overview';
 const getSpaceVisibility = vi.hoisted(() => vi.fn());
 vi.mock('@/api/space-visibility-api', () => ({ getSpaceVisibility }));
 vi.mock('@/store/spaces-store', () => ({
-  useSpacesStore: { getState: () => ({ refresh: async () => {} }) },
+  useSpacesStore: { getState: () => ({ refresh: async () => true }) },
 }));
 vi.mock('../space-visibility', () => ({ isHiddenSpacesRevealed: () => false }));
 vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));

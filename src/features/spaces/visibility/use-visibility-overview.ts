@@ -1,5 +1,4 @@
-import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect } from 'react';
+import { useEffect } from 'react';
 import { getSpaceVisibility } from '@/api/space-visibility-api';
 import type { SpaceVisibilityChange } from '@/model/types/spaces';
 import { onSpaceVisibilityChanged } from '@/session/realtime-events';
@@ -11,7 +10,10 @@ import { isHiddenSpacesRevealed } from '../space-visibility';
 /** Which device shows which space, as the server last told. */
 export function useVisibilityOverview() {
   const { value: overview = null, reload, change } = useContents('visibility', getSpaceVisibility);
-  useFocusEffect(useCallback(() => void useSpacesStore.getState().refresh(), []));
+  const { value: areSpacesKnown = false, missing: missingSpaces } = useContents('spaces', async () => {
+    if (!(await useSpacesStore.getState().refresh())) throw new Error('the server does not answer');
+    return true;
+  });
   useEffect(() => {
     const stops = [
       onSpaceVisibilityChanged(() => void reload()),
@@ -24,6 +26,8 @@ export function useVisibilityOverview() {
 
   return {
     overview,
+    areSpacesKnown,
+    missingSpaces,
     isRevealed: overview?.revealed ?? isHiddenSpacesRevealed(),
     reload,
     /** What the server has just confirmed holds until it is asked again. */
