@@ -3,6 +3,7 @@ import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import type { CallRecord, IncomingCallEvent } from '@/model/types/calls';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { onOngoingCallPress } from '@/platform/ongoing-call';
+import { serverNow } from '@/session/api-client';
 import { presentNatively } from '@/session/call-events';
 import {
   addCallActionListener,
@@ -139,7 +140,7 @@ function nativeIncomingEvent(native: NativeIncomingCall): IncomingCallEvent {
       status: 'RINGING',
       endReason: null,
       durationSeconds: null,
-      createdAt: new Date().toISOString(),
+      createdAt: new Date(serverNow()).toISOString(),
       connectedAt: null,
       endedAt: null,
     },
