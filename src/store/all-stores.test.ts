@@ -12,6 +12,7 @@ const OF_THE_DEVICE = [
   'useAuthStore',
   'useBotThreadsLayoutStore',
   'useConnectionStore',
+  'useCovers',
   'useEmojiPanelTabStore',
   'useHeldLayout',
   'useMediaToastStore',
