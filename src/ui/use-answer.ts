@@ -51,6 +51,9 @@ function keepAsking<Value>(ask: () => Promise<Value>, tell: (end: End<Value>) =>
   };
 }
 
+/** Names everything that the answer depends on. Null, or a parameter that an address lacks, asks nothing. */
+export type Question = string | null | undefined;
+
 interface Given<Value> {
   status: AnswerStatus;
   value?: Value;
@@ -62,7 +65,7 @@ interface Given<Value> {
 }
 
 /** What hooks for answers have in common: `begin` is the effect that asks. */
-export function useAsking<Value>(question: string | null, ask: () => Promise<Value>, pauseMs = 0) {
+export function useAsking<Value>(question: Question, ask: () => Promise<Value>, pauseMs = 0) {
   const isMadeUp = useAppLockStore((state) => state.decoyMode);
   const [given, setGiven] = useState<Given<Value> | null>(null);
   const asking = useRef<ReturnType<typeof keepAsking<Value>> | null>(null);
@@ -70,11 +73,11 @@ export function useAsking<Value>(question: string | null, ask: () => Promise<Val
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another pause is no other question
   const begin: EffectCallback = useCallback(() => {
-    if (question === null) return setGiven(null);
+    if (typeof question !== 'string') return setGiven(null);
     const own = keepAsking(askNow, (end) =>
       setGiven((before) => {
-        const isSame = before?.question === question && before.isMadeUp === isMadeUp;
-        return { value: isSame ? before.value : undefined, ...end, question, isMadeUp };
+        const isSame = before?.question === question && before?.isMadeUp === isMadeUp;
+        return { value: isSame ? before?.value : undefined, ...end, question, isMadeUp };
       }),
     );
     asking.current = own;
@@ -95,19 +98,14 @@ export function useAsking<Value>(question: string | null, ask: () => Promise<Val
 }
 
 /**
- * Asks the server. `question` names everything that the answer depends on; null asks nothing, and forgets what was
- * answered. What has failed is asked again as soon as the line is back. For a text that is being typed, `pauseMs` waits
- * for the last letter.
+ * Asks the server; without a question it forgets what was answered. What has failed is asked again as soon as the line
+ * is back. For a text that is being typed, `pauseMs` waits for the last letter.
  */
-export function useAnswer<Value>(
-  question: string | null,
-  ask: () => Promise<Value>,
-  pauseMs = 0,
-): Answer<Value> {
+export function useAnswer<Value>(question: Question, ask: () => Promise<Value>, pauseMs = 0): Answer<Value> {
   const { begin, given, reload } = useAsking(question, ask, pauseMs);
   useEffect(begin, [begin]);
   return {
-    status: given?.question === question ? given.status : 'loading',
+    status: given && given.question === question ? given.status : 'loading',
     value: given?.value ?? null,
     retry: () => void reload(),
   };

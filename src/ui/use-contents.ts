@@ -1,7 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { LOADING_FAILED } from './answer-status';
-import { useAsking } from './use-answer';
+import { type Question, useAsking } from './use-answer';
 
 /** For `Waiting`, or above a page that is drawn already. */
 export interface Missing {
@@ -22,10 +22,10 @@ export interface Contents<Value> {
 
 /**
  * What a page shows and only the server knows: asked for whenever the user comes to the page, and again when the line is
- * back or the user wants it, until it is there. `question` names whose contents they are, like an id; null asks nothing.
+ * back or the user wants it, until it is there. The question names whose contents they are, like an id.
  */
 export function useContents<Value>(
-  question: string | null,
+  question: Question,
   ask: () => Promise<Value>,
   failure: string | ((reason: unknown) => string) = LOADING_FAILED,
 ): Contents<Value> {
@@ -39,7 +39,7 @@ export function useContents<Value>(
     },
     [asking, setGiven],
   );
-  const own = given?.question === question ? given : null;
+  const own = given && given.question === question ? given : null;
   const explain = () => (typeof failure === 'function' ? failure(own?.reason) : failure);
   return {
     value: own?.value,

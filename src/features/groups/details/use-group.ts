@@ -53,11 +53,7 @@ export function useGroup(chatId: string | undefined) {
     };
     await answers.ask(() => getConversationMembers(id), showMembers, 'members');
   };
-  const { missing, reload } = useContents(
-    chatId ?? null,
-    () => load(chatId!),
-    'Не удалось загрузить участников',
-  );
+  const { missing, reload } = useContents(chatId, () => load(chatId!), 'Не удалось загрузить участников');
   useFocusEffect(
     useCallback(() => {
       if (!chatId) return;

@@ -25,7 +25,7 @@ export function useNewMembers() {
   const wantsBots = bots === '1';
   const router = useRouter();
   const goBack = useGoBackFromHere();
-  const { value: found, missing } = useContents(chatId ?? null, () => loadGroup(chatId!));
+  const { value: found, missing } = useContents(chatId, () => loadGroup(chatId!));
   const mayAdd = found && found.group.type === 'group' && isManager(found.group);
   const { group, spacePeople } = (mayAdd && found) || { group: null, spacePeople: null };
   useEffect(() => {

@@ -53,7 +53,7 @@ function useLoadedChild(childId: string) {
     }),
   );
   const { value, missing, reload } = useContents(
-    childId || null,
+    childId,
     async () => {
       const [approvals] = await Promise.all([listApprovals(childId), store.getState().load()]);
       return { child: told.current!, approvals };

@@ -30,7 +30,7 @@ export function useBotSpaces(botId: string | undefined) {
     value,
     missing,
     change: show,
-  } = useContents(botId ?? null, () => loadBotSpaces(botId!), 'Не удалось загрузить пространства');
+  } = useContents(botId, () => loadBotSpaces(botId!), 'Не удалось загрузить пространства');
   const { isBusy: isChanging, error, run } = useRequest();
 
   const change = async (spaceId: string, bound: boolean) => {

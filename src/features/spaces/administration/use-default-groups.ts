@@ -24,7 +24,7 @@ async function loadOptions(spaceId: string): Promise<DefaultGroupOption[]> {
 export function useDefaultGroups(spaceId: string | undefined) {
   const goBack = useGoBackFromHere();
   const { value: options, missing } = useContents(
-    spaceId ?? null,
+    spaceId,
     () => loadOptions(spaceId!),
     'Не удалось загрузить группы',
   );

@@ -78,7 +78,7 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
 function useInvitation(requestId: string | undefined) {
   const invitation = useInvitationsStore(({ byId }) => (requestId ? byId[requestId] : undefined));
   const { missing, reload } = useContents(
-    requestId ?? null,
+    requestId,
     () => useInvitationsStore.getState().load(requestId!),
     'Не удалось загрузить приглашение',
   );

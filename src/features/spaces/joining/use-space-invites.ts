@@ -25,7 +25,7 @@ export function useSpaceInvites() {
   const wantsBots = bots === '1';
   const goBack = useGoBackFromHere();
   const router = useRouter();
-  const { value: found, missing } = useContents(spaceId ?? null, () => loadSpace(spaceId!));
+  const { value: found, missing } = useContents(spaceId, () => loadSpace(spaceId!));
   const mayInvite = found && !found.space.isLegacy && isSpaceManager(found.space);
   const managed = mayInvite ? found : null;
   useEffect(() => {
