@@ -15,15 +15,33 @@ export function viewSteps(views: MessageView[]): SqlStep[] {
   return insertSteps('local_message_views', COLUMNS, rows, RENEW);
 }
 
-/** For who writes a page in pieces, and tells of it when it is whole. */
-export async function writeViewsUntold(views: MessageView[]): Promise<void> {
-  if (views.length > 0) await writeBatch(viewSteps(views));
+/** A text, and when the message that it was opened from had been edited. */
+export interface OpenedView {
+  view: MessageView;
+  editedAt: string | null;
+}
+
+/**
+ * Opening takes a while. Answers the messages that were edited or deleted meanwhile: of them no text is kept. For who writes
+ * a page in pieces, and tells of it when it is whole.
+ */
+export async function writeOpenedUntold(opened: OpenedView[]): Promise<string[]> {
+  if (opened.length === 0) return [];
+  const changed = `SELECT messageId FROM local_messages JOIN json_each(?) ON messageId = json_extract(value, '$[0]')
+    WHERE deletedAt IS NOT NULL OR editedAt IS NOT json_extract(value, '$[1]')`;
+  const told = JSON.stringify(opened.map(({ view, editedAt }) => [view.messageId, editedAt]));
+  const answers = await writeBatch([
+    [changed, [told]],
+    ...viewSteps(opened.map(({ view }) => view)),
+    [`DELETE FROM local_message_views WHERE messageId IN (${changed})`, [told]],
+  ]);
+  return ((answers?.[0]?.rows ?? []) as { messageId: string }[]).map(({ messageId }) => messageId);
 }
 
 /** One transaction and one notice for the texts of a whole page. */
 export async function writeViews(views: MessageView[]): Promise<void> {
   if (views.length === 0) return;
-  await writeViewsUntold(views);
+  await writeBatch(viewSteps(views));
   notifyLocalMessagesChanged({ messageIds: views.map(({ messageId }) => messageId) });
 }
 

@@ -1,19 +1,41 @@
 import { expect, test, vi } from 'vitest';
-import { onLocalMessagesChanged, upsertMessages } from '@/storage/messages';
+import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import { getMessageViews, onLocalMessagesChanged, upsertMessages } from '@/storage/messages';
 import { message, signInSomebodyNew } from '@/storage/test-records';
+import type { LocalMessageRecord } from '@/storage/types';
 import { ensureDecodedViews } from './decode';
+
+const sealed = async (text: string) => {
+  const { ciphertext, cryptoFormat } = await prepareStubEnvelope('chat', 0, text);
+  return { ciphertext, cryptoFormat };
+};
 
 vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
 
 test('a message whose key is still missing is tried again, but told only once', async () => {
   signInSomebodyNew();
-  const sealed = message(1, { messageHeader: JSON.stringify({ v: 2, kv: 1, kid: 'key', k: 'AAAA' }) });
-  await upsertMessages([sealed]);
+  const locked = message(1, { messageHeader: JSON.stringify({ v: 2, kv: 1, kid: 'key', k: 'AAAA' }) });
+  await upsertMessages([locked]);
   const heard = vi.fn();
   onLocalMessagesChanged(heard);
   for (let reading = 0; reading < 3; reading += 1) {
-    const texts = await ensureDecodedViews([sealed], 'group', null);
-    expect(texts.get(sealed.messageId)).toMatchObject({ decodeStatus: 'missing_session' });
+    const texts = await ensureDecodedViews([locked], 'group', null);
+    expect(texts.get(locked.messageId)).toMatchObject({ decodeStatus: 'missing_session' });
   }
-  expect(heard.mock.calls).toEqual([[{ messageIds: [sealed.messageId] }]]);
+  expect(heard.mock.calls).toEqual([[{ messageIds: [locked.messageId] }]]);
+});
+
+test('a message that is edited or deleted while it is being opened reads as it is now', async () => {
+  signInSomebodyNew();
+  const asked = [message(1, await sealed('раз')), message(2, await sealed('два'))];
+  const [edited, deleted] = asked as [LocalMessageRecord, LocalMessageRecord];
+  const now = new Date().toISOString();
+  await upsertMessages([
+    { ...edited, ...(await sealed('раз и навсегда')), editedAt: now },
+    { ...deleted, ciphertext: null, deletedAt: now },
+  ]);
+  const texts = await ensureDecodedViews(asked, 'group', null);
+  expect([...texts.values()].map(({ renderText }) => renderText)).toEqual(['раз и навсегда', null]);
+  const kept = await getMessageViews(asked.map(({ messageId }) => messageId));
+  expect([...kept.values()].map(({ renderText }) => renderText)).toEqual(['раз и навсегда']);
 });

@@ -8,10 +8,11 @@ import { ensureActiveKeyState } from '@/storage/group-key-state';
 import {
   getMessageViews,
   notifyLocalMessagesChanged,
+  type OpenedView,
   type Rewrite,
   readStoredMessages,
+  writeOpenedUntold,
   writeViews,
-  writeViewsUntold,
 } from '@/storage/messages';
 import type { LocalMessageRecord, MessageLocation, MessageView } from '@/storage/types';
 import { createKeyedQueue } from '@/tools/keyed-queue';
@@ -44,6 +45,7 @@ interface DecodeInput {
   senderDeviceId: string | null;
   cryptoFormat: string;
   ciphertext: string | null;
+  editedAt?: string | null;
   /** An object or its JSON text. */
   messageHeader: unknown;
 }
@@ -120,7 +122,12 @@ async function decodeChunk(
 ): Promise<void> {
   const checkSignIn = signInGuard();
   const stored = await getMessageViews(inputs.map((input) => input.messageId));
-  let unwritten: MessageView[] = [];
+  const outdated: string[] = [];
+  let unwritten: OpenedView[] = [];
+  const write = async () => {
+    outdated.push(...(await writeOpenedUntold(unwritten)));
+    unwritten = [];
+  };
   for (const input of inputs) {
     const known = stored.get(input.messageId);
     if (isOpened(known) && !(known.decodeStatus === 'failed' && retried.has(input.messageId))) {
@@ -132,16 +139,19 @@ async function decodeChunk(
     results.set(input.messageId, result);
     if (result.decodeStatus !== known?.decodeStatus || result.renderText !== known.renderText) {
       changed.push(input.messageId);
-      unwritten.push(viewOf(input, result));
+      unwritten.push({ view: viewOf(input, result), editedAt: input.editedAt ?? null });
     }
     // A ratchet opens a message once; its text must not wait for the others.
-    if (input.cryptoFormat === 'DIRECT_RATCHET_V1') {
-      await writeViewsUntold(unwritten);
-      unwritten = [];
-    }
+    if (input.cryptoFormat === 'DIRECT_RATCHET_V1') await write();
     await pause();
   }
-  await writeViewsUntold(unwritten);
+  await write();
+  if (outdated.length === 0) return;
+  const current = [...(await readStoredMessages(outdated)).values()];
+  for (const { messageId } of current)
+    results.set(messageId, { renderText: null, decodeStatus: 'tombstoned' });
+  const alive = current.filter(({ deletedAt }) => !deletedAt);
+  await decodeChunk(alive, conversationType, { results, retried, changed }, pause);
 }
 
 async function decodeAll(
