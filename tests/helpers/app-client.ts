@@ -120,6 +120,17 @@ export class AppClient {
     );
   }
 
+  /** As a phone does with an app that nobody looks at: nothing in it runs until it wakes. */
+  async sleep(): Promise<void> {
+    await this.run(({ appState }) => appState.setAppStateForTest('background'));
+    this.process.kill('SIGSTOP');
+  }
+
+  async wake(): Promise<void> {
+    this.process.kill('SIGCONT');
+    await this.run(({ appState }) => appState.setAppStateForTest('active'));
+  }
+
   /** Ends the process at once, as pulling the plug does; the database stays for a next client. */
   async kill(): Promise<void> {
     this.process.kill('SIGKILL');

@@ -8,12 +8,14 @@ import * as messagesApi from '@/api/messages-api';
 import * as spacesApi from '@/api/spaces-api';
 import { setDecoyMode } from '@/core/this-account';
 import * as fileCache from '@/messaging/attachments/cache';
+import { contextOfRecord } from '@/messaging/chat-context';
 import { getChatOpenSnapshotKey } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { pendingIdOfRow } from '@/model/row-keys';
 import * as appState from '@/platform/app-state.node';
 import * as network from '@/platform/network.node';
 import * as storedFiles from '@/platform/stored-files.node';
+import { listLocalSecretConversations } from '@/storage/conversations';
 import { saveFeedCache } from '@/storage/feed-cache';
 import { getLocalDb } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
@@ -23,7 +25,7 @@ import { afterRun } from '@/store/attachment-transfer-store/engine';
 import { useAuthStore } from '@/store/auth-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedStore } from '@/store/feed-store';
 import * as messageStore from '@/store/message-store';
 import { syncMessageChanges } from '@/store/message-store/arriving/change-feed';
@@ -62,10 +64,36 @@ const line = {
   release: () => {},
 };
 
+/** The chat that somebody has open. */
+function inFront() {
+  const { activeConversationMeta: chat, byConversation } = messageStore.useMessageStore.getState();
+  if (!chat) throw new Error('No chat is open');
+  const rows = byConversation[chat.conversationId]?.rows ?? [];
+  const delivered = rows.filter(({ messageId, isDeleted }) => messageId && !isDeleted);
+  return {
+    chat,
+    delivered,
+    own: delivered.filter(({ isOwn, systemNoticeType }) => isOwn && !systemNoticeType),
+    unsent: rows.filter(({ messageId }) => !messageId),
+  };
+}
+
+/** Those of the list that people write in. */
+const talks = () => useConversationListStore.getState().conversations.filter(({ type }) => type !== 'system');
+
+/** One of many, and mostly an early one. */
+function pick<T>(list: T[], share: number): T {
+  if (list.length === 0) throw new Error('There is none');
+  return list[Math.floor(share * share * list.length)]!;
+}
+
 /** What a function given to `run` finds here. */
 const app = {
   line,
   reader,
+  inFront,
+  talks,
+  pick,
   appState,
   network,
   conversationsApi,
@@ -99,6 +127,9 @@ const app = {
   },
   session: () => useAuthStore.getState(),
   list: () => useConversationListStore.getState(),
+  listArchivedChats,
+  listSecretChats: listLocalSecretConversations,
+  contextOfRecord,
   messages: () => messageStore.useMessageStore.getState(),
   async waitUntil<T>(condition: () => T | Promise<T>, timeoutMs = 10_000): Promise<NonNullable<T>> {
     const deadline = Date.now() + timeoutMs;

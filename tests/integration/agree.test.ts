@@ -1,16 +1,18 @@
 /**
- * Two people with two devices each do things at random, while answers get lost, the server is busy or slow, and devices
- * end and start again. Then all of them, and a new device of each person, must show the same. Steps are repeatable, their
- * timing is not quite: KESTRUP_SEEDS=1,2,3 tries others.
+ * Three people do things at random, two of them on two devices, while answers get lost, the server is busy or slow, and
+ * devices lie in a pocket, lose their line, end and start again. Then each must show what a new device of the same person
+ * does. Steps are repeatable, their timing is not quite: KESTRUP_SEEDS=1,2,3 tries others, and longer.
  */
 import { expect, test } from 'vitest';
-import type { ConversationContext } from '@/model/types/timeline';
+import type { LocalConversationRecord } from '@/storage/types';
 import { TestClient } from '../helpers/client.ts';
+import { DEEDS } from '../helpers/deeds.ts';
 import { startServer } from '../helpers/server.ts';
-import { openChat, shownTexts } from '../helpers/two-people.ts';
+import { openWire, type Wire } from '../helpers/wire.ts';
 
-const SEEDS = (process.env.KESTRUP_SEEDS ?? '1').split(',').map(Number);
-const STEPS = 60;
+const SEEDS = process.env.KESTRUP_SEEDS?.split(',').map(Number);
+const STEPS = SEEDS ? 250 : 60;
+const STEPS_AWAY = 50;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -25,144 +27,203 @@ function sharesOf(seed: number) {
 }
 
 interface Device {
+  owner: string;
   email: string;
   password: string;
   client: TestClient;
-  chat: ConversationContext;
+  wire: Wire;
 }
 
-type Deed = 'send' | 'edit' | 'delete' | 'react' | 'take back';
+/** A line for each chat of the lists, as they stand there. */
+const readLists = ({ client }: Device) =>
+  client.run(async ({ list, listArchivedChats, listSecretChats }) => {
+    const linesOf = (place: string, chats: LocalConversationRecord[]) =>
+      chats.map((chat) => {
+        const { decryptedTitle, participantDisplayName, type, myRole, pinned, muted, mutedUntil } = chat;
+        const { lastMessageSequence, lastMessageAt, lastMessageSenderId, unreadCount } = chat;
+        const { lastPreviewText, lastPreviewStatus, hasUnreadReaction } = chat;
+        return JSON.stringify({
+          [place]: decryptedTitle ?? participantDisplayName ?? type,
+          ...{ myRole, pinned, muted, mutedUntil, unreadCount, hasUnreadReaction },
+          ...{ lastMessageSequence, lastMessageAt, lastMessageSenderId, lastPreviewText, lastPreviewStatus },
+        });
+      });
+    return [
+      ...linesOf('listed', list().conversations),
+      ...linesOf('archived', await listArchivedChats()),
+      ...linesOf('secret', await listSecretChats()),
+    ];
+  });
 
-/** Answers the text that shall be gone, if any. */
-const act = ({ client, chat }: Device, deed: Deed, share: number, word: string) =>
-  client.run(
-    async ({ messages }, { chat, deed, share, word }) => {
-      const id = chat.conversationId;
-      const rows = messages().byConversation[id]?.rows ?? [];
-      const pick = <T>(list: T[]) => list[Math.floor(share * share * list.length)];
-      if (deed === 'take back') {
-        const row = pick(rows.filter(({ messageId }) => !messageId));
-        if (!row) return null;
-        await messages().discardPendingMessage(id, row.key.replace(/^pending:/, ''));
-        return row.renderText;
-      }
-      const row = pick(
-        rows.filter((one) => one.messageId && !one.isDeleted && (one.isOwn || deed === 'react')),
-      );
-      if (deed === 'send' || !row) {
-        await messages().sendMessage(chat, word, null, null, [], { isKeptEnough: true });
-        return null;
-      }
-      const { messageId, renderText } = row as typeof row & { messageId: string };
-      if (deed === 'edit')
-        await messages().editMessage(chat, messageId, `${renderText?.split(' ')[0]} ${word}`, []);
-      else if (deed === 'delete') await messages().deleteMessageAction(id, messageId);
-      else await messages().setReaction(id, messageId, share < 0.5 ? '👍' : '🔥');
-      return deed === 'delete' ? renderText : null;
-    },
-    { chat, deed, share, word },
-  );
-
-/** Everything that a device shows of the chat, oldest first. */
-async function read({ client, chat }: Device) {
-  await openChat(client, chat);
-  return client.run(async ({ messages }, context) => {
-    const timeline = () => messages().byConversation[context.conversationId]!;
-    for (let page = 0; timeline().hasMoreOlder && page < 20; page++)
-      await messages().loadOlderHistory(context);
-    return timeline()
-      .rows.filter((row) => !row.systemNoticeType)
-      .map(({ messageId, renderText, isDeleted, sendStatus, reactions }) => {
+/** A line for each message of all chats, each chat from its beginning. */
+const readMessages = ({ client }: Device) =>
+  client.run(async ({ contextOfRecord, list, listArchivedChats, listSecretChats, messages }) => {
+    const chats = [...list().conversations, ...(await listArchivedChats()), ...(await listSecretChats())];
+    const lines: string[] = [];
+    for (const context of chats.map(contextOfRecord)) {
+      const { conversationId } = context;
+      const timeline = () => messages().byConversation[conversationId]!;
+      messages().setActiveConversation(conversationId, context);
+      await messages().returnToLiveTail(context); // who was far up when he left comes back there
+      await messages().openConversation(context, { atEnd: true });
+      for (let page = 0; timeline().hasMoreOlder && page < 20; page++)
+        await messages().loadOlderHistory(context);
+      for (const row of timeline().rows.toReversed()) {
+        const { messageId, renderText, isDeleted, sendStatus, threadId, reactions } = row;
         const marks = reactions.map(({ userId, emoji }) => userId.slice(0, 4) + emoji).sort();
-        return isDeleted ? `${messageId} ×` : `${messageId} ${renderText} ${sendStatus} ${marks}`;
-      })
-      .reverse();
-  }, chat);
-}
-
-for (const seed of SEEDS) {
-  test(`after random steps all devices show the same (seed ${seed})`, { timeout: 300_000 }, async () => {
-    const share = sharesOf(seed);
-    const server = await startServer();
-    const [anna, boris] = [await server.createAccount(), await server.createAccount()];
-    /** A new device for each, one after the other. */
-    const join = async (...people: (typeof anna)[]) => {
-      const clients = await Promise.all(people.map(() => TestClient.start(server.url)));
-      const joined: Device[] = [];
-      for (const [at, { email, password, userId }] of people.entries()) {
-        const client = clients[at]!;
-        await client.signIn(email, password!);
-        const chat = await client.chatWith(userId === anna.userId ? boris.userId : anna.userId);
-        joined.push({ email, password: password!, client, chat });
-      }
-      return joined;
-    };
-    const devices = await join(anna, boris, anna, boris);
-    for (const device of devices) await openChat(device.client, device.chat);
-
-    const gone = new Set<string>();
-    const restart = async (device: Device) => {
-      await device.client.kill();
-      device.client = await TestClient.start(server.url, device.client.folder);
-      await device.client.signIn(device.email, device.password);
-      await openChat(device.client, device.chat);
-    };
-    const switches = (change: object) => server.control('PATCH', '/switches', change);
-    const path = `/conversations/${devices[0]!.chat.conversationId}/messages`;
-    for (let step = 1; step <= STEPS; step++) {
-      const device = devices[Math.floor(share() * devices.length)]!;
-      const what = share();
-      if (what < 0.05) await restart(device);
-      else if (what < 0.1) await switches({ delayMs: share() < 0.5 ? 0 : 1500, delayPath: path });
-      else if (what < 0.2) {
-        await switches({ failNext: { count: 3, status: share() < 0.5 ? 503 : 'drop', path } });
-      } else if (what < 0.23 && step < STEPS / 2) {
-        // Early enough that much is written after it. The app ends before the device has forgotten them, too.
-        await device.client.run(
-          ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
-          device.chat.conversationId,
-        );
-      } else {
-        const deeds = ['send', 'send', 'send', 'edit', 'delete', 'react', 'take back'] as const;
-        const deed = deeds[Math.floor(share() * deeds.length)]!;
-        const done = act(device, deed, share(), `т${step}`).then(
-          (text) => text && gone.add(text.split(' ')[0]!),
-          () => {}, // the device has ended
-        );
-        await Promise.race([done, pause(200)]);
+        const shown = isDeleted ? '×' : [renderText, sendStatus, threadId, ...marks].join(' ');
+        lines.push(`${conversationId} ${messageId} ${shown}`);
       }
     }
+    return lines;
+  });
 
+/** What devices show otherwise than the first one of their owner. */
+async function findDifferences(devices: Device[], read: (device: Device) => Promise<string[]>) {
+  const shown = await Promise.all(devices.map(read));
+  return devices.flatMap(({ owner }, at) => {
+    const told = shown[devices.findIndex((first) => first.owner === owner)]!;
+    const own = shown[at]!;
+    if (own.join('\n') === told.join('\n')) return [];
+    const more = own.filter((line) => !told.includes(line));
+    const less = told.filter((line) => !own.includes(line));
+    return [
+      { device: `${owner} ${at}`, ...(more.length + less.length > 0 ? { more, less } : { own, told }) },
+    ];
+  });
+}
+
+for (const seed of SEEDS ?? [1]) {
+  test(`after random steps all devices show the same (seed ${seed})`, { timeout: 600_000 }, async () => {
+    const share = sharesOf(seed);
+    const pick = <T>(list: T[]) => list[Math.floor(share() * list.length)]!;
+    const server = await startServer();
+    const people = await Promise.all(
+      ['Анна', 'Борис', 'Вера'].map((displayName) => server.createAccount({ displayName })),
+    );
+    /** New devices, which sign in one after the other. */
+    async function join(...owners: typeof people) {
+      const starting = owners.map(async ({ displayName: owner, email, password }) => {
+        const wire = await openWire(server.url);
+        return { owner, email, password: password!, wire, client: await TestClient.start(wire.url) };
+      });
+      const joined: Device[] = await Promise.all(starting);
+      for (const { client, email, password } of joined) await client.signIn(email, password);
+      return joined;
+    }
+    const devices = await join(...people, ...people.slice(0, 2));
+    const userIds = people.map(({ userId }) => userId);
+    const groupId = await devices[0]!.client.run(async ({ conversationsApi }, memberIds) => {
+      for (const id of memberIds) await conversationsApi.createDirectConversation(id);
+      const { id } = await conversationsApi.createGroupConversation({ title: 'Дача', memberIds });
+      await conversationsApi.changeGroup(id, { topicsEnabled: true });
+      return id;
+    }, userIds.slice(1));
+
+    const story: string[] = [];
+    /** Texts with their chats. Those of the group may be refused to who has left it. */
+    const kept = new Map<string, string>();
+    const gone = new Set<string>();
+    /** Deletions cut off by the end of the app, which may have been noted. */
+    let unclear = 0;
+    let clearedAt = 0;
+    const often = Object.entries(DEEDS).flatMap(([name, deed]) => Array<string>(deed.often).fill(name));
+
+    async function act({ owner, client }: Device, step: number) {
+      const name = pick(often);
+      const word = `т${step}`;
+      const at =
+        story.push(`${word} ${owner} ${devices.findIndex((one) => one.client === client)}: ${name}`) - 1;
+      if (name === 'delete for both') {
+        clearedAt = step;
+        kept.clear();
+      }
+      const done = client.run(DEEDS[name]!.act, { share: share(), word, groupId, userIds }).then(
+        (outcome) => {
+          if (outcome?.chat.conversationType !== 'direct') return;
+          // A slow server may still be at the clearing.
+          if (outcome.kept && step > clearedAt + 20) kept.set(outcome.kept, outcome.chat.conversationId);
+          if (outcome.gone) gone.add(outcome.gone.split(' ')[0]!);
+        },
+        ({ message }) => {
+          if (/delete|take back/.test(name) && message === 'The client has ended') unclear += 1;
+          story[at] += ` — ${message.split('\n')[0]}`;
+        },
+      );
+      await Promise.race([done, pause(200)]);
+    }
+    /** Nobody stays with the list alone, unless it is empty. */
+    const look = ({ client }: Device) =>
+      client.run(DEEDS.open!.act, { share: 0, word: '', groupId, userIds }).catch(() => {});
+    async function restart(device: Device) {
+      await device.client.kill();
+      device.client = await TestClient.start(device.wire.url, device.client.folder);
+      await device.client.signIn(device.email, device.password);
+      await look(device);
+    }
+    let away = null as { device: Device; until: number; comeBack: () => unknown } | null;
+    /** Into a pocket, or down to the underground. */
+    async function leave(device: Device, until: number) {
+      const { client, wire } = device;
+      const isAsleep = share() < 0.5;
+      if (isAsleep) await client.sleep();
+      else wire.cut();
+      away = { device, until, comeBack: isAsleep ? () => client.wake() : wire.mend };
+    }
+    async function comeBack() {
+      await away?.comeBack();
+      away = null;
+    }
+
+    const switches = (change: object) => server.control('PATCH', '/switches', change);
+    for (const { client } of devices)
+      await client.run(({ talks, waitUntil }) => waitUntil(() => talks().length));
+    await Promise.all(devices.map(look));
+    for (let step = 1; step <= STEPS; step++) {
+      if (step === away?.until) await comeBack();
+      const device = pick(devices.filter((one) => one !== away?.device));
+      const what = share();
+      if (what < 0.04) {
+        story.push(`${step} ${devices.indexOf(device)} ends and starts again`);
+        await restart(device);
+      } else if (what < 0.08) {
+        await switches({ delayMs: share() < 0.5 ? 0 : 1500, delayPath: '/conversations/' });
+      } else if (what < 0.16) {
+        const status = share() < 0.5 ? 503 : 'drop';
+        await switches({ failNext: { count: 3, status, path: '/conversations/' } });
+      } else if (what < 0.2 && !away) {
+        story.push(`${step} ${devices.indexOf(device)} is away`);
+        await leave(device, step + STEPS_AWAY);
+      } else {
+        await act(device, step);
+      }
+    }
+    await comeBack();
     await switches({ delayMs: 0, delayPath: '', failNext: null });
     await server.control('POST', '/drop-connections', {});
-    const everybody = [...(await join(anna, boris)), ...devices];
-    await expect
-      .poll(
-        async () => {
-          const [told, ...others] = await Promise.all(everybody.map(read));
-          return others.flatMap((shown, at) =>
-            shown.join('\n') === told!.join('\n')
-              ? []
-              : [
-                  {
-                    device: at,
-                    more: shown.filter((row) => !told!.includes(row)),
-                    less: told!.filter((row) => !shown.includes(row)),
-                  },
-                ],
-          );
-        },
-        { timeout: 120_000, interval: 2000 },
-      )
-      .toEqual([]);
-    const texts = (await shownTexts(everybody[0]!.client, everybody[0]!.chat)).map(
-      (text) => text.split(' ')[0],
-    );
-    expect(texts.filter((text) => gone.has(text!))).toEqual([]);
-    const left = texts.filter((text) => text !== '×');
-    expect(left.length).toBeGreaterThan(5); // else there is little to agree on
-    expect(new Set(left).size).toBe(left.length);
-    await Promise.all(everybody.map(({ client }) => client.close()));
-    await server.close();
+
+    const fresh = await join(...people);
+    const everybody = [...fresh, ...devices];
+    try {
+      for (const read of [readLists, readMessages]) {
+        const differences = () => findDifferences(everybody, read);
+        await expect.poll(differences, { timeout: 60_000, interval: 1000 }).toEqual([]);
+      }
+      const lines = (await Promise.all(fresh.map(readMessages))).flat();
+      const shows = (word: string) => lines.some((line) => line.split(' ')[2] === word);
+      const isListed = (chatId: string) => lines.some((line) => line.startsWith(chatId));
+      const lost = [...kept].filter(([word, chatId]) => !gone.has(word) && isListed(chatId) && !shows(word));
+      expect({ lost: lost.slice(unclear), gone: [...gone].filter(shows) }).toEqual({ lost: [], gone: [] });
+      expect(lines.length).toBeGreaterThan(20); // else there is little to agree on
+    } catch (error) {
+      console.error(story.join('\n'));
+      throw error;
+    } finally {
+      for (const { client, wire } of everybody) {
+        await client.close();
+        wire.close();
+      }
+      await server.close();
+    }
   });
 }
