@@ -28,13 +28,13 @@ export function Cover({ children }: { children?: ReactNode }) {
 
 const NEVER_ON_TOP = {};
 
-/** Around a screen, or a part of it, that another one may cover. */
+/** Around a screen that another one may cover, or a part of it that may be out of sight. */
 export function Covered({ isCovered, children }: { isCovered: boolean; children: ReactNode }) {
   const around = useContext(CoverContext);
   return <CoverContext value={isCovered ? NEVER_ON_TOP : around}>{children}</CoverContext>;
 }
 
-/** Whether another screen, window or viewer hides what draws this. */
+/** Whether what draws this cannot be seen: another screen, window or viewer hides it, or it has left its own. */
 export function useIsCovered(): boolean {
   const around = useContext(CoverContext);
   return useCovers(({ covers }) => (covers.at(-1) ?? null) !== around);

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { expect, type Page } from '@playwright/test';
 import { act } from './control.ts';
 import { newFriends, setVisible, signIn } from './people.ts';
@@ -75,4 +76,31 @@ test('what is being written stays through a reload, another width and the way ba
   await expect(page.getByText('Куда поедем?')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Новая запись в ленту' })).toBeVisible();
   await expect(page.getByText('Озеро', { exact: true })).toBeVisible();
+});
+
+test('a voice for the feed waits while its composer is out of sight', async ({ browser, baseURL }) => {
+  const { marina } = await newFriends(baseURL);
+  const page = await openWindow(browser, { viewport: { width: 1280, height: 600 } });
+  await openFeed(page, marina);
+  const buffer = readFileSync('server/demo/files/noch.jpg');
+  await attach(page, 'Фото или видео', [{ name: 'ночь.jpg', mimeType: 'image/jpeg', buffer }]);
+  await sendButton(page).click();
+  await expect(page.getByRole('article').getByRole('button', { name: /^Фото/ })).toBeVisible();
+
+  const goOn = page.getByRole('button', { name: 'Продолжить запись' });
+  await page.getByRole('button', { name: 'Записать голосовое сообщение' }).click();
+  await expect(page.getByText('0:02').first()).toBeVisible();
+  await expect(goOn).toHaveCount(0);
+  await page.mouse.move(480, 450);
+  await page.mouse.wheel(0, 500);
+  await expect(page.getByRole('button', { name: 'Новая запись', exact: true })).toBeVisible();
+  await page.mouse.wheel(0, -500);
+  await goOn.click();
+  await expect(goOn).toHaveCount(0);
+  await page.mouse.click(480, 450); // on the picture, which need not be scrolled for that
+  await expect(page.getByRole('dialog', { name: 'Просмотр фото' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await goOn.click();
+  await sendButton(page).click();
+  await expect(page.getByRole('article').getByRole('button', { name: /голосовое сообщение$/ })).toBeVisible();
 });

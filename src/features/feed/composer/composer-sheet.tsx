@@ -13,6 +13,7 @@ import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useFeedStore } from '@/store/feed-store';
 import { useBackPress } from '@/ui/back-press';
+import { Covered } from '@/ui/cover';
 import { outOfReach } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { onAppLeft } from './app-left';
@@ -67,12 +68,14 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
         onLayout={measure}
       >
         <View ref={outOfReach(!isShown)} aria-hidden={!isShown}>
-          <ComposerBody
-            input={input}
-            target={mode === 'reply' ? target : null}
-            isShown={isShown}
-            onClose={close}
-          />
+          <Covered isCovered={!isShown}>
+            <ComposerBody
+              input={input}
+              target={mode === 'reply' ? target : null}
+              isShown={isShown}
+              onClose={close}
+            />
+          </Covered>
         </View>
       </Animated.View>
       <ComposerWindows />

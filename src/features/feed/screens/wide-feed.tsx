@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
 import { feedKey } from '@/model/feed';
 import { useFeedStore } from '@/store/feed-store';
+import { Covered } from '@/ui/cover';
 import { HAS_PULL } from '@/ui/pull';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
@@ -59,7 +60,11 @@ export function WideFeed() {
             search={
               <>
                 <FeedSearchField search={search} placeholder="Поиск по ленте" raised />
-                {panel ? <FeedComposer inline /> : null}
+                {panel ? (
+                  <Covered isCovered={header.collapsed}>
+                    <FeedComposer inline />
+                  </Covered>
+                ) : null}
               </>
             }
             sticky={
