@@ -34,6 +34,15 @@ configurations.configureEach {
     ],
   );
 
+/** Stores take no build whose number is not higher than the last one's: it is the minute in which the build begins. */
+const withBuildNumber = (config) =>
+  withAppBuildGradle(config, (project) => {
+    project.modResults.contents += `
+android.defaultConfig.versionCode = System.currentTimeMillis().intdiv(60000) as int
+`;
+    return project;
+  });
+
 /** A library that wants a backup stops the build unless ours is said to be the last word. */
 const withoutBackup = (config) =>
   withAndroidManifest(config, (project) => {
@@ -81,4 +90,5 @@ const withLastingActivity = (config) =>
     return project;
   });
 
-module.exports = (config) => withLastingActivity(withFreshStart(withoutBackup(withoutMp3Encoder(config))));
+module.exports = (config) =>
+  withLastingActivity(withFreshStart(withoutBackup(withBuildNumber(withoutMp3Encoder(config)))));
