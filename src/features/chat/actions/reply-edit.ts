@@ -1,6 +1,7 @@
 import { previewOf } from '@/model/letters';
 import { locateQuote, type QuoteRange, sliceQuote, stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
+import { afterNextFrame } from '@/ui/after-next-frame';
 import type { ChatView, ReplyTarget } from '../contract';
 import { authorLabel } from '../text/reply-quote';
 import { quotedTextOf } from '../text/row-text';
@@ -11,7 +12,7 @@ export function focusComposer(view: ChatView) {
   const focus = () => {
     if (!view.store.getState().sheet) view.composer?.focus();
   };
-  requestAnimationFrame(() => requestAnimationFrame(focus));
+  afterNextFrame(focus);
 }
 
 const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { findNodeHandle, Text, TextInput } from 'react-native';
 import { segmentMarkup } from '@/model/markup-render';
+import { afterNextFrame } from '@/ui/after-next-frame';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { Selection } from './composer-document';
@@ -29,28 +30,28 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
   /** Only a caret that the composer has set: the user's own is further than what was reported of it. */
   const [selection, setSelection] = useState<Selection>();
   /** Until the field shows a new text: React Native would set the caret first, in the old one. */
-  const settling = useRef(0);
+  const stopSettling = useRef<() => void>(undefined);
   useEffect(() => {
-    const place = () => {
-      settling.current = 0;
-      setSelection(document.selection);
+    const settle = () => {
+      stopSettling.current?.();
+      stopSettling.current = undefined;
     };
     const stop = document.subscribe(({ selectionMoved }) => {
-      cancelAnimationFrame(settling.current);
-      settling.current = 0;
+      settle();
       setSelection(undefined);
       if (!selectionMoved) return;
-      settling.current = requestAnimationFrame(() => {
-        settling.current = requestAnimationFrame(place);
+      stopSettling.current = afterNextFrame(() => {
+        settle();
+        setSelection(document.selection);
       });
     });
     return () => {
-      cancelAnimationFrame(settling.current);
+      settle();
       stop();
     };
   }, [document]);
   const reportCaret = (caret: Selection) => {
-    if (!settling.current) document.select(caret);
+    if (!stopSettling.current) document.select(caret);
   };
 
   const withSystemMenu = (act: (menu: NonNullable<typeof systemMenu>, viewTag: number) => void) => {

@@ -4,6 +4,7 @@ import { GestureDetector } from 'react-native-gesture-handler';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useImageViewerStore } from '@/store/viewer-stores';
+import { afterNextFrame } from '@/ui/after-next-frame';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
 import { fetchedLater } from '@/ui/fetched-later';
@@ -181,13 +182,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
 /** The picture itself waits for nothing else to be drawn. */
 function useIsSeen(): boolean {
   const [isSeen, setSeen] = useState(false);
-  useEffect(() => {
-    // The first call comes right before the first frame.
-    let frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(() => setSeen(true));
-    });
-    return () => cancelAnimationFrame(frame);
-  }, []);
+  useEffect(() => afterNextFrame(() => setSeen(true)), []);
   return isSeen;
 }
 
