@@ -49,6 +49,7 @@ function MockList({ contentContainerStyle, onLoad, ref }: MockListProps): ReactN
   return null;
 }
 jest.mock('@legendapp/list/react-native', () => ({ LegendList: MockList }));
+jest.mock('expo-router', () => ({ useIsFocused: () => true }));
 
 test('the newest message stays above the keyboard', async () => {
   const nothing = () => {};

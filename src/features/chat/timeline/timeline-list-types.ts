@@ -30,8 +30,8 @@ export interface VisibleEntry {
 export type EntryPlace = { key: string; top: number } | { key: string; middle: true };
 
 export interface TimelineListHandle {
-  /** Animated only where the way is short. */
-  scrollToEnd(options?: { animated?: boolean }): void;
+  /** Animated only where the way is short. `yields`: not from under the reader's hand. */
+  scrollToEnd(options?: { animated?: boolean; yields?: boolean }): void;
   place(place: EntryPlace): void;
 }
 

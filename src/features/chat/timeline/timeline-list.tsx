@@ -1,11 +1,19 @@
-import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
+import { LegendList, type LegendListRef, type LegendListState } from '@legendapp/list/react-native';
+import { useIsFocused } from 'expo-router';
 import { useEffect, useImperativeHandle, useRef } from 'react';
 import { View } from 'react-native';
+import { afterNextFrame } from '@/ui/after-next-frame';
+import type { ReaderMove } from '../threads/reader-moves';
+import { hasGrownBelow } from './grown-below';
 import type { EntryPlace, TimelineListProps, VisibleEntry } from './timeline-list-types';
 
 const PADDING = 12;
 /** Of an entry that is taller than the view. */
 const TALL_ENTRY_TOP = 8;
+
+/** Below the top of the view. The list itself counts from below its upper padding. */
+const topOf = ({ positionAtIndex, scroll }: LegendListState, index: number) =>
+  PADDING + (positionAtIndex(index) ?? 0) - scroll;
 
 export function TimelineList({
   entries,
@@ -21,28 +29,33 @@ export function TimelineList({
 }: TimelineListProps) {
   const list = useRef<LegendListRef>(null);
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
+  /** The reader's hand is on the list, or moves it: the list itself follows nothing then. */
+  const isHeld = useRef(false);
 
   /** In the middle of what nothing covers, unless all of it is there to be seen. */
   const middle = (index: number) => {
     const state = list.current?.getState();
     const height = (state?.scrollLength ?? 0) - coveredTop - endRoom;
     const size = state?.sizeAtIndex(index) ?? 0;
-    const top = (state?.positionAtIndex(index) ?? 0) - (state?.scroll ?? 0);
+    const top = state ? topOf(state, index) : 0;
     if (top >= coveredTop && top + size <= coveredTop + height) return top;
     return coveredTop + Math.max(TALL_ENTRY_TOP, (height - size) / 2);
   };
   const place = async (wanted: EntryPlace) => {
     const index = entries.findIndex((entry) => entry.key === wanted.key);
     if (index < 0) return;
+    isHeld.current = false;
     // The first call may land short while rows above are unmeasured; a second one corrects it.
-    for (let attempt = 0; attempt < 2; attempt++) {
+    for (let attempt = 0; attempt < 2 && !isHeld.current; attempt++) {
       const viewOffset = 'top' in wanted ? wanted.top : middle(index);
       await list.current?.scrollToIndex({ index, viewPosition: 0, viewOffset, animated: false });
     }
   };
 
   useImperativeHandle(ref, () => ({
-    scrollToEnd: ({ animated = false } = {}) => void list.current?.scrollToEnd({ animated }),
+    scrollToEnd: ({ animated = false, yields = false } = {}) => {
+      if (!yields || !isHeld.current) void list.current?.scrollToEnd({ animated });
+    },
     place: (wanted) => void place(wanted),
   }));
 
@@ -54,14 +67,14 @@ export function TimelineList({
     const visible: VisibleEntry[] = [];
     for (let index = Math.max(0, state.start); index <= state.end && index < entries.length; index++) {
       const entry = entries[index]!;
-      const top = (state.positionAtIndex(index) ?? 0) - scroll;
+      const top = topOf(state, index);
       const bottom = top + (state.sizeAtIndex(index) ?? 0);
       if (bottom > 0 && top < height) visible.push({ entry, top, bottom });
     }
     onReport({
       height,
       visible,
-      toStart: scroll,
+      toStart: scroll - PADDING,
       toEnd: Math.max(0, contentLength - scroll - state.scrollLength - PADDING),
     });
   };
@@ -80,12 +93,33 @@ export function TimelineList({
         void list.current?.scrollToOffset({ offset: state.scroll + grown, animated: false });
       }
     };
-    if (endRoom <= lastEndRoom.current) return keepLowerEdge();
-    let frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(keepLowerEdge);
-    });
-    return () => cancelAnimationFrame(frame);
+    return endRoom > lastEndRoom.current ? afterNextFrame(keepLowerEdge) : keepLowerEdge();
   }, [endRoom]);
+
+  // Android takes the list from the window while another screen covers the chat, and what changes above holds nothing in
+  // place then: only the list itself knows where it should stand.
+  const isInFront = useIsFocused();
+  useEffect(() => {
+    const state = list.current?.getState();
+    if (!isInFront || !state || !isPlaced.current) return;
+    if (state.isFollowingEnd) void list.current?.scrollToEnd({ animated: false });
+    else void list.current?.scrollToOffset({ offset: state.scroll, animated: false });
+  }, [isInFront]);
+
+  /** The list follows what comes below by itself, but not what came under the reader's hand. */
+  const hasArrivals = useRef(false);
+  const shown = useRef(entries);
+  useEffect(() => {
+    if (isHeld.current && hasGrownBelow(shown.current, entries)) hasArrivals.current = true;
+    shown.current = entries;
+  }, [entries]);
+  const tellMove = (move: ReaderMove) => {
+    isHeld.current = move !== 'comes to rest';
+    onReaderMove(move);
+    if (isHeld.current || !hasArrivals.current) return;
+    hasArrivals.current = false;
+    if (list.current?.getState().isFollowingEnd) void list.current.scrollToEnd({ animated: true });
+  };
 
   return (
     <LegendList
@@ -112,10 +146,10 @@ export function TimelineList({
         isPlaced.current = true;
       }}
       onScroll={report}
-      onScrollBeginDrag={() => onReaderMove('begins')}
-      onScrollEndDrag={() => onReaderMove('is let go')}
-      onMomentumScrollBegin={() => onReaderMove('begins')}
-      onMomentumScrollEnd={() => onReaderMove('comes to rest')}
+      onScrollBeginDrag={() => tellMove('begins')}
+      onScrollEndDrag={() => tellMove('is let go')}
+      onMomentumScrollBegin={() => tellMove('begins')}
+      onMomentumScrollEnd={() => tellMove('comes to rest')}
       onLayout={report}
       onItemSizeChanged={report}
     />

@@ -266,7 +266,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     onWritten: () => list.current?.scrollToEnd({ animated: true }),
     onArrival: (arrived) => {
       if (arrived.some((row) => row.isOwn)) {
-        list.current?.scrollToEnd({ animated: true });
+        list.current?.scrollToEnd({ animated: true, yields: true });
         return;
       }
       const { atLiveEnd, unreadAnchorKey: shownAnchor } = view.store.getState();
