@@ -11,12 +11,17 @@ export async function finger(page: Page) {
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Point[]) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints });
 
-  async function swipe(from: Point, to: Point, { steps = 20, stepMs = 12 } = {}) {
+  /** What it moves goes on by itself, unless it rests before it is lifted. */
+  async function swipe(from: Point, to: Point, { steps = 20, stepMs = 12, restMs = 0 } = {}) {
     await touch('touchStart', [from]);
     for (let step = 1; step <= steps; step++) {
       const part = step / steps;
       await touch('touchMove', [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }]);
       await page.waitForTimeout(stepMs);
+    }
+    if (restMs > 0) {
+      await page.waitForTimeout(restMs);
+      await touch('touchMove', [to]);
     }
     await touch('touchEnd', []);
   }

@@ -5,11 +5,10 @@ import { View } from 'react-native';
 import { afterNextFrame } from '@/ui/after-next-frame';
 import type { ReaderMove } from '../threads/reader-moves';
 import { hasGrownBelow } from './grown-below';
+import { middlePlace } from './middle-place';
 import type { EntryPlace, TimelineListProps, VisibleEntry } from './timeline-list-types';
 
 const PADDING = 12;
-/** Of an entry that is taller than the view. */
-const TALL_ENTRY_TOP = 8;
 
 /** Below the top of the view. The list itself counts from below its upper padding. */
 const topOf = ({ positionAtIndex, scroll }: LegendListState, index: number) =>
@@ -32,14 +31,11 @@ export function TimelineList({
   /** The reader's hand is on the list, or moves it: the list itself follows nothing then. */
   const isHeld = useRef(false);
 
-  /** In the middle of what nothing covers, unless all of it is there to be seen. */
   const middle = (index: number) => {
     const state = list.current?.getState();
-    const height = (state?.scrollLength ?? 0) - coveredTop - endRoom;
-    const size = state?.sizeAtIndex(index) ?? 0;
-    const top = state ? topOf(state, index) : 0;
-    if (top >= coveredTop && top + size <= coveredTop + height) return top;
-    return coveredTop + Math.max(TALL_ENTRY_TOP, (height - size) / 2);
+    if (!state) return coveredTop;
+    const height = state.scrollLength - coveredTop - endRoom;
+    return middlePlace(topOf(state, index), state.sizeAtIndex(index) ?? 0, coveredTop, height);
   };
   const place = async (wanted: EntryPlace) => {
     const index = entries.findIndex((entry) => entry.key === wanted.key);

@@ -1,7 +1,8 @@
-import { measureElement, useVirtualizer, type VirtualItem, type Virtualizer } from '@tanstack/react-virtual';
+import { measureElement, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
 import {
   memo,
   type ReactNode,
+  useEffect,
   useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
@@ -12,7 +13,12 @@ import { useFocusHeir } from '@/ui/lost-focus.web';
 import { useIsShown } from '@/ui/use-is-shown';
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
+import { hasGrownBelow } from './grown-below';
+import { middlePlace } from './middle-place';
+import { slideIn, stopSliding } from './slide-in.web';
 import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
+import { hasRoom, useLowerEdge } from './use-lower-edge.web';
+import { useReaderHand } from './use-reader-hand.web';
 import '@/ui/sideways-swipes.css';
 import './timeline-list.css';
 
@@ -23,14 +29,8 @@ const OVERSCAN = 6;
 const SETTLE_MS = 250;
 /** A chat that opens above its end may still get the history around that place. */
 const START_SETTLES_MS = 4000;
-/** Of an entry that is taller than the view. */
-const TALL_ENTRY_TOP = 8;
-/** Until the rows that were just drawn have told their heights. */
-const REMEASURE_MS = 50;
 /** In views. A longer way is not scrolled but jumped. */
 const ANIMATED_WAY = 2;
-/** Where nobody tells when the reader's hand has let the list come to rest. */
-const REST_MS = 150;
 
 type List = Virtualizer<HTMLDivElement, HTMLDivElement, string>;
 
@@ -54,17 +54,11 @@ export function TimelineList({
   const foot = useRef<HTMLDivElement>(null);
   const [footerHeight, setFooterHeight] = useState(0);
   const width = useRef(window.innerWidth);
-  const wanted = useRef<EntryPlace | 'end' | null>(start ?? 'end');
-  const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
   const last = useRef<ViewReport | null>(null);
 
   /** A chat opens with what is in view; its surroundings are drawn right after. */
   const overscan = useIsShown() ? OVERSCAN : 0;
   const heightOf = (entry: TimelineEntry) => estimateHeight(entry, width.current, hasSenders);
-
-  /** The reader's hand is on the list, or moves it: then it follows nothing else. */
-  const hand = useRef<'on' | 'moves' | null>(null);
-  const endReach = () => (hand.current === 'moves' ? -1 : AT_END_PX);
 
   const measured = useRef(new WeakSet<Element>());
   /** Until now the height of the row that is measured was guessed, or has changed unseen. */
@@ -80,8 +74,8 @@ export function TimelineList({
     paddingStart: PADDING,
     paddingEnd: PADDING + endRoom + footerHeight,
     overscan,
-    anchorTo: 'end',
-    scrollEndThreshold: endReach(),
+    anchorTo: 'end', // older messages move nothing
+    scrollEndThreshold: -1, // `staysAtEnd` says who does
     measureElement: (row, entry, of) => {
       isJustDrawn.current = !measured.current.has(row);
       if (entry) measured.current.add(row);
@@ -93,11 +87,6 @@ export function TimelineList({
     },
     onChange: () => scheduleReport(),
   });
-
-  /** Rows above the view push nothing in it aside, whichever way the reader goes. */
-  const growsUpwards = ({ start: top, end }: VirtualItem<string>) =>
-    isJustDrawn.current ? top < (list.scrollOffset ?? 0) : end <= (list.scrollOffset ?? 0);
-  list.shouldAdjustScrollPositionOnItemSizeChange ??= growsUpwards;
 
   const report = useEffectEvent(() => {
     const element = scroller.current;
@@ -136,21 +125,18 @@ export function TimelineList({
     const item = list.measurementsCache[index];
     const element = scroller.current;
     if (!item || !element) return false;
-    if ('top' in place) {
-      list.scrollToOffset(Math.max(0, item.start - place.top));
-      return true;
-    }
     const height = element.clientHeight - coveredTop - endRoom;
-    const top = item.start - element.scrollTop;
-    if (top >= coveredTop && top + item.size <= coveredTop + height) return true;
-    const middle = coveredTop + Math.max(TALL_ENTRY_TOP, (height - item.size) / 2);
-    list.scrollToOffset(Math.max(0, item.start - middle));
+    const top =
+      'top' in place ? place.top : middlePlace(item.start - element.scrollTop, item.size, coveredTop, height);
+    list.scrollToOffset(Math.max(0, item.start - top));
     return true;
   };
 
+  /** Where the list is put again and again, until the reader moves it himself or everything in view has its height. */
+  const wanted = useRef<EntryPlace | 'end' | null>(start ?? 'end');
+  const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
   /** Until the reader moves the list himself. */
   const isOnWayToEnd = useRef(false);
-  /** The reader moves the list himself, or everything in view has its height. */
   const letGo = () => {
     clearTimeout(settled.current);
     settled.current = undefined;
@@ -161,141 +147,101 @@ export function TimelineList({
     if (!wanted.current || !put(wanted.current)) return;
     settled.current ??= setTimeout(letGo, wanted.current === start ? START_SETTLES_MS : SETTLE_MS);
   };
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const setHand = (now: typeof hand.current) => {
-    clearTimeout(rest.current);
-    hand.current = now;
-    list.options.scrollEndThreshold = endReach();
-  };
-  const hold = () => {
-    hand.current ??= 'on';
-  };
-  const comeToRest = () => {
-    setHand(null);
-    followArrivals();
-  };
-  const tellMove = () => {
-    if (!hand.current) return;
-    setHand('moves');
-    if (!TELLS_REST) rest.current = setTimeout(comeToRest, REST_MS);
-    // Nobody tells how the wheel goes on: each step is a short fling.
-    onReaderMove('begins');
-    onReaderMove('comes to rest');
-  };
   const standAt = (place: EntryPlace | 'end') => {
     letGo();
-    setHand(null);
+    hand.takeOff();
     wanted.current = place;
     settle();
   };
 
-  const lastKey = useRef<string>(undefined);
-  const slideNewIn = () => {
-    const before = lastKey.current;
-    lastKey.current = entries.at(-1)?.key;
-    if (before === lastKey.current || wanted.current || !followsEnd) return;
-    if (!last.current || last.current.toEnd > AT_END_PX) return;
-    const firstNew = entries.findLastIndex((entry) => entry.key === before) + 1;
-    if (firstNew > 0) slideIn(layer.current, firstNew);
-  };
-
-  /** At the end the list stays there also when something comes above the newest message, as an own one that waits. */
-  const shown = useRef(entries);
-  const hasArrivals = useRef(false);
-  const followInsertion = () => {
-    const [oldest] = shown.current;
-    const older = Math.max(
-      0,
-      entries.findIndex(({ key }) => key === oldest?.key),
-    );
-    hasArrivals.current ||= entries.length - older > shown.current.length;
-    shown.current = entries;
-    followArrivals();
-  };
-  const followArrivals = useEffectEvent(() => {
-    const isSeen = scroller.current && hasRoom(scroller.current);
-    if (!hasArrivals.current || !isSeen || hand.current === 'moves') return;
-    hasArrivals.current = false;
-    const isAtEnd = last.current !== null && last.current.toEnd <= AT_END_PX;
-    if (followsEnd && isAtEnd && !wanted.current) standAt('end');
+  const hand = useReaderHand({
+    onTouch: () => {
+      letGo();
+      // New messages that still rise stop where the hand meets them, unless all of them are in view.
+      const left = scroller.current!.scrollTop > 0 ? stopSliding(layer.current!) : 0;
+      if (left === 0) return;
+      list.scrollBy(-left);
+      hasArrivals.current = true;
+    },
+    onMove: () => {
+      // Nobody tells how the wheel goes on: each step is a short fling.
+      onReaderMove('begins');
+      onReaderMove('comes to rest');
+    },
+    onLeave: () => followArrivals(),
   });
 
-  /** Older messages of the same day take the date from the one that stood under it. Its text stays where it is. */
-  const holdTextUnderDate = () => {
-    const top = last.current?.visible[0]?.entry;
-    const now = top && entries.find((entry) => entry.key === top.key);
-    if (!now || (now.date === null) === (top.date === null)) return;
-    list.shouldAdjustScrollPositionOnItemSizeChange = (item) =>
-      item.key === top.key || item.start < (list.scrollOffset ?? 0);
-    setTimeout(() => {
-      list.shouldAdjustScrollPositionOnItemSizeChange = growsUpwards;
-    }, REMEASURE_MS);
+  /** Whoever stands at the end stays there while his hands are off. Nothing else moves what somebody reads. */
+  const staysAtEnd = () => {
+    if (wanted.current) return wanted.current === 'end';
+    if (!followsEnd || hand.isOn()) return false;
+    return isOnWayToEnd.current || (last.current !== null && last.current.toEnd <= AT_END_PX);
   };
 
-  // A place can be asked for before its entry is there: it is taken as soon as it is.
+  const losesDate = useRef(false);
+  list.shouldAdjustScrollPositionOnItemSizeChange = ({ start: top, end }) => {
+    const offset = list.scrollOffset ?? 0;
+    if (losesDate.current) return top <= offset + PADDING;
+    return staysAtEnd() || (isJustDrawn.current ? top < offset : end <= offset);
+  };
+  /** Older messages of the same day take the date from the one that was the first. Its text stays where it is. */
+  const passDateOn = (first: TimelineEntry | undefined) => {
+    const index = entries.findIndex(({ key }) => key === first?.key);
+    const now = entries[index];
+    const height = now && list.itemSizeCache.get(now.key);
+    if (!first?.date || !now || now.date || !height) return;
+    // At once, for it may not be drawn; but only when all the others are.
+    queueMicrotask(() => {
+      losesDate.current = true;
+      list.resizeItem(index, height + heightOf(now) - heightOf(first));
+      losesDate.current = false;
+    });
+  };
+
+  /** Those that came while the reader's hand was on the list are followed once it is off. */
+  const hasArrivals = useRef(false);
+  const followArrivals = useEffectEvent(() => {
+    if (!hasArrivals.current || hand.isOn()) return;
+    hasArrivals.current = false;
+    const lowest = last.current?.visible.at(-1);
+    if (wanted.current || !lowest || !staysAtEnd()) return;
+    const { clientHeight } = scroller.current!;
+    const end = list.getTotalSize() - clientHeight;
+    const item = list.measurementsCache[entries.findIndex(({ key }) => key === lowest.entry.key)];
+    list.scrollToEnd();
+    if (item) slideIn(layer.current!, Math.min(clientHeight, lowest.top - (item.start - end)));
+  });
+
+  const shown = useRef(entries);
   const showEntries = useEffectEvent(() => {
-    settle();
-    slideNewIn();
-    followInsertion();
-    holdTextUnderDate();
+    hasArrivals.current ||= hasGrownBelow(shown.current, entries);
+    passDateOn(shown.current[0]);
+    shown.current = entries;
+    settle(); // a place can be asked for before its entry is there
+    followArrivals();
     scheduleReport();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every new list of entries
   useLayoutEffect(() => showEntries(), [entries]);
 
-  // The composer grows, the keyboard opens, the window gets narrower: what stands at the lower edge stays there.
-  const atLowerEdge = useRef<{ key: string; top: number }>(undefined);
-  const keepLowerEdge = useEffectEvent((grown: number) => {
-    const lowest = last.current?.visible.at(-1);
-    const before =
-      wanted.current && wanted.current === atLowerEdge.current
-        ? atLowerEdge.current
-        : lowest && { key: lowest.entry.key, top: lowest.top };
-    const isFree = hand.current !== 'moves';
-    const isAtEnd = isOnWayToEnd.current || (last.current !== null && last.current.toEnd <= AT_END_PX);
-    if (!last.current || (wanted.current && wanted.current !== before)) settle();
-    else if (!before || (isAtEnd && isFree)) standAt('end');
-    else {
-      atLowerEdge.current = { key: before.key, top: before.top + grown };
-      if (isFree) standAt(atLowerEdge.current);
-      else put(atLowerEdge.current);
-    }
+  useLowerEdge(scroller, endRoom, footerHeight, (sunk) => {
+    width.current = scroller.current!.clientWidth;
+    if (wanted.current) settle();
+    else if (staysAtEnd()) standAt('end');
+    else if (sunk !== 0) list.scrollBy(-sunk);
     scheduleReport();
   });
-  useLayoutEffect(() => {
-    const element = scroller.current;
-    if (!element) return;
-    let { clientHeight, clientWidth } = element;
-    const observer = new ResizeObserver(() => {
-      const grown = element.clientHeight - clientHeight;
-      if (!hasRoom(element)) return;
-      if (grown === 0 && element.clientWidth === clientWidth) return followArrivals();
-      ({ clientHeight, clientWidth } = element);
-      width.current = clientWidth;
-      keepLowerEdge(grown);
-    });
-    observer.observe(element);
-    return () => {
-      observer.disconnect();
-      cancelAnimationFrame(frame.current);
-      clearTimeout(settled.current);
-      clearTimeout(rest.current);
-    };
-  }, []);
-
   useLayoutEffect(() => {
     const height = foot.current?.offsetHeight ?? 0;
     if (height !== footerHeight) setFooterHeight(height);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever stands at the end stays there
-  useLayoutEffect(() => keepLowerEdge(0), [footerHeight]);
-
-  const lastEndRoom = useRef(endRoom);
-  useLayoutEffect(() => {
-    if (endRoom === lastEndRoom.current) return;
-    keepLowerEdge(lastEndRoom.current - endRoom);
-    lastEndRoom.current = endRoom;
-  }, [endRoom]);
+  useEffect(
+    () => () => {
+      cancelAnimationFrame(frame.current);
+      clearTimeout(settled.current);
+    },
+    [],
+  );
 
   // A message that was only scrolled away leaves its keys to the list.
   useFocusHeir(scroller, (lost) => {
@@ -306,11 +252,12 @@ export function TimelineList({
   });
 
   useImperativeHandle(ref, () => ({
-    scrollToEnd: ({ animated = false } = {}) => {
+    scrollToEnd: ({ animated = false, yields = false } = {}) => {
+      if (yields && hand.isOn()) return;
       const { toEnd = 0, height = 0 } = last.current ?? {};
       if (!animated || toEnd > height * ANIMATED_WAY) return standAt('end');
       letGo();
-      setHand(null);
+      hand.takeOff();
       isOnWayToEnd.current = true;
       list.scrollToEnd({ behavior: 'smooth' });
     },
@@ -321,15 +268,7 @@ export function TimelineList({
     <div
       ref={scroller}
       style={SCROLLER}
-      onWheel={() => {
-        letGo();
-        hold();
-      }}
-      onTouchMove={hold}
-      onScroll={tellMove}
-      onScrollEnd={comeToRest}
-      onPointerDown={letGo}
-      onKeyDown={letGo}
+      {...hand.events}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: people scroll with the keyboard
       tabIndex={0}
       role="log"
@@ -375,25 +314,6 @@ function guessOffset(
   const index = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
   if (index === -1) return Math.max(0, heightOfAll(entries) - window.innerHeight);
   return Math.max(0, heightOfAll(entries.slice(0, index)) - (start && 'top' in start ? start.top : 0));
-}
-
-/** Not all browsers do. */
-const TELLS_REST = 'onscrollend' in window;
-
-/** A list that lies behind other screens, or gives way to a narrow layout, shows nothing anybody reads. */
-const hasRoom = ({ clientWidth, clientHeight }: HTMLElement) => clientWidth > 0 && clientHeight > 0;
-
-/** New messages rise from below and push the others up. */
-function slideIn(layer: HTMLElement | null, firstNew: number) {
-  if (!layer || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
-  let height = 0;
-  for (const cell of layer.querySelectorAll<HTMLElement>('[data-index]')) {
-    if (Number(cell.dataset.index) >= firstNew) height += cell.offsetHeight;
-  }
-  layer.animate([{ transform: `translateY(${height}px)` }, { transform: 'none' }], {
-    duration: 340 * Math.min(2.2, Math.max(1, height / 70)),
-    easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)',
-  });
 }
 
 const SCROLLER = {

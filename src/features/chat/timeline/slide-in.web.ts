@@ -1,0 +1,18 @@
+/** What has just been put higher by so much rises there. It may still be rising from the time before. */
+export function slideIn(layer: HTMLElement, distance: number) {
+  if (distance <= 0 || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  layer.animate([{ transform: `translateY(${distance}px)` }, { transform: 'none' }], {
+    duration: 340 * Math.min(2.2, Math.max(1, distance / 70)),
+    easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)',
+    composite: 'add',
+  });
+}
+
+/** Answers how far it still had to rise. */
+export function stopSliding(layer: HTMLElement): number {
+  const animations = layer.getAnimations();
+  if (animations.length === 0) return 0;
+  const { m42: left } = new DOMMatrix(getComputedStyle(layer).transform);
+  for (const animation of animations) animation.cancel();
+  return left;
+}

@@ -1,0 +1,64 @@
+import { type TouchEvent, useEffect, useRef } from 'react';
+import { useLatest } from '@/ui/use-latest';
+
+/** So long after its last step the list has come to rest. What browsers tell of it ends with our own steps, too. */
+const REST_MS = 150;
+
+interface HandEvents {
+  onTouch(): void;
+  /** Once for each step that the list goes by his hand. */
+  onMove(): void;
+  /** The hand is off, and the list has come to rest. */
+  onLeave(): void;
+}
+
+/** Whether the reader's hand is on the list: a finger, the wheel or a key, and for as long as the list goes on by it. */
+export function useReaderHand({ onTouch, onMove, onLeave }: HandEvents) {
+  const isOn = useRef(false);
+  const hasFinger = useRef(false);
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(rest.current), []);
+
+  const takeOff = () => {
+    clearTimeout(rest.current);
+    isOn.current = false;
+  };
+  const leave = useLatest(() => {
+    takeOff();
+    onLeave();
+  });
+  const keepOn = () => {
+    clearTimeout(rest.current);
+    isOn.current = true;
+    if (!hasFinger.current) rest.current = setTimeout(leave, REST_MS);
+  };
+  const touch = () => {
+    onTouch();
+    keepOn();
+  };
+  const countFingers = useLatest(({ touches }: { touches: { length: number } }) => {
+    hasFinger.current = touches.length > 0;
+    keepOn();
+  });
+  return {
+    isOn: () => isOn.current,
+    /** Something else moves the list now. */
+    takeOff,
+    events: {
+      onPointerDown: touch,
+      onTouchStart: (event: TouchEvent) => {
+        countFingers(event);
+        // A message that is gone from the list still hears of the finger on it, and nobody else does.
+        const touched = event.target as HTMLElement;
+        for (const end of ['touchend', 'touchcancel'] as const) touched.addEventListener(end, countFingers);
+      },
+      onWheel: touch,
+      onKeyDown: touch,
+      onScroll: () => {
+        if (!isOn.current) return;
+        keepOn();
+        onMove();
+      },
+    },
+  };
+}
