@@ -1,13 +1,11 @@
 import { expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { atRest, chatRow, newFriends, send, signIn, WIDE } from './people.ts';
+import { atRest, chatRow, newFriends, newGroup, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-/** What the page tells of its frames. */
-type Watched = Window & { framesAsked: number; firstTop: number };
-const watched = <Answer>(page: Page, ask: (watched: Watched) => Answer) =>
-  page.evaluate(`(${ask})(window)`) as Promise<Answer>;
+declare const framesAsked: number;
+declare const firstTop: number;
 
 const countFrames = () => {
   const { requestAnimationFrame } = window;
@@ -33,21 +31,25 @@ const noteFirstTop = () => {
   drawn.observe(document, { childList: true, subtree: true });
 };
 
-/** Names what still moves once the page asks for no more frames, which it does as long as it draws a motion itself. */
-async function stillMoving(page: Page) {
-  const { moving } = await atRest(() =>
-    watched(page, ({ framesAsked }) => ({
-      framesAsked,
-      moving: document
-        .getAnimations()
-        .filter(({ playState }) => playState === 'running')
-        .map(({ effect }) => (effect as KeyframeEffect).target!)
-        .filter((element) => element.checkVisibility())
-        .map(({ outerHTML }) => outerHTML),
-    })),
-  );
-  return moving;
-}
+/** What the browser moves by itself, and whether the page asks for frames, as it does for a motion that it draws. */
+const lookForMotion = (page: Page) =>
+  page.evaluate(async () => {
+    const before = framesAsked;
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    const moving = document
+      .getAnimations()
+      .filter(({ playState }) => playState === 'running')
+      .map(({ effect }) => (effect as KeyframeEffect).target!)
+      .filter((element) => element.checkVisibility())
+      .map(({ outerHTML }) => outerHTML);
+    return { frames: framesAsked - before, moving };
+  });
+
+/** Soon: what is held up in the test below moves until the app waits no longer for it, after 20 s. */
+const expectQuiet = (page: Page, place: string) =>
+  expect
+    .poll(() => lookForMotion(page), { message: place, timeout: 8000 })
+    .toEqual({ frames: 0, moving: [] });
 
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
 const isHeld = () => {};
@@ -65,17 +67,17 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     await expect(page.getByText('Вам может быть интересно')).toBeVisible();
     for (const tab of ['Контакты', 'Лента', 'Звонки', 'Профиль']) {
       await openTab(page, tab);
-      expect(await stillMoving(page), tab).toEqual([]);
+      await expectQuiet(page, tab);
     }
 
     await openTab(page, 'Чаты');
     await chatRow(page, igor.displayName).click();
-    if (size === 'narrow') expect(await stillMoving(page)).toEqual([]); // the chat covers the others
+    if (size === 'narrow') await expectQuiet(page, 'a chat over the others');
     await send(page, 'Ещё в пути');
     await expect(page.getByLabel('Отправляется').last()).toBeVisible();
     if (size === 'narrow') await page.goBack();
     await openTab(page, 'Лента');
-    expect(await stillMoving(page)).toEqual([]);
+    await expectQuiet(page, 'over a chat with a message on its way');
   });
 
   test(`a reload of a ${size} window draws the chats where they stay`, async ({ browser, baseURL }) => {
@@ -95,10 +97,29 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     }
     await expect(chatRow(page, igor.displayName)).toBeVisible();
     await atRest(() => page.content());
-    const { first, now } = await watched(page, ({ firstTop, document }) => ({
+    const { first, now } = await page.evaluate(() => ({
       first: firstTop,
       now: document.querySelector('[id^=chat-row-]')!.getBoundingClientRect().top,
     }));
     expect(first).toBe(now);
   });
 }
+
+test('a chat is not drawn below another one, and stands as it was when that is left', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
+  const page = await openWindow(browser);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Группа').click();
+  const message = page.getByText('Кто берёт палатку?', { exact: true }).last(); // the list may show it, too
+  await atRest(() => message.boundingBox()); // the chat has come in
+  const isDrawn = () => message.evaluate((element) => element.checkVisibility());
+  await page.getByRole('button', { name: `Написать: ${igor.displayName}` }).click();
+  await expect(page.getByRole('log').getByText('Привет!')).toBeVisible();
+  await expect.poll(isDrawn).toBe(false);
+  await page.goBack();
+  await expect.poll(isDrawn).toBe(true);
+});

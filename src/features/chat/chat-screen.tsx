@@ -4,9 +4,11 @@ import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-nat
 import { PRESS_MAX_MS } from '@/features/navigation/open-chat';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { unlessUnsaved } from '@/store/unsaved-work';
+import { outOfSight } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { ConversationMessageView } from './view/conversation-message-view';
+import { useIsBelowChat } from './view/use-below-chat';
 import { useNoLeavePrompt } from './view/use-no-leave-prompt';
 
 const SLIDE_MS = 200;
@@ -59,9 +61,13 @@ function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) 
 
 function SlidingChat({ chatId, messageId, jumpAt, search }: ChatRouteParams) {
   const styles = useStyles();
-  const { offset, isLeaving, slideIn } = useSlide();
+  const { offset, hasComeIn, isLeaving, slideIn } = useSlide();
+  const isBelowChat = useIsBelowChat(hasComeIn);
   return (
-    <Animated.View style={[styles.layer, { transform: [{ translateX: offset }] }]}>
+    <Animated.View
+      ref={outOfSight(isBelowChat)}
+      style={[styles.layer, { transform: [{ translateX: offset }] }]}
+    >
       <ConversationMessageView
         chatId={chatId}
         targetMessageId={messageId}
@@ -128,7 +134,7 @@ function useSlide() {
     if (data.action.type === 'RESET') unlessUnsaved(begin);
     else begin();
   });
-  return { offset, isLeaving: phase === 'leaving' || phase === 'gone', slideIn };
+  return { offset, hasComeIn: phase === 'open', isLeaving: phase === 'leaving' || phase === 'gone', slideIn };
 }
 
 const useStyles = makeStyles((colors) => ({
