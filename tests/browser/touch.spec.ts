@@ -30,6 +30,20 @@ test('a finger scrolls the messages, and answers one that it pushes aside', asyn
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
 });
 
+test('a phone keeps the size of its window while screens slide in and out', async ({ browser }) => {
+  const { page, chat } = await phoneWithChat(browser, ['Привет!']);
+  const sizes = await page.evaluateHandle(() => {
+    const seen: string[] = [];
+    addEventListener('resize', () => seen.push(`${innerWidth} × ${innerHeight}`));
+    return seen;
+  });
+  await chat.tap();
+  await expect(page.getByRole('log')).toContainText('Привет!');
+  await page.getByRole('button', { name: 'Назад' }).tap();
+  await expect(page.getByRole('log')).toHaveCount(0);
+  expect(await sizes.jsonValue()).toEqual([]);
+});
+
 test('messages follow the finger while older ones come in, and stay where it leaves them', async ({
   browser,
   baseURL,
