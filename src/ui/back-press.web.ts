@@ -1,5 +1,6 @@
 import { type ComponentRef, type RefObject, useContext, useEffect, useEffectEvent } from 'react';
 import type { View } from 'react-native';
+import { useIsLeft } from './cover';
 import { useSteadyLayout } from './steady-layout';
 import { createLayers, type WindowLayers, WindowLayersContext } from './window-layers';
 
@@ -72,7 +73,11 @@ export function useWindow(layers: WindowLayers, window: LayerRef) {
 
 export function useBackHaptics() {}
 
-export const useEscapeKey = useBackPress;
+/** On a screen that was left nobody hears it. */
+export function useEscapeKey(active: boolean, onEscape: () => void) {
+  const isLeft = useIsLeft();
+  useBackPress(active && !isLeft, onEscape);
+}
 
 /** Where a layer that is just closing gives the focus back to. What opens from it, as a question does, will do the same. */
 let givenBack: Element | null = null;

@@ -40,9 +40,12 @@ export function useIsCovered(): boolean {
   return useCovers(({ covers }) => (covers.at(-1) ?? null) !== around);
 }
 
+/** Whether another screen was opened in place of the one that draws this, or over it. */
+export const useIsLeft = () => useContext(CoverContext) === NEVER_ON_TOP;
+
 /** Whatever is open over a screen closes when that is left, whichever way. A viewer that covers it leaves all as it is. */
 export function useClosedWithScreen(isOpen: boolean, close: () => void) {
-  const isLeft = useContext(CoverContext) === NEVER_ON_TOP;
+  const isLeft = useIsLeft();
   const wasLeft = useRef(isLeft);
   const closeNow = useEffectEvent(close);
   useEffect(() => {

@@ -72,3 +72,20 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     await expect(page.getByRole('dialog')).toHaveCount(0);
   });
 }
+
+test('Escape ends nothing in a chat that the feed covers', async ({ page, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await page.setViewportSize(WIDE.viewport);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, igor.displayName).click();
+  await page.getByRole('button', { name: 'Меню чата' }).click();
+  await page.getByRole('menuitem', { name: 'Поиск' }).click();
+  const search = page.getByPlaceholder('Поиск по чату');
+  await expect(search).toBeVisible();
+  await page.getByRole('tab', { name: 'Лента' }).click();
+  await expect(page.getByPlaceholder('Поиск по ленте')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await page.getByRole('tab', { name: 'Чаты' }).click();
+  await expect(search).toBeVisible();
+});

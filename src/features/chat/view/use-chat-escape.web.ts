@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { useIsCovered } from '@/ui/cover';
 
 /** Where a phone has its back button, a keyboard has Escape. A dialog that took the key keeps it. */
 export function useChatEscape(onEscape: () => void) {
@@ -7,8 +8,10 @@ export function useChatEscape(onEscape: () => void) {
     if (document.querySelector('[aria-modal="true"]')) return;
     onEscape();
   });
+  const isCovered = useIsCovered();
   useEffect(() => {
+    if (isCovered) return;
     window.addEventListener('keydown', press);
     return () => window.removeEventListener('keydown', press);
-  }, []);
+  }, [isCovered]);
 }
