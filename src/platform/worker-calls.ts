@@ -31,15 +31,17 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
 
   function begin(): Worker {
     const started = start();
+    let hasBegun = false;
     started.onmessage = ({ data }: MessageEvent<Answer>) => {
+      hasBegun = true;
       const caller = waiting.get(data.id);
       if (data.progress !== undefined) return caller?.onProgress?.(data.progress);
       waiting.delete(data.id);
       if (data.error) caller?.reject(rebuildError(data.error));
       else caller?.resolve(data);
     };
-    started.onerror = (event) => {
-      if (!(event instanceof ErrorEvent)) onScriptFailure(); // it has not even begun
+    started.onerror = () => {
+      if (!hasBegun) onScriptFailure();
       started.terminate(); // what it holds is free for the next one
       worker = null;
       for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));
