@@ -11,7 +11,15 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { stopTyping } from '../core/presence.ts';
 import { linkFiles } from './attachments-store.ts';
-import { type Chat, connectedMembers, createChat, findChat, openSoleChat, raiseInbox } from './chats.ts';
+import {
+  type Chat,
+  connectedMembers,
+  createChat,
+  findChat,
+  type Member,
+  openSoleChat,
+  raiseInbox,
+} from './chats.ts';
 import { devicesShowing, type Post } from './feed-audience.ts';
 import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
 import { findSeat, findSeatAt, type Seat } from './seats.ts';
@@ -259,8 +267,8 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
   const deletedAt = core.clock.iso();
   const ids = JSON.stringify(messages.map(({ id }) => id));
   const sequences = messages.map(({ sequence }) => sequence);
-  const wasPinned = core.db.transaction(() => {
-    uncount(core, chat, messages);
+  const [wasPinned, uncounted] = core.db.transaction(() => {
+    const lowered = uncount(core, chat, messages);
     core.db.run(
       `UPDATE messages SET ciphertext = NULL, messageHeader = NULL, feedAt = NULL, deletedAt = ?,
               changeNumber = sequence + ? WHERE id IN (SELECT value FROM json_each(?))`,
@@ -274,8 +282,12 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
       ids,
     );
     raiseInbox(core, chat);
-    return changes > 0;
+    return [changes > 0, lowered];
   });
+  // The last count that a device hears of must be true.
+  for (const { userId, unreadCount } of uncounted.size > 0 ? connectedMembers(core, chat.id) : []) {
+    if (uncounted.has(userId)) core.events.unreadChanged(userId, chat.id, unreadCount);
+  }
   if (!isSilent) {
     for (const message of messages) {
       tellViewers(core, chat, message, 'message.deleted', { messageId: message.id, deletedAt });
@@ -285,21 +297,23 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
   if (chat.kind === 'thread') discussionChanged(core, chat);
 }
 
-function uncount(core: Core, chat: Chat, messages: Deletable[]) {
+/** Answers the people who have fewer unread messages now. */
+function uncount(core: Core, chat: Chat, messages: Deletable[]): Set<string> {
   const counted = messages.filter(({ contentKind }) => contentKind === 'STANDARD' || chat.kind === 'notices');
   core.db.run(
     'UPDATE conversations SET commentCount = max(0, commentCount - ?) WHERE id = ?',
     counted.length,
     chat.id,
   );
-  core.db.run(
-    `UPDATE conversation_members SET unreadCount = max(0, unreadCount -
-       (SELECT count(*) FROM messages WHERE sequence IN (SELECT value FROM json_each(?))
-           AND sequence > max(countedAfter, coalesce(lastReadSequence, 0)) AND senderId IS NOT userId))
-      WHERE conversationId = ? AND unreadCount > 0`,
+  const wereUnread = `FROM messages WHERE sequence IN (SELECT value FROM json_each(?1))
+    AND sequence > max(countedAfter, coalesce(lastReadSequence, 0)) AND senderId IS NOT userId`;
+  const lowered = core.db.all<Pick<Member, 'userId'>>(
+    `UPDATE conversation_members SET unreadCount = max(0, unreadCount - (SELECT count(*) ${wereUnread}))
+      WHERE conversationId = ?2 AND unreadCount > 0 AND EXISTS (SELECT 1 ${wereUnread}) RETURNING userId`,
     JSON.stringify(counted.map(({ sequence }) => sequence)),
     chat.id,
   );
+  return new Set(lowered.map(({ userId }) => userId));
 }
 
 /** Newest first, as somebody sees them for whom the messages up to `visibleAfter` do not exist. */

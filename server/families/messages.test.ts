@@ -99,13 +99,18 @@ test('a burst of messages tells the reader his unread count now and then, the la
   boris.received.length = 0;
   const texts = Array.from({ length: 20 }, (_, index) => String(index));
   const [first, ...others] = texts;
-  await Promise.all([say(anna, first!), say(anna, 'x', group), ...others.map((text) => say(anna, text))]);
+  const [{ id: deleted }] = await Promise.all([
+    say(anna, first!),
+    say(anna, 'x', group),
+    ...others.map((text) => say(anna, text)),
+  ]);
+  await anna.call('DELETE', `/conversations/${chatId}/messages/${deleted}`);
   const heard = (name: string) => boris.received.filter(({ event }) => event === name);
   await expect.poll(() => heard('message.new')).toHaveLength(21);
   const counted = (id: string) =>
     heard('unread_count_changed').findLast(({ payload }) => payload.conversationId === id)?.payload
       .unreadCount;
-  await expect.poll(() => [counted(chatId), counted(group)]).toEqual([20, 1]);
+  await expect.poll(() => [counted(chatId), counted(group)]).toEqual([19, 1]);
   expect(heard('unread_count_changed').length).toBeLessThan(20);
   expect(heard('typing.update')).toEqual([]);
 });

@@ -77,8 +77,8 @@ export const DEEDS: Record<string, Deed> = {
 
   open: {
     often: 10,
-    act: async ({ contextOfRecord, messages, pick, talks }, { share }) => {
-      const context = contextOfRecord(pick(talks(), share));
+    act: async ({ contextOfRecord, listArchivedChats, messages, pick, talks }, { share }) => {
+      const context = contextOfRecord(pick([...talks(), ...(await listArchivedChats())], share));
       messages().setActiveConversation(context.conversationId, context);
       await messages().openConversation(context);
     },

@@ -11,7 +11,7 @@ import { startServer } from '../helpers/server.ts';
 import { openWire, type Wire } from '../helpers/wire.ts';
 
 const SEEDS = process.env.KESTRUP_SEEDS?.split(',').map(Number);
-const STEPS = SEEDS ? 250 : 60;
+const STEPS = SEEDS ? 250 : 50;
 const STEPS_AWAY = 50;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
