@@ -2,20 +2,47 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 const records = new Map<string, unknown>();
 
+let leavePage = () => {};
+vi.mock('./kept-page', () => ({
+  onPageKept(letGo: () => void) {
+    leavePage = letGo;
+  },
+}));
+
 /** What the module needs of a connection, and what browsers do with it. */
 class Connection {
   isClosed = false;
   onclose: (() => void) | null = null;
   transaction() {
     if (this.isClosed) throw new DOMException('The database connection is closing.', 'InvalidStateError');
-    const transaction: Record<string, unknown> = {
+    let hasBegun = false;
+    const transaction = {
+      error: null as Error | null,
+      oncomplete() {},
+      onabort(_event: object) {},
+      commit() {
+        if (!hasBegun) throw new Error('a worker that ends now blocks these records for ever');
+      },
+      abort() {
+        clearTimeout(ending);
+        transaction.error = new Error('aborted');
+        transaction.onabort({ target: transaction });
+      },
       objectStore: () => ({
         transaction,
         get: (name: string) => ({ result: records.get(name) }),
         put: (value: unknown, name: string) => ({ result: records.set(name, value) && name }),
+        count() {
+          const request = { onsuccess() {} };
+          setTimeout(() => {
+            hasBegun = true;
+            request.onsuccess();
+          });
+          return request;
+        },
       }),
     };
-    setTimeout(() => (transaction.oncomplete as () => void)());
+    const ending = setTimeout(() => transaction.oncomplete(), 5);
     return transaction;
   }
 }
@@ -31,6 +58,7 @@ vi.stubGlobal('indexedDB', {
 });
 
 afterEach(() => {
+  vi.restoreAllMocks();
   vi.resetModules();
   connections.length = 0;
 });
@@ -59,4 +87,14 @@ test('a browser that opens nothing usable is asked twice, not for ever', async (
   });
   await expect(readRecord('secrets', 'token')).rejects.toThrow('closing');
   expect(connections).toHaveLength(2);
+});
+
+test('a page that the browser keeps asleep holds up nobody with what it was reading', async () => {
+  const { readRecord } = await import('./browser-records');
+  await readRecord('secrets', 'token');
+  const reading = readRecord('secrets', 'token');
+  await Promise.resolve();
+  await Promise.resolve();
+  leavePage();
+  await expect(reading).rejects.toThrow('aborted');
 });

@@ -1,8 +1,21 @@
+import { onPageKept } from './kept-page';
+
 /** One IndexedDB database for everything the app keeps outside SQL, one object store a kind. */
 const STORES = ['secrets', 'keys', 'files', 'database-images', 'stored-files'] as const;
 type StoreName = (typeof STORES)[number];
 
 let opened: Promise<IDBDatabase> | null = null;
+
+const begun = new Set<IDBTransaction>();
+onPageKept(() => {
+  for (const transaction of begun) {
+    try {
+      transaction.abort();
+    } catch {
+      // It ends without the page.
+    }
+  }
+});
 
 function openRecords(): Promise<IDBDatabase> {
   opened ??= new Promise<IDBDatabase>((resolve, reject) => {
@@ -52,13 +65,14 @@ async function transact<T>(
     if (opened === connection) opened = null;
     return transact(store, mode, ask, true);
   }
-  return new Promise((resolve, reject) => {
+  begun.add(transaction);
+  return new Promise<T>((resolve, reject) => {
     const read = ask(transaction.objectStore(store));
     const fail = ({ target }: Event) => reject((target as IDBTransaction | IDBRequest).error);
     transaction.oncomplete = () => resolve(read());
     transaction.onerror = fail;
     transaction.onabort = fail;
-  });
+  }).finally(() => begun.delete(transaction));
 }
 
 const resultOf =
@@ -66,12 +80,20 @@ const resultOf =
   () =>
     asked.result;
 
+const isWorker = typeof document === 'undefined';
+
 const change = (store: StoreName, ask: (records: IDBObjectStore) => void): Promise<void> =>
   transact(store, 'readwrite', (records) => {
-    ask(records);
-    // A page that is just being left does not live to end it later. The answer to a reading of a large record, which
-    // browsers bring as a file, would never come.
-    records.transaction.commit?.();
+    const write = () => {
+      ask(records);
+      // A page that is just being left does not live to end it later. The answer to a reading of a large record, which
+      // browsers bring as a file, would never come.
+      records.transaction.commit?.();
+    };
+    // WebKit never ends what was committed before it had begun, when a worker ends in between: nobody could read these
+    // records again until the browser is closed. The first answer tells that it has begun.
+    if (isWorker) records.count().onsuccess = write;
+    else write();
     return () => {};
   });
 

@@ -1,3 +1,4 @@
+import { onPageKept } from './kept-page';
 import { onScriptFailure } from './old-page';
 
 /** Workers answer each question under its number. */
@@ -47,6 +48,7 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
       for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));
       waiting.clear();
     };
+    onPageKept(() => started.terminate()); // and nobody starts another one: the page is not to go on
     return started;
   }
 

@@ -1,0 +1,2 @@
+/** Only browsers keep pages. */
+export const onPageKept = (_letGo: () => void): void => {};
