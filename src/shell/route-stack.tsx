@@ -1,8 +1,10 @@
 import { Stack } from 'expo-router';
+import { SuspenseFallbackContext } from 'expo-router/build/Route';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { loneScreen } from './lone-screen';
+import { BareScreenOnItsWay, TitledScreenOnItsWay } from './screen-on-its-way';
 
 type Options = React.ComponentProps<typeof Stack.Screen>['options'];
 
@@ -90,6 +92,17 @@ const OUR_HEADER: Options = {
   header: ({ options: { title = '' } }) => <PhoneScreenHeader title={title} />,
 };
 
+type Layout = NonNullable<React.ComponentProps<typeof Stack>['screenLayout']>;
+
+const layout: Layout = ({ children, route, options }) => {
+  const onItsWay = options.headerShown === false ? BareScreenOnItsWay : TitledScreenOnItsWay;
+  return (
+    <SuspenseFallbackContext value={route.name === '(tabs)' ? undefined : onItsWay}>
+      {loneScreen({ children })}
+    </SuspenseFallbackContext>
+  );
+};
+
 /** How each route is presented; routes that are not named here get a header with their own title. */
 export function RouteStack() {
   const { colors } = useTheme();
@@ -97,7 +110,7 @@ export function RouteStack() {
   return (
     <Stack
       screenOptions={{ ...OUR_HEADER, contentStyle: { backgroundColor: colors.background } }}
-      screenLayout={loneScreen}
+      screenLayout={layout}
     >
       {Object.entries(SCREENS).map(([name, options]) => (
         <Stack.Screen key={name} name={name} options={options} />

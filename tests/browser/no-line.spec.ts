@@ -32,6 +32,28 @@ test('without a line nobody is said not to be there, and who was looked for come
   }
 });
 
+test('a screen whose script does not come can be left, and fills once it does', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor } = await newFriends(baseURL);
+  for (const window of [WIDE, {}]) {
+    const page = await openWindow(browser, window);
+    await signIn(page, igor.email, igor.password);
+    const openForm = async () => {
+      await page.getByRole('button', { name: 'Меню', exact: true }).click();
+      await page.getByRole('menuitem', { name: 'Создать канал' }).click();
+    };
+    await page.context().setOffline(true);
+    await openForm();
+    await page.getByRole('button', { name: 'Назад' }).click();
+    await expect(page).toHaveURL(/\/chats$/);
+    await openForm();
+    await page.context().setOffline(false);
+    await expect(page.getByPlaceholder('Название канала')).toBeVisible();
+  }
+});
+
 async function setPhrase(page: Page, baseURL: string | undefined, email: string, phrase: string) {
   await page.goto('/profile/privacy');
   await page.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
