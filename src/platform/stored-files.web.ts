@@ -280,7 +280,7 @@ export async function keepSource(uri: string, name: string): Promise<void> {
 async function transfer(request: TransferRequest, { headers = {}, signal, onProgress }: TransferOptions) {
   await storedFilesReady;
   const number = ++lastNumber;
-  const abort = () => void askFor({ op: 'abort', transfer: number });
+  const abort = () => askFor({ op: 'abort', transfer: number }).catch(() => {}); // it has ended with its worker
   signal?.throwIfAborted();
   signal?.addEventListener('abort', abort);
   try {
