@@ -3,6 +3,8 @@ import { writeDatabaseImage } from './database-images';
 /** Databases in memory outlive their process by an image, written when nothing more has come for a moment. */
 
 const SAVE_DELAY_MS = 800;
+/** While a busy chat or a long history comes in, that moment never comes. */
+const LONGEST_DELAY_MS = 10_000;
 const HEADER = 'SQLite format 3\0';
 
 export function looksLikeSqliteImage(image: Uint8Array): boolean {
@@ -13,13 +15,17 @@ export function looksLikeSqliteImage(image: Uint8Array): boolean {
 export function createImageSaves(serialize: (name: string) => Promise<Uint8Array>) {
   /** Images that lack what was written last. */
   const unsaved = new Map<string, ReturnType<typeof setTimeout> | undefined>();
+  const unsavedSince = new Map<string, number>();
   /** How the last save of each went, or goes. */
   const saves = new Map<string, Promise<void>>();
 
   function noteWrite(name: string) {
     clearTimeout(unsaved.get(name));
+    const now = Date.now();
+    const since = unsavedSince.get(name) ?? now;
+    unsavedSince.set(name, since);
     const saveSoon = () => save(name).catch(() => {}); // the next write tries again
-    unsaved.set(name, setTimeout(saveSoon, SAVE_DELAY_MS));
+    unsaved.set(name, setTimeout(saveSoon, Math.min(SAVE_DELAY_MS, since + LONGEST_DELAY_MS - now)));
   }
 
   async function write(name: string) {
@@ -39,6 +45,7 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
     if (unsaved.has(name)) {
       clearTimeout(unsaved.get(name));
       unsaved.delete(name);
+      unsavedSince.delete(name);
       saves.set(name, write(name));
     }
     return saves.get(name) ?? Promise.resolve();
@@ -48,6 +55,7 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
   function forget(name: string) {
     clearTimeout(unsaved.get(name));
     unsaved.delete(name);
+    unsavedSince.delete(name);
     saves.delete(name);
   }
 

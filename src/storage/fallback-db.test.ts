@@ -55,6 +55,20 @@ test('a burst of writes is saved once, after it has ended', async () => {
   await vi.waitFor(async () => expect(await readDatabaseImage('burst.db')).not.toBeNull());
 });
 
+test('writes that never rest are saved meanwhile', async () => {
+  vi.useFakeTimers();
+  try {
+    const db = await openKeptInMemory('busy.db');
+    for (let written = 0; written < 25; written++) {
+      await db.run(CHAT, [`chat ${written}`]);
+      await vi.advanceTimersByTimeAsync(500);
+    }
+  } finally {
+    vi.useRealTimers();
+  }
+  await vi.waitFor(async () => expect(await readDatabaseImage('busy.db')).not.toBeNull());
+});
+
 test('an engine that crashes while it saves leaves the image before, and the next save makes up for it', async () => {
   const db = await openKeptInMemory('crash.db');
   await db.run(CHAT, ['a']);
