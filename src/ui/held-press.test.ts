@@ -1,0 +1,28 @@
+// @ts-expect-error It comes without types.
+import PressResponder from 'react-native-web/dist/modules/usePressEvents/PressResponder';
+import { afterEach, expect, test, vi } from 'vitest';
+
+afterEach(() => vi.useRealTimers());
+
+const event = { persist() {}, nativeEvent: { type: 'mousedown', pageX: 0, pageY: 0 } };
+
+test('a press that ended while the page was busy is no long one', () => {
+  vi.useFakeTimers();
+  const onLongPress = vi.fn();
+  const press = new PressResponder({ onLongPress }).getEventHandlers();
+  const beginOnBusyPage = () => {
+    press.onResponderGrant(event);
+    const busyUntil = performance.now() + 3000;
+    vi.spyOn(performance, 'now').mockReturnValue(busyUntil);
+    vi.advanceTimersByTime(500);
+    vi.mocked(performance.now).mockRestore();
+  };
+  beginOnBusyPage();
+  press.onResponderRelease(event);
+  vi.advanceTimersByTime(1000);
+  expect(onLongPress).not.toHaveBeenCalled();
+
+  beginOnBusyPage();
+  vi.advanceTimersByTime(3000);
+  expect(onLongPress).toHaveBeenCalledOnce();
+});
