@@ -1,4 +1,4 @@
-import { type BrowserContext, expect } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { BROWSER, BROWSER_ARGS } from './address.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
@@ -11,33 +11,39 @@ test.use({ launchOptions: { executablePath: BROWSER, args } });
 /** Those of workers are not asked for through the page. */
 const SCRIPT = /(?<!worker)-(?:\d+v)?([0-9a-f]{32}\.js)/g;
 
-/** From now on the server has the scripts under other names, as each release gives them. */
-async function release(context: BrowserContext, version: number) {
-  await context.unroute('**');
-  await context.route('**', async (route) => {
+/** With each call the server has the scripts under other names, as each release gives them. */
+async function releases(page: Page) {
+  let version = 0;
+  await page.context().route('**', async (route) => {
     const { pathname } = new URL(route.request().url());
     const isScript = pathname.startsWith('/_expo/static/js/');
-    if (!isScript && route.request().resourceType() !== 'document') return route.fallback();
-    if (isScript && !pathname.includes(`-${version}v`) && !pathname.includes('worker-'))
+    if (version === 0 || (!isScript && route.request().resourceType() !== 'document'))
+      return route.fallback();
+    const mark = `-${version}v`;
+    if (isScript && !pathname.includes(mark) && !pathname.includes('worker-'))
       return route.fulfill({ status: 404 });
     const answer = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
     const { 'content-security-policy': _, ...headers } = answer.headers(); // it names the scripts as they were
-    await route.fulfill({ headers, body: (await answer.text()).replace(SCRIPT, `-${version}v$1`) });
+    await route.fulfill({ headers, body: (await answer.text()).replace(SCRIPT, `${mark}$1`) });
   });
+  return async () => {
+    await page.waitForLoadState('networkidle'); // what is fetched ahead would begin the page anew under the next press
+    version += 1;
+  };
 }
 
 test('each screen opens in a page that stays open over new versions', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
   for (const size of [WIDE, {}]) {
     const page = await openWindow(browser, size);
+    const release = await releases(page);
     await signIn(page, igor.email, igor.password);
-    await release(page.context(), 1);
+    await release();
     await page.getByRole('tab', { name: 'Звонки' }).click();
     await expect(page.getByText('Здесь появятся ваши звонки')).toBeVisible();
-    await release(page.context(), 2);
+    await release();
     await page.getByRole('tab', { name: 'Профиль' }).click();
     await expect(page.getByText('Конфиденциальность')).toBeVisible();
-    await page.context().unroute('**');
   }
 });
 
