@@ -60,10 +60,13 @@ test('behind the decoy PIN chats live as others do, and nothing real is seen or 
   await typePin(page, '9876');
   const madeUp = chatRow(page, '').filter({ hasText: /Игорь|Ольга|Марина/ });
   await expect(madeUp.first()).toBeVisible();
+  const faults: string[] = [];
+  page.on('console', (message) => message.text().includes('TypeError') && faults.push(message.text()));
   for (const address of ADDRESSES) {
     await lookAt(page, `/${address.replace('CHAT', chatId).replace('PERSON', boris.userId)}`);
     expect(await page.locator('body').innerText(), address).not.toMatch(REAL);
   }
+  expect(faults).toEqual([]);
 
   await lookAt(page, '/chats');
   const chats = await madeUp.count();

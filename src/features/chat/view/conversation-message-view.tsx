@@ -107,7 +107,7 @@ function ShownChat({
   useHardwareBack(origin);
   const isLocked = useHiddenChatGuard();
   useViewerRenewal();
-  const { ref: layer, isOver } = useFileDrop((files) => void pasteFiles(view, files));
+  const { ref: layer, isOver } = useFileDrop(isLocked ? null : (files) => void pasteFiles(view, files));
   useLayerFocus(layer, `chat-row-${chatId}`);
   useFocusHeir(layer, () => {
     if (!view.composer || view.store.getState().isRecording) return false;
@@ -119,21 +119,25 @@ function ShownChat({
     return () => setPhoneMenuBlurTarget(null);
   }, [layer]);
 
-  if (isLocked) return <View style={styles.view} />;
+  // The layer itself is always there: the hooks above listen to it.
   return (
     <BlurTargetView ref={layer} style={styles.view}>
-      <View style={styles.columns}>
-        <TopicColumn />
-        <View style={styles.main}>
-          <ChatWallpaper />
-          <ChatTop origin={origin} />
-          <ChatBody target={target} jumpAt={jumpAt} onPositioned={onInitialPositionReady} />
-        </View>
-      </View>
-      <MessageMenuLayer />
-      <DiscardQuestion />
-      <ChatSheet />
-      {isOver && takesDroppedFiles(view) ? <DropHint /> : null}
+      {isLocked ? null : (
+        <>
+          <View style={styles.columns}>
+            <TopicColumn />
+            <View style={styles.main}>
+              <ChatWallpaper />
+              <ChatTop origin={origin} />
+              <ChatBody target={target} jumpAt={jumpAt} onPositioned={onInitialPositionReady} />
+            </View>
+          </View>
+          <MessageMenuLayer />
+          <DiscardQuestion />
+          <ChatSheet />
+          {isOver && takesDroppedFiles(view) ? <DropHint /> : null}
+        </>
+      )}
     </BlurTargetView>
   );
 }
