@@ -6,6 +6,7 @@ test('a page that is kept for the way back ends its workers, and is loaded anew 
   const page = new EventTarget();
   const reload = vi.fn();
   vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  vi.stubGlobal('document', {});
   vi.stubGlobal('location', { reload });
   const { createWorkerCalls } = await import('./worker-calls');
   const worker = { postMessage: vi.fn(), terminate: vi.fn() };
