@@ -60,6 +60,12 @@ export async function commitInboxBaseline(revision: string): Promise<void> {
   });
 }
 
+/** The device lacks what the inbox speaks of, and could not ask for it. */
+export async function noteMissingLists(): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('UPDATE local_inbox_state SET needsFullSync = 1 WHERE id = 1');
+}
+
 export interface AppliedDelta {
   applied: boolean;
   changed: number;

@@ -182,3 +182,14 @@ test('nothing of one account reaches the next', async () => {
   expect(await getLocalInboxState()).toMatchObject({ revision: '1' });
   expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
 });
+
+test.each([
+  ['comes with the lists if the server does not answer', [], true],
+  ['needs no lists once it is here', ['chat'], false],
+])('the new name of a group %s', async (_, loaded, needsFullSync) => {
+  await commitInboxBaseline('1');
+  setUnknownConversationsLoader(async () => loaded);
+  respond = () => ({ revision: '2', conversations: [listed('chat', { metadataVersion: 7 })] });
+  await runInboxSync('push');
+  expect(await getLocalInboxState()).toMatchObject({ revision: '2', needsFullSync });
+});

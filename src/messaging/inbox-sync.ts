@@ -19,6 +19,7 @@ import {
   isGone,
   listConversationsBehind,
   listConversationsLeftBehind,
+  noteMissingLists,
 } from './inbox-state';
 import { createRetry } from './retry';
 
@@ -338,7 +339,10 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
   if (missing.length === 0) return first.changed;
   const loaded = await stores.loadUnknown(missing).catch((): string[] => []);
   if (!isSameAccount()) return null;
-  if (first.unknownConversationIds.some((id) => !loaded.includes(id))) syncLater(0); // the lists bring them
+  if (missing.some((id) => !loaded.includes(id))) {
+    await noteMissingLists(); // no later page tells of them again
+    syncLater(0);
+  }
   if (loaded.length === 0) return first.changed;
   const second = await applyInboxDelta(delta);
   return (second.applied ? second : first).changed + loaded.length;
