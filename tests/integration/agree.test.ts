@@ -126,7 +126,12 @@ for (const seed of SEEDS ?? [1]) {
     const gone = new Set<string>();
     /** Deletions cut off by the end of the app, which may have been noted. */
     let unclear = 0;
+    let now = 0;
     let clearedAt = 0;
+    const noteClearing = () => {
+      clearedAt = now;
+      kept.clear();
+    };
     const often = Object.entries(DEEDS).flatMap(([name, deed]) => Array<string>(deed.often).fill(name));
 
     async function act({ owner, client }: Device, step: number) {
@@ -134,11 +139,10 @@ for (const seed of SEEDS ?? [1]) {
       const word = `т${step}`;
       const at =
         story.push(`${word} ${owner} ${devices.findIndex((one) => one.client === client)}: ${name}`) - 1;
-      if (name === 'delete for both') {
-        clearedAt = step;
-        kept.clear();
-      }
-      const done = client.run(DEEDS[name]!.act, { share: share(), word, groupId, userIds }).then(
+      const isClearing = name === 'delete for both';
+      if (isClearing) noteClearing();
+      const deed = client.run(DEEDS[name]!.act, { share: share(), word, groupId, userIds });
+      const done = deed.then(
         (outcome) => {
           if (outcome?.chat.conversationType !== 'direct') return;
           // A slow server may still be at the clearing.
@@ -150,6 +154,8 @@ for (const seed of SEEDS ?? [1]) {
           story[at] += ` — ${message.split('\n')[0]}`;
         },
       );
+      // A device that has fallen asleep over it goes on much later.
+      if (isClearing) void done.then(noteClearing);
       await Promise.race([done, pause(200)]);
     }
     /** Nobody stays with the list alone, unless it is empty. */
@@ -180,6 +186,7 @@ for (const seed of SEEDS ?? [1]) {
       await client.run(({ talks, waitUntil }) => waitUntil(() => talks().length));
     await Promise.all(devices.map(look));
     for (let step = 1; step <= STEPS; step++) {
+      now = step;
       if (step === away?.until) await comeBack();
       const device = pick(devices.filter((one) => one !== away?.device));
       const what = share();
