@@ -37,16 +37,18 @@ export function useFetchedValue<Value>({ known, fetch }: FetchedValue<Value>): V
 }
 
 /**
- * A part of the app with a script of its own, fetched when it is first drawn. Nothing stands in its place until then,
- * so `fetch` it before that where a wait would be seen. React's `lazy` would hold back what is drawn around it, and a
- * script that could not be had once would be missing for good.
+ * A part of the app with a script of its own, fetched when it is first drawn. Until then `Meanwhile` stands in its place
+ * or nothing does, so `fetch` it before that where a wait would be seen. React's `lazy` would hold back what is drawn
+ * around it, and a script that could not be had once would be missing for good.
  */
-export function fetchedLater<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+export function fetchedLater<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  Meanwhile?: ComponentType<Props>,
+) {
   const part = valueFetchedLater(load);
 
-  // biome-ignore lint/correctness/noComponentHookFactories: made once a module, as by React's `lazy`
   function FetchedLater(props: Props) {
-    const Part = useFetchedValue(part);
+    const Part = useFetchedValue(part) ?? Meanwhile;
     return Part ? <Part {...props} /> : null;
   }
   return Object.assign(FetchedLater, { fetch: part.fetch });

@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import { act, mailedCode, newPerson, say } from './control.ts';
-import { chatRow, goTo, newFriends, signIn, WIDE } from './people.ts';
+import { chatRow, goTo, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -52,6 +52,13 @@ test('a screen whose script does not come can be left, and fills once it does', 
     await page.context().setOffline(false);
     await expect(page.getByPlaceholder('Название канала')).toBeVisible();
   }
+});
+
+test('an emoji that is sent without a line is seen at once', async ({ browser }) => {
+  const { igor } = await openFriends(browser);
+  await igor.context().setOffline(true);
+  await send(igor, '😘');
+  await expect(igor.getByRole('log').getByText('😘')).toBeVisible();
 });
 
 async function setPhrase(page: Page, baseURL: string | undefined, email: string, phrase: string) {

@@ -12,9 +12,13 @@ import type { ContentProps, ContentView } from './view';
 const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
 const TEXT_EMOJI_BY_MOUSE = { fontSize: 96, lineHeight: 112 };
 
-// It knows hundreds of pictures.
+// It knows hundreds of pictures. Without a line they may not come for long.
 const EmojiMessage = fetchedLater(
   async () => (await import('@/features/emoji/large/emoji-message')).AnimatedNotoEmojiMessage,
+  ({ text }) => {
+    const height = emojiHeight(text);
+    return <Text style={{ fontSize: 0.82 * height, lineHeight: height }}>{text}</Text>;
+  },
 );
 
 export const textView: ContentView = {
