@@ -64,7 +64,8 @@ async function download(run: Run, attachment: CachedAttachment) {
     updateTransfer(run.id, { status: 'completed', completedBytes: size, totalBytes: size });
   if (await getFinalAttachmentPathIfCached(attachment)) return finish();
   await takeRoom(size + attachment.plainSize); // sealed, then opened beside it
-  void digestPiece(new Uint8Array()); // wakes who opens the records: a player may not wait until all of them are here
+  // Wakes who opens the records: a player may not wait until all of them are here. Who needs it then hears what is wrong.
+  digestPiece(new Uint8Array()).catch(() => {});
   const mayBeStreamed = mayStream();
   if (mayBeStreamed && (await tryStreamDownload(run, attachment))) {
     await openOrBeginAnew(run, finalizeStreamedDownload(attachment));
