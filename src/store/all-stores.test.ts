@@ -16,6 +16,7 @@ const OF_THE_DEVICE = [
   'useEmojiPanelTabStore',
   'useHeldLayout',
   'useMediaToastStore',
+  'useOpenChats',
   'useStickerSuggestionsOpen',
   'useThemeStore',
   'useWideListWidthStore',
