@@ -21,6 +21,18 @@ export async function onScriptFailure(): Promise<void> {
   if (answer && isGone(answer)) handleOldPage(build);
 }
 
+let isAhead = false;
+
+/** Fetches scripts that nobody waits for yet: a page whose version is gone goes on as it is until somebody does. */
+export function fetchAhead<Answer>(fetch: () => Promise<Answer>): Promise<Answer> {
+  isAhead = true;
+  try {
+    return fetch();
+  } finally {
+    isAhead = false;
+  }
+}
+
 /** Each `import()` of the built page comes here. */
 type LoadScripts = ((scripts: unknown) => Promise<void>) & object;
 
@@ -28,10 +40,11 @@ const page = globalThis as { __loadBundleAsync?: LoadScripts };
 const load = page.__loadBundleAsync;
 if (load && !__DEV__) {
   const loadOrTell = async (scripts: unknown) => {
+    const isWanted = !isAhead;
     try {
       await load(scripts);
     } catch (error) {
-      void onScriptFailure();
+      if (isWanted) void onScriptFailure();
       throw error;
     }
   };

@@ -1,27 +1,31 @@
 import { type ComponentType, useEffect, useState } from 'react';
+import { fetchAhead } from '@/platform/old-page';
 
 const RETRY_MS = 5000;
 
 export interface FetchedValue<Value> {
   /** Null until it was fetched. */
   known(): Value | null;
-  fetch(): Promise<void>;
+  /** Ahead of its use, unless somebody waits for it. */
+  fetch(options?: { isWanted: boolean }): Promise<void>;
 }
 
 /** Something large with a script of its own, fetched when it is first used. */
 export function valueFetchedLater<Value>(load: () => Promise<Value>): FetchedValue<Value> {
   let value: Value | null = null;
   let fetching: Promise<void> | null = null;
+  let isWaitedFor = false;
 
   const untilFetched = async () => {
     while (!value) {
-      value = await load().catch(() => null);
+      value = await (isWaitedFor ? load() : fetchAhead(load)).catch(() => null);
       if (!value) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
     }
   };
   return {
     known: () => value,
-    fetch() {
+    fetch({ isWanted } = { isWanted: false }) {
+      isWaitedFor ||= isWanted;
       fetching ??= untilFetched();
       return fetching;
     },
@@ -31,7 +35,7 @@ export function valueFetchedLater<Value>(load: () => Promise<Value>): FetchedVal
 export function useFetchedValue<Value>({ known, fetch }: FetchedValue<Value>): Value | null {
   const [value, setValue] = useState(known);
   useEffect(() => {
-    if (!value) void fetch().then(() => setValue(known));
+    if (!value) void fetch({ isWanted: true }).then(() => setValue(known));
   }, [value, known, fetch]);
   return value;
 }

@@ -26,8 +26,7 @@ async function releases(page: Page) {
     const { 'content-security-policy': _, ...headers } = answer.headers(); // it names the scripts as they were
     await route.fulfill({ headers, body: (await answer.text()).replace(SCRIPT, `${mark}$1`) });
   });
-  return async () => {
-    await page.waitForLoadState('networkidle'); // what is fetched ahead would begin the page anew under the next press
+  return () => {
     version += 1;
   };
 }
@@ -38,10 +37,10 @@ test('each screen opens in a page that stays open over new versions', async ({ b
     const page = await openWindow(browser, size);
     const release = await releases(page);
     await signIn(page, igor.email, igor.password);
-    await release();
+    release();
     await page.getByRole('tab', { name: 'Звонки' }).click();
     await expect(page.getByText('Здесь появятся ваши звонки')).toBeVisible();
-    await release();
+    release();
     await page.getByRole('tab', { name: 'Профиль' }).click();
     await expect(page.getByText('Конфиденциальность')).toBeVisible();
   }

@@ -116,6 +116,7 @@ test('a chat is not drawn below another one, and stands as it was when that is l
   await chatRow(page, 'Группа').click();
   const message = page.getByText('Кто берёт палатку?', { exact: true }).last(); // the list may show it, too
   await atRest(() => message.boundingBox()); // the chat has come in
+  await page.waitForTimeout(800); // a press before that counts as the second of a double one
   const isDrawn = () => message.evaluate((element) => element.checkVisibility());
   await page.getByRole('button', { name: `Написать: ${igor.displayName}` }).click();
   await expect(page.getByRole('log').getByText('Привет!')).toBeVisible();
