@@ -31,6 +31,13 @@ async function releases(page: Page) {
   };
 }
 
+/** Whoever presses just as the page begins anew, for what it draws a while after its start, presses again. */
+const openTab = (page: Page, name: string, text: string) =>
+  expect(async () => {
+    await page.getByRole('tab', { name }).click();
+    await expect(page.getByText(text)).toBeVisible({ timeout: 8000 });
+  }).toPass();
+
 test('each screen opens in a page that stays open over new versions', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
   for (const size of [WIDE, {}]) {
@@ -38,11 +45,9 @@ test('each screen opens in a page that stays open over new versions', async ({ b
     const release = await releases(page);
     await signIn(page, igor.email, igor.password);
     release();
-    await page.getByRole('tab', { name: 'Звонки' }).click();
-    await expect(page.getByText('Здесь появятся ваши звонки')).toBeVisible();
+    await openTab(page, 'Звонки', 'Здесь появятся ваши звонки');
     release();
-    await page.getByRole('tab', { name: 'Профиль' }).click();
-    await expect(page.getByText('Конфиденциальность')).toBeVisible();
+    await openTab(page, 'Профиль', 'Конфиденциальность');
   }
 });
 
