@@ -27,7 +27,10 @@ const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).ho
 /** Letters that no host of other letters can be mistaken for: nobody reads "пример.рф" encoded. */
 const CYRILLIC_HOST = /^[а-яё\d.-]+(?::\d+)?$/i;
 
-/** Where a link leads, as browsers go there: other letters and signs look like those of somebody else's host. Null when nowhere. */
+/**
+ * Where a link leads, as browsers go there: other letters and signs look like those of somebody else's host. Null when
+ * nowhere.
+ */
 export function linkHost(address: string): string | null {
   const host = hostOf(address);
   const written = /^https?:\/\/([^/\\?#@]+)/i.exec(address)?.[1];

@@ -14,18 +14,17 @@ export function looksLikeSqliteImage(image: Uint8Array): boolean {
 
 export function createImageSaves(serialize: (name: string) => Promise<Uint8Array>) {
   /** Images that lack what was written last. */
-  const unsaved = new Map<string, ReturnType<typeof setTimeout> | undefined>();
-  const unsavedSince = new Map<string, number>();
+  const unsaved = new Map<string, { since: number; timer?: ReturnType<typeof setTimeout> }>();
   /** How the last save of each went, or goes. */
   const saves = new Map<string, Promise<void>>();
 
   function noteWrite(name: string) {
-    clearTimeout(unsaved.get(name));
     const now = Date.now();
-    const since = unsavedSince.get(name) ?? now;
-    unsavedSince.set(name, since);
+    const { since, timer } = unsaved.get(name) ?? { since: now };
+    clearTimeout(timer);
     const saveSoon = () => save(name).catch(() => {}); // the next write tries again
-    unsaved.set(name, setTimeout(saveSoon, Math.min(SAVE_DELAY_MS, since + LONGEST_DELAY_MS - now)));
+    const delay = Math.min(SAVE_DELAY_MS, since + LONGEST_DELAY_MS - now);
+    unsaved.set(name, { since, timer: setTimeout(saveSoon, delay) });
   }
 
   async function write(name: string) {
@@ -35,7 +34,7 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
       if (!looksLikeSqliteImage(image)) throw new Error(`no SQLite image, ${image.length} bytes`);
       await writeDatabaseImage(name, image);
     } catch (error) {
-      if (!unsaved.has(name)) unsaved.set(name, undefined);
+      if (!unsaved.has(name)) unsaved.set(name, { since: Date.now() });
       throw error;
     }
   }
@@ -43,9 +42,8 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
   /** Ends when the image has everything. */
   function save(name: string): Promise<void> {
     if (unsaved.has(name)) {
-      clearTimeout(unsaved.get(name));
+      clearTimeout(unsaved.get(name)?.timer);
       unsaved.delete(name);
-      unsavedSince.delete(name);
       saves.set(name, write(name));
     }
     return saves.get(name) ?? Promise.resolve();
@@ -53,9 +51,8 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
 
   /** The database goes. */
   function forget(name: string) {
-    clearTimeout(unsaved.get(name));
+    clearTimeout(unsaved.get(name)?.timer);
     unsaved.delete(name);
-    unsavedSince.delete(name);
     saves.delete(name);
   }
 

@@ -29,6 +29,7 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
   let worker: Worker | null = null;
   let lastId = 0;
   const waiting = new Map<number, Caller<Answer>>();
+  onPageKept(() => worker?.terminate()); // and nobody starts another one: the page is not to go on
 
   function begin(): Worker {
     const started = start();
@@ -48,7 +49,6 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
       for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));
       waiting.clear();
     };
-    onPageKept(() => started.terminate()); // and nobody starts another one: the page is not to go on
     return started;
   }
 

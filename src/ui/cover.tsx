@@ -1,29 +1,15 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
-import { create } from 'zustand';
+import { createContext, type ReactNode, useContext, useEffect, useEffectEvent, useRef } from 'react';
+import { createPile, useOnTop } from './pile';
 
-/** What fills the whole window now, the topmost last. */
-const useCovers = create<{ covers: object[] }>(() => ({ covers: [] }));
+/** What fills the whole window now. */
+const useCovers = createPile();
 
 /** The innermost around what is drawn; null on the page itself. */
 const CoverContext = createContext<object | null>(null);
 
 /** Around what fills the whole window: nothing outside of it can be seen meanwhile. */
 export function Cover({ children }: { children?: ReactNode }) {
-  const [cover] = useState(() => ({}));
-  useLayoutEffect(() => {
-    useCovers.setState(({ covers }) => ({ covers: [...covers, cover] }));
-    return () => useCovers.setState(({ covers }) => ({ covers: covers.filter((other) => other !== cover) }));
-  }, [cover]);
-  return <CoverContext value={cover}>{children}</CoverContext>;
+  return <CoverContext value={useOnTop(useCovers)}>{children}</CoverContext>;
 }
 
 const NEVER_ON_TOP = {};
@@ -37,7 +23,7 @@ export function Covered({ isCovered, children }: { isCovered: boolean; children:
 /** Whether what draws this cannot be seen: another screen, window or viewer hides it, or it has left its own. */
 export function useIsCovered(): boolean {
   const around = useContext(CoverContext);
-  return useCovers(({ covers }) => (covers.at(-1) ?? null) !== around);
+  return useCovers(({ pile }) => (pile.at(-1) ?? null) !== around);
 }
 
 /** Whether another screen was opened in place of the one that draws this, or over it. */
