@@ -4,7 +4,7 @@
  *
  *   checkMessageKey(core, chatId, { cryptoFormat, keyVersion })   // before storing a message: 409
  *   checkNewMember(core, chatId, account)                         // before adding somebody: 403
- *   memberJoined(core, chatId, userId, { seesHistory })           // after adding
+ *   memberJoined(core, chatId, userId, { seesHistory, firstKey }) // after adding
  *   memberLeft(core, chatId)                                      // after leaving or removal
  *   deviceLeft(core, userId)                                      // after a device was removed
  *   activeKey(core, chatId)?.keyVersion ?? null                   // `e2eKeyVersion` of the chat
@@ -67,11 +67,12 @@ export function checkNewMember(core: Core, conversationId: string, account: Pick
   if (keyDevices(core, [account.id]).length === 0) throw fail(403, 'E2E_MEMBER_NOT_READY');
 }
 
+/** `firstKey`: the oldest version under which messages still come, when that is not the active one. */
 export function memberJoined(
   core: Core,
   conversationId: string,
   userId: string,
-  { seesHistory }: { seesHistory: boolean },
+  { seesHistory, firstKey }: { seesHistory: boolean; firstKey: number | null },
 ) {
   const active = activeKey(core, conversationId);
   if (!active) return;
@@ -81,7 +82,7 @@ export function memberJoined(
       'INSERT INTO chat_key_starts (conversationId, userId, keyVersion) VALUES (?, ?, ?)',
       conversationId,
       userId,
-      active.keyVersion,
+      firstKey ?? active.keyVersion,
     );
   }
   askForKey(core, conversationId);

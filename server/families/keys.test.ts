@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type ApiUser, newDeviceKeys, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, ask, newDeviceKeys, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -100,6 +100,25 @@ test('whoever leaves a group has no key to what is written next', async () => {
   expect((await post(anna, chatId, keyed(1, keyId))).status).toBe(200);
   await boris.call('DELETE', `/conversations/${chatId}/members/${boris.id}`);
   expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_REQUIRED');
+});
+
+test('whoever joins is given the key of what still waits to be posted, and none before', async () => {
+  const { conversation } = await ask(anna, 'POST /conversations/group', { memberIds: [boris.id] });
+  const chat = `/conversations/${conversation.id}`;
+  for (const keyVersion of [1, 2, 3]) {
+    const keyId = newKeyId();
+    await ask(anna, `POST ${chat}/key-envelopes`, sealed(keyVersion, keyId, anna, anna, boris));
+    await ask(anna, `POST ${chat}/e2e/activate`, { keyVersion, keyId });
+    const message = { ...keyed(keyVersion, keyId), clientMessageId: newKeyId(), ciphertext: 'x' };
+    const time = { trigger: 'AT_TIME', scheduledAt: server.core.clock.iso(3_600_000) };
+    if (keyVersion === 2) await ask(anna, `POST ${chat}/scheduled-messages`, { ...message, ...time });
+  }
+  const vera = await signIn(server);
+  await ask(anna, `POST ${chat}/members`, { userId: vera.id });
+  const { devices } = await ask(anna, `GET ${chat}/e2e`);
+  expect(devices).toContainEqual(
+    expect.objectContaining({ deviceId: vera.deviceId, missingVersions: [2, 3] }),
+  );
 });
 
 test('a new device asks for the keys it lacks and is told when it has them', async () => {

@@ -20,7 +20,7 @@ import {
 } from './chats.ts';
 import { showsHistory } from './chats-details.ts';
 import { notify, postNotice } from './messages-store.ts';
-import { dropScheduled } from './scheduled-store.ts';
+import { dropScheduled, firstScheduledKey } from './scheduled-store.ts';
 import { findSeat, type Seat } from './seats.ts';
 
 const MAX_SPACES = 3;
@@ -193,7 +193,7 @@ export function addToChat(
       seesHistory,
     });
     core.db.run('DELETE FROM join_requests WHERE conversationId = ? AND userId = ?', chat.id, account.id);
-    memberJoined(core, chat.id, account.id, { seesHistory });
+    memberJoined(core, chat.id, account.id, { seesHistory, firstKey: firstScheduledKey(core, chat.id) });
     tellMembers(core, chat, 'ADDED_TO_GROUP', `${account.displayName} теперь в группе`);
   });
 }

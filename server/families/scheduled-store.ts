@@ -191,6 +191,14 @@ function giveUp(core: Core, id: string, failureReason: string) {
   tellScheduled(core, 'failed', changeScheduled(core, { id }, { failureReason }));
 }
 
+/** What waits is posted under the key that the chat had when it was written. */
+export function firstScheduledKey(core: Core, conversationId: string) {
+  return core.db.one<{ keyVersion: number | null }>(
+    'SELECT min(keyVersion) AS keyVersion FROM scheduled_messages WHERE conversationId = ? AND endedAt IS NULL',
+    conversationId,
+  )!.keyVersion;
+}
+
 /** Of somebody who left the chat, or of everybody when it is no more. */
 export function dropScheduled(core: Core, conversationId: string, senderId?: string) {
   const dropped = core.db.all<Scheduled>(
