@@ -420,6 +420,15 @@ test('a message whose writer has changed his phone since reaches who was away', 
   }
 });
 
+test('the first message from a new phone opens for who has not heard of that phone', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  expect(await boris.open(await anna.seal(chat, 'Меняю телефон'))).toMatchObject({ text: 'Меняю телефон' });
+  await anna.revokeDeviceSession(anna.deviceId);
+  const fresh = await signIn(people[0]);
+  expect(await boris.open(await fresh.seal(chat, 'Готово'))).toMatchObject({ text: 'Готово' });
+});
+
 const MESSAGE_LINE = ['key-envelopes', 'e2e/activate'];
 const TITLE_LINE = ['e2e/slot/meta/envelopes', 'e2e/slot/meta/activate'];
 

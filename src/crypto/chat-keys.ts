@@ -10,7 +10,6 @@ import { setBackupRenewal } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import {
-  type E2eState,
   invalidateE2eState,
   isKeyedChat,
   lookUpE2eState,
@@ -217,8 +216,7 @@ function fetchKey(
     const stored = await read();
     if (stored) return stored;
     try {
-      const state = await lookUpE2eState(account, conversationId).catch(() => null);
-      await pullEnvelopes(account, conversationId, state);
+      await pullEnvelopes(account, conversationId);
     } catch (error) {
       log('envelopes could not be fetched', { conversationId, error: String(error) });
       missingKey(conversationId, keyVersion, slot).missedAt = Date.now();
@@ -287,17 +285,13 @@ interface ReceivedEnvelope {
  * Keeps every key that was sealed to this device by a device the chat's state names. What such a device has sealed badly
  * is asked for again if it was looked for.
  */
-async function pullEnvelopes(
-  account: AccountWork,
-  conversationId: string,
-  state: E2eState | null,
-): Promise<void> {
+async function pullEnvelopes(account: AccountWork, conversationId: string): Promise<void> {
   const { deviceId } = await ensureDeviceRegistered();
   const { envelopes } = await account.get<{ envelopes: ReceivedEnvelope[] }>(
     apiPath`/conversations/${conversationId}/key-envelopes/mine?deviceId=${deviceId}`,
   );
   const identity = await getOrCreateDeviceIdentity();
-  const senders: PublicDevice[] = [...(state?.devices ?? []), ...(state?.bots ?? [])];
+  let senders: PublicDevice[] | undefined;
   const pause = startPacing();
   let storedCount = 0;
   let isLacking = false;
@@ -305,6 +299,7 @@ async function pullEnvelopes(
     if (!keyId) continue;
     const held = await readStoredKey(storeIdOf(conversationId, slot ?? ''), keyVersion);
     if (held?.kid === keyId) continue;
+    senders ??= await findSenders(account, conversationId);
     try {
       const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
       const key = openKeyEnvelope(encryptedKey, context, identity, senders);
@@ -322,6 +317,12 @@ async function pullEnvelopes(
   }
   if (storedCount > 0) announceKeys(conversationId);
   if (isLacking) void askMembers(account, conversationId);
+}
+
+/** Never from what was told before: somebody may have signed in a moment ago. */
+async function findSenders(account: AccountWork, conversationId: string): Promise<PublicDevice[]> {
+  const state = await lookUpE2eState(account, conversationId, { force: true }).catch(() => null);
+  return [...(state?.devices ?? []), ...(state?.bots ?? [])];
 }
 
 /** The envelope of a device that has gone cannot be checked, and is nobody's fault. */
@@ -425,7 +426,7 @@ export function ensureSendKey(conversationId: string): Promise<ChatKey | null> {
           return key;
         }
         if (key) {
-          await pullEnvelopes(account, conversationId, state);
+          await pullEnvelopes(account, conversationId);
           continue;
         }
         isGivenUp ||= giveUpKey(conversationId, keyVersion, MESSAGE_KEYS);
@@ -519,10 +520,7 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
   const account = beginAccountWork();
   invalidateE2eState(conversationId);
   try {
-    await withKeyLock(`e2e_pull_${conversationId}`, async () => {
-      const state = await lookUpE2eState(account, conversationId, { force: true });
-      await pullEnvelopes(account, conversationId, state);
-    });
+    await withKeyLock(`e2e_pull_${conversationId}`, () => pullEnvelopes(account, conversationId));
   } catch (error) {
     log('new keys were not fetched', { conversationId, error: String(error) });
   }
