@@ -21,7 +21,7 @@ import { noteDelivery } from '../reading/acknowledgement';
 import { findFirstUnread, loadReadCursors } from '../reading/read';
 import { messageState } from '../state';
 import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';
-import { FRESH_TIMELINE } from '../timeline/rows';
+import { FRESH_TIMELINE, oldestDelivered } from '../timeline/rows';
 import { showStoredTail } from '../timeline/stored-tail';
 import { paintInTurn, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
 import { joinTail } from '../timeline/window';
@@ -180,10 +180,13 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     const isStillLatest = isLatest();
     if (isStillLatest && isActive(conversationId)) await showStoredTail(conversationId);
     if (isStillLatest) {
-      updateTimeline(conversationId, ({ hasMoreOlder, unreadAnchorSequence }) => ({
-        isLoadingInitial: false,
-        hasMoreOlder: hasMoreOlder && (page.hasMore || unreadAnchorSequence !== null),
-      }));
+      const lowest = lowestSequence(page.messages.map(({ sequence }) => sequence));
+      updateTimeline(conversationId, ({ rows, hasMoreOlder }) => {
+        // Who begins further down, or has left the chat meanwhile, is shown less than the server has told.
+        const oldest = oldestDelivered(rows)?.sequence;
+        const isPart = Boolean(lowest && oldest && compareSequences(oldest, lowest) > 0);
+        return { isLoadingInitial: false, hasMoreOlder: hasMoreOlder && (page.hasMore || isPart) };
+      });
     }
     if (isActive(conversationId)) void syncMessageChanges(conversationId);
   } catch (error) {
