@@ -43,6 +43,7 @@ test('a change follows from another tab when the one that was sending it falls a
   sleeper.noteChange(change);
   await vi.waitFor(async () => expect(await other.listPendingOperations()).toHaveLength(1));
   document.dispatchEvent(new Event('freeze'));
+  document.dispatchEvent(new Event('resume')); // the other one is awake
   await other.flushPendingOperations();
   expect(await other.listPendingOperations()).toEqual([]);
 });

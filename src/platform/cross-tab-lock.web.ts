@@ -1,9 +1,19 @@
 import type { Turn } from './cross-tab-lock';
 
+/** Until a page wakes that the browser has put to sleep. It still hears of other tabs, but finishes nothing. */
+let sleep: Promise<void> | null = null;
+globalThis.document?.addEventListener('freeze', () => {
+  const hasWoken = new Promise((wake) => document.addEventListener('resume', wake, { once: true }));
+  sleep = hasWoken.then(() => {
+    sleep = null;
+  });
+});
+
 /** One tab at a time runs a task of this name; the others wait for their turn. */
 export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promise<T> {
   if (!navigator.locks) return task();
-  return navigator.locks.request(`kestrup-${name}`, task) as Promise<T>;
+  const ask = () => navigator.locks.request(`kestrup-${name}`, task) as Promise<T>;
+  return sleep ? sleep.then(ask) : ask();
 }
 
 /**

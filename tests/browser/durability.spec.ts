@@ -114,6 +114,7 @@ test('a tab that the browser freezes leaves the files to another one, and takes 
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
   await expect.poll(findKeeper).not.toBe(first);
   await send(second, 'Пока первая спит');
+  await page.evaluate(() => document.dispatchEvent(new Event('resume')));
   await send(page, 'Первая проснулась');
   for (const tab of [page, second]) {
     for (const text of ['Пока первая спит', 'Первая проснулась'])

@@ -1,0 +1,15 @@
+import { expect, test, vi } from 'vitest';
+
+test('what a page hears in its sleep keeps no other tab waiting', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('document', page);
+  const { withCrossTabLock } = await import('./cross-tab-lock.web');
+  const task = vi.fn(async () => {});
+  page.dispatchEvent(new Event('freeze'));
+  const heard = withCrossTabLock('session', task);
+  await navigator.locks.request('kestrup-session', async () => {});
+  expect(task).not.toHaveBeenCalled();
+  page.dispatchEvent(new Event('resume'));
+  await heard;
+  expect(task).toHaveBeenCalled();
+});
