@@ -2,7 +2,7 @@ import { type ComponentRef, type ReactNode, useRef } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useBackPress, useLayerFocus, useLayerKeys } from './back-press';
 import { useClosedWithScreen } from './cover';
-import { rightClick } from './pointer';
+import { rightClick, usePressElsewhere } from './pointer';
 
 interface LayerProps {
   /** The way back, and a press beside what it holds. */
@@ -25,6 +25,7 @@ export function Layer(props: LayerProps) {
   useClosedWithScreen(true, onLeave);
   useLayerFocus(layer);
   useLayerKeys(layer, true);
+  usePressElsewhere(onPressOutside);
   return (
     <View
       ref={layer}

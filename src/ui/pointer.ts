@@ -26,3 +26,6 @@ export function rightClick(
 export function pressBegins(handler: () => void): Partial<PressableProps> {
   return { onPressIn: handler };
 }
+
+/** For a layer that covers a part of a wide window: hears a press in the other part, which acts there as well. */
+export function usePressElsewhere(_handler: (() => void) | null) {}

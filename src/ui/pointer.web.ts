@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from 'react';
 import type { PressableProps, ViewStyle } from 'react-native';
 import { endPressWithoutClick } from './without-click';
 
@@ -32,4 +33,15 @@ export function rightClick(
 /** `onPressIn` comes 50 ms later, when a finger may no longer begin to scroll; a mouse scrolls without pressing. */
 export function pressBegins(handler: () => void): Partial<PressableProps> {
   return isMouseDevice() ? { onPointerDown: handler } : { onPressIn: handler };
+}
+
+export function usePressElsewhere(handler: (() => void) | null) {
+  const handle = useEffectEvent(() => handler?.());
+  useEffect(() => {
+    const hear = ({ target }: PointerEvent) => {
+      if (!(target as Element).closest('[aria-modal="true"]')) handle();
+    };
+    document.addEventListener('pointerdown', hear, true);
+    return () => document.removeEventListener('pointerdown', hear, true);
+  }, []);
 }

@@ -47,6 +47,16 @@ test('a menu can be scrolled to its end in a low window, and its keys stay insid
   await expect(page.getByRole('menuitem', { name: 'Отметить прочитанным' })).toBeFocused();
 });
 
+test('a press into the open chat closes a menu of the list beside it', async ({ browser }) => {
+  const { igor } = await openFriends(browser);
+  const menu = igor.getByRole('menu');
+  await chatRow(igor, 'Марина Ветрова').click({ button: 'right' });
+  await expect(menu).toBeVisible();
+  await composer(igor).click();
+  await expect(menu).toHaveCount(0);
+  await expect(composer(igor)).toBeFocused();
+});
+
 for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
   test(`on a ${size} window, what is open over a screen closes when that is left`, async ({
     browser,
