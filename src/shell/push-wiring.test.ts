@@ -28,6 +28,8 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
 const INVITE: PendingInvite = { kind: 'space', token: 't' };
 const tap = (fields: Partial<NotificationAnswer> = {}): NotificationAnswer => ({
   notificationId: 'n',
@@ -50,10 +52,10 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
   const { startPushWiring } = await import('./push-wiring');
   if (invite) stashPendingInvite(invite);
   stashPushOpen({ conversationId: 'from-link' });
-  takeInitialAnswer.mockResolvedValue(answer);
+  takeInitialAnswer.mockResolvedValueOnce(answer).mockResolvedValue(null);
 
   const stop = startPushWiring();
-  await new Promise((resolve) => setTimeout(resolve));
+  await settle();
 
   expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(chat ? [chat] : []);
   expect(push.mock.calls.map(([{ pathname }]) => pathname)).toEqual(invite ? ['/space-invite'] : []);
@@ -65,9 +67,17 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
   redirectSystemPath({ path: 'kestrup://chats/later', initial: false });
   openChatScreen.mockClear();
   startPushWiring()();
+  await settle();
   expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['later']);
 
-  // And so does an invite, whoever was signed in before.
+  // So does a notification that brings back the screens of an app that went on without them.
+  openChatScreen.mockClear();
+  takeInitialAnswer.mockResolvedValueOnce(tap({ notificationId: 'next', data: { conversationId: 'next' } }));
+  startPushWiring()();
+  await settle();
+  expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['next']);
+
+  // And an invite, whoever was signed in before.
   push.mockClear();
   stashPendingInvite({ kind: 'group', token: 'next' });
   startPushWiring()();

@@ -30,18 +30,10 @@ import { useUnreadStore } from '@/store/unread-store';
 import { handleQuickReply, pruneNotificationReplyClaims, sendQuickReply } from '@/tasks/quick-reply';
 import { releaseSplash, releaseSplashWhenListReady } from './splash';
 
-let firstSignInDone = false;
-
 /** Chats that links and notifications ask for, and what the device queued while the app was closed. */
 export function startPushWiring(): () => void {
-  const target = consumePendingPushOpen();
-  const isInvited = openPendingInvite();
-  if (!firstSignInDone) {
-    firstSignInDone = true;
-    void openWhatLaunchedTheApp(target, isInvited);
-  } else if (target && !isInvited) {
-    openPushTarget(target);
-  }
+  // Each time: an app that went on without screens, as with music, may get new ones for a notification.
+  void openWhatLaunchedTheApp(consumePendingPushOpen(), openPendingInvite());
 
   const subscriptions = [
     addNotificationResponseListener(openFromNotification),
