@@ -43,12 +43,14 @@ android.defaultConfig.versionCode = System.currentTimeMillis().intdiv(60000) as 
     return project;
   });
 
-/** A library that wants a backup stops the build unless ours is said to be the last word. */
-const withoutBackup = (config) =>
+/** A library that wants something else stops the build unless ours is said to be the last word. */
+const withLastWord = (config) =>
   withAndroidManifest(config, (project) => {
     const { $: application } = AndroidConfig.Manifest.getMainApplicationOrThrow(project.modResults);
     AndroidConfig.Manifest.ensureToolsAvailable(project.modResults);
-    application['tools:replace'] = 'android:allowBackup';
+    // All texts are Russian, and a phone in Hebrew or Arabic would mirror the screens around them.
+    application['android:supportsRtl'] = 'false';
+    application['tools:replace'] = 'android:allowBackup,android:supportsRtl';
     return project;
   });
 
@@ -91,4 +93,4 @@ const withLastingActivity = (config) =>
   });
 
 module.exports = (config) =>
-  withLastingActivity(withFreshStart(withoutBackup(withBuildNumber(withoutMp3Encoder(config)))));
+  withLastingActivity(withFreshStart(withLastWord(withBuildNumber(withoutMp3Encoder(config)))));

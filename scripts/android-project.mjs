@@ -16,9 +16,9 @@ import path from 'node:path';
 
 import { merger } from './test-tools.mjs'; // which fetches it where it is missing
 
-/** Stands for the libraries that only a build fetches: some want a backup of the app. */
+/** Stands for the libraries that only a build fetches: some want a backup of the app, or a mirrored one. */
 const OTHER_LIBRARY = `<manifest xmlns:android="http://schemas.android.com/apk/res/android">
-  <application android:allowBackup="true" />
+  <application android:allowBackup="true" android:supportsRtl="true" />
 </manifest>`;
 
 const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-android-'));
