@@ -55,12 +55,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('one player serves song after song; a voice message has its own', () => {
+test('one player serves song after song, another one voice after voice', () => {
   start('a');
   start('b');
   expect(silentPlayers).toHaveLength(1);
   expect(sound()).toMatchObject({ uri: 'file:///b', isPlaying: true, rate: 1.5 });
   start('voice', true);
+  start('next voice', true);
+  expect(sound()).toMatchObject({ uri: 'file:///next voice', isPlaying: true });
   start('c');
   expect(silentPlayers.map(({ isReleased }) => isReleased)).toEqual([true, true, false]);
   state().dismiss();
