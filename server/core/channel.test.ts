@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
@@ -99,6 +99,20 @@ test('an unknown event does no harm, and whoever asks for an acknowledgement get
   expect(await socket.emitWithAck(inherited, {})).toEqual(refusal);
   expect(await socket.emitWithAck('typing.start', null)).toEqual(refusal);
   expect(await socket.emitWithAck('typing.start', { conversationId: 'unknown' })).toEqual(refusal);
+});
+
+test('an event is packed once, however many connections hear it', async () => {
+  const anna = await signIn(server);
+  const countPacking = async () => {
+    const toJSON = vi.fn(() => ({}));
+    server.core.events.sendToAccount(anna.id, 'contacts.changed', { toJSON });
+    await anna.event('contacts.changed');
+    return toJSON.mock.calls.length;
+  };
+  await anna.connect();
+  const once = await countPacking();
+  for (let count = 0; count < 3; count += 1) await anna.connect();
+  expect(await countPacking()).toBe(once);
 });
 
 test('a lost network looks like one: the client is told nothing and may come back', async () => {

@@ -36,13 +36,16 @@ export function openChannel(
       next(error as Error);
     }
   });
+  core.events.emit = (receivers, event, payload) => {
+    io.to(receivers.map(({ id }) => id)).emit(event, payload);
+  };
   io.on('connection', (socket) => {
     const connection: Connection = socket.data.connection;
     core.events.connections.add(connection);
     socket.on('disconnect', () => core.events.connections.delete(connection));
     if (connection.background) {
       answerEvents(core, socket, clientEvents);
-      if (core.switches.backgroundConnections) connection.emit('connection.background', {});
+      if (core.switches.backgroundConnections) socket.emit('connection.background', {});
     } else {
       answerEvents(core, socket, { ...PRESENCE_EVENTS, ...clientEvents });
       beginPresence(core, socket, connection);
@@ -76,13 +79,13 @@ function acceptConnection(core: Core, socket: Socket): Connection {
     if (!isOwn) throw fail(401, 'not the device of this session');
   }
   return {
+    id: socket.id,
     userId: account.id,
     username: account.username,
     sessionId: session.id,
     deviceId: deviceId || session.deviceId,
     background: background === true,
     heardAt: Date.now(),
-    emit: (event, payload) => socket.emit(event, payload),
     close: () => socket.disconnect(true),
     drop: () => socket.conn.close(true),
   };
@@ -136,6 +139,6 @@ function beginPresence(core: Core, socket: Socket, connection: Connection) {
     presenceChanged(core, userId);
   });
   seen(core, connection);
-  connection.emit('presence.snapshot', { onlineUserIds: onlineFor(core, userId) });
+  socket.emit('presence.snapshot', { onlineUserIds: onlineFor(core, userId) });
   presenceChanged(core, userId);
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Clock } from './clock.ts';
-import { createDirectory } from './directory.ts';
+import { createDirectory, type Directory } from './directory.ts';
 import { Events } from './events.ts';
 import { RequestLog } from './request-log.ts';
 import { DEFAULT_SWITCHES } from './switches.ts';
@@ -9,32 +9,38 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('an event that cannot be sent does not hold up the next ones', () => {
+/** Of one person with one connection. */
+function openEvents(directory: Partial<Directory> = {}) {
   vi.useFakeTimers({ toFake: ['setImmediate'] });
-  const hidingDeviceIds = vi
-    .fn((): string[] => [])
-    .mockImplementationOnce(() => {
-      throw new Error('disk I/O error');
-    });
   const events = new Events({
     clock: new Clock(),
-    directory: { ...createDirectory(), hidingDeviceIds },
+    directory: { ...createDirectory(), ...directory },
     switches: DEFAULT_SWITCHES,
     log: new RequestLog(),
   });
-  const emit = vi.fn();
   events.connections.add({
+    id: 'c',
     userId: 'anna',
     username: 'anna',
     sessionId: 's',
     deviceId: null,
     background: false,
     heardAt: 0,
-    emit,
     close() {},
     drop() {},
   });
+  const emit = vi.spyOn(events, 'emit');
   const send = (conversationId: string) => events.sendToAccount('anna', 'message.new', { conversationId });
+  return { emit, send };
+}
+
+test('an event that cannot be sent does not hold up the next ones', () => {
+  const hidingDeviceIds = vi
+    .fn((): string[] => [])
+    .mockImplementationOnce(() => {
+      throw new Error('disk I/O error');
+    });
+  const { emit, send } = openEvents({ hidingDeviceIds });
 
   send('lost');
   send('waiting');
@@ -42,5 +48,8 @@ test('an event that cannot be sent does not hold up the next ones', () => {
   vi.runAllTimers();
   send('later');
   vi.runAllTimers();
-  expect(emit.mock.calls.map(([, payload]) => payload.conversationId)).toEqual(['waiting', 'later']);
+  expect(emit.mock.calls.map(([, , payload]) => payload)).toEqual([
+    { conversationId: 'waiting' },
+    { conversationId: 'later' },
+  ]);
 });

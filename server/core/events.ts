@@ -19,6 +19,7 @@ import type { RequestLog } from './request-log.ts';
 import type { Switches } from './switches.ts';
 
 export interface Connection {
+  id: string;
   userId: string;
   username: string;
   sessionId: string;
@@ -27,7 +28,6 @@ export interface Connection {
   background: boolean;
   /** When it connected or last sent a heartbeat, by the real clock. */
   heardAt: number;
-  emit(event: string, payload: object): void;
   /** Ends it for good: the client does not come back by itself. */
   close(): void;
   /** Cuts the line as a lost network does: the client comes back. */
@@ -50,6 +50,8 @@ const ONLINE_MS = 60_000;
 
 export class Events {
   readonly connections = new Set<Connection>();
+  /** By the open channel, which packs an event once for all who hear it. */
+  emit: (receivers: Connection[], event: string, payload: object) => void = () => {};
   /** Demo people whom the control port has made online. */
   readonly madeOnline = new Set<string>();
   readonly #facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog };
@@ -205,7 +207,7 @@ export class Events {
         return !connection.background || BACKGROUND_EVENTS.test(event);
       });
       if (receivers.length === 0) return;
-      for (const connection of receivers) connection.emit(event, payload);
+      this.emit(receivers, event, payload);
       if (UNLOGGED_EVENTS.test(event)) return;
       log.add({
         at: clock.iso(),
