@@ -7,6 +7,7 @@ import { DEFAULT_SWITCHES } from './switches.ts';
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 /** Of one person with one connection. */
@@ -52,4 +53,18 @@ test('an event that cannot be sent does not hold up the next ones', () => {
     { conversationId: 'waiting' },
     { conversationId: 'later' },
   ]);
+});
+
+test('whoever keeps the server busy does not hold up the events of others more and more', () => {
+  const { emit, send } = openEvents();
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  emit.mockImplementation(() => {
+    now += 1;
+  });
+  for (let round = 0; round < 100; round += 1) {
+    for (let count = 0; count < 10; count += 1) send('busy');
+    vi.advanceTimersToNextTimer();
+  }
+  expect(emit.mock.calls.length).toBeGreaterThan(900);
 });

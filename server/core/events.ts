@@ -43,7 +43,10 @@ const BACKGROUND_EVENTS =
 const UNLOGGED_EVENTS = /^call\.(sdp|ice|media_update)$/;
 /** Clients ask for more after each of these, so that a burst of messages tells them only now and then. */
 const PAUSE_MS = 300;
-/** Events to many people at once leave in slices of this time: others get their answers in between. */
+/**
+ * Events to many people at once leave in slices of this time: others get their answers in between. Once they are late the
+ * slices grow: then whoever keeps the server busy gets his answers later, not everybody else his events.
+ */
 const SLICE_MS = 5;
 /** Clients send a heartbeat every 20 s while somebody looks at them. */
 const ONLINE_MS = 60_000;
@@ -56,7 +59,7 @@ export class Events {
   readonly madeOnline = new Set<string>();
   readonly #facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog };
   readonly #requests = new AsyncLocalStorage<Held>();
-  readonly #waiting: (() => void)[] = [];
+  readonly #waiting: { send: () => void; since: number }[] = [];
   #slice: NodeJS.Immediate | undefined;
   readonly #paced = new Map<string, { newest?: () => void; timer?: NodeJS.Timeout }>();
 
@@ -178,14 +181,15 @@ export class Events {
   }
 
   #queue(send: () => void) {
-    this.#waiting.push(send);
+    this.#waiting.push({ send, since: performance.now() });
     this.#slice ??= setImmediate(() => this.#sendSlice());
   }
 
   #sendSlice() {
-    const end = performance.now() + SLICE_MS;
+    const begin = performance.now();
+    const end = begin + Math.max(SLICE_MS, (begin - this.#waiting[0]!.since) / 2);
     try {
-      while (this.#waiting.length > 0 && performance.now() < end) this.#waiting.shift()!();
+      while (this.#waiting.length > 0 && performance.now() < end) this.#waiting.shift()!.send();
     } finally {
       // Also when one could not be sent: the others still leave.
       this.#slice = this.#waiting.length > 0 ? setImmediate(() => this.#sendSlice()) : undefined;
