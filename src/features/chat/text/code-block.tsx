@@ -8,6 +8,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type HighlightKind, highlightCode } from './highlight-code';
+import { MOST_STYLED_FRAMES } from './text-blocks';
 import { useTextPieces } from './use-frames';
 
 const DARK: Record<HighlightKind, string | undefined> = {
@@ -85,8 +86,13 @@ export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
       <ScrollView horizontal showsHorizontalScrollIndicator={false}>
         <View>
           {pieces.map(({ text }, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
-            <Code key={index} code={text} language={block.language} color={color ?? colors.text} />
+            <Code
+              // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
+              key={index}
+              code={text}
+              language={index < MOST_STYLED_FRAMES ? block.language : null}
+              color={color ?? colors.text}
+            />
           ))}
         </View>
       </ScrollView>

@@ -85,14 +85,14 @@ const Blocks = memo(function Blocks({ blocks, style, look }: BlocksProps) {
 });
 
 function Block({
-  block: { content, firstBox },
+  block: { content, isPlain, firstBox },
   style,
   look,
 }: Omit<BlocksProps, 'blocks'> & { block: TextBlock }) {
   if ('code' in content) {
     return <CodeBlockView block={content} color={style.color} isResting={look.context.isResting} />;
   }
-  return <FitText style={style}>{drawLines(content, firstBox, look)}</FitText>;
+  return <FitText style={style}>{isPlain ? content.text : drawLines(content, firstBox, look)}</FitText>;
 }
 
 interface TextPieceProps extends Pick<MessageTextProps, 'style' | 'context'> {

@@ -18,9 +18,9 @@ test.each([
   ['words', long('слово за словом ')],
   ['emoji without a space', `a${long('😀')}`],
   ['nothing but accents', long('\u0301')],
-  ['bold words', long('[b]да[/b] ')],
+  ['bold words', '[b]да[/b] '.repeat(1000)],
   ['a quote', `[q]${long('слово ')}[/q]`],
-  ['links', long('[url=https://a.ru]сюда и туда[/url], [url=https://b.ru]и обратно[/url]; ')],
+  ['links', '[url=https://a.ru]сюда и туда[/url], [url=https://b.ru]и обратно[/url]; '.repeat(500)],
 ])('%s are drawn in blocks, whole and in their order', (_, markup) => {
   const blocks = textOf(markup);
   const { text, spans } = parseMarkup(markup);
@@ -44,6 +44,13 @@ test.each([
   const text = piece.repeat(1000);
   expect(textBlocks('a'.repeat(text.length))).toHaveLength(1);
   expect(textBlocks(text).length).toBeGreaterThan(4);
+});
+
+test('after thousands of small pieces a text goes on as plain letters', () => {
+  const frames = textBlocks('[q]a[/q]☐ #b [m]c[/m]\n'.repeat(10_000));
+  expect(frames.length).toBeLessThan(20);
+  const letters = frames.flat().map(({ content }) => ('code' in content ? content.code : content.text));
+  expect(letters.join('').match(/[abc]/g)).toHaveLength(30_000);
 });
 
 test('boxes are counted on over quotes, code and long texts', () => {

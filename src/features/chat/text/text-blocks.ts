@@ -7,9 +7,17 @@ import { splitLongText, VIEW_COST } from './long-text';
 /** Its frame, its heading, a button and room to scroll. */
 const CODE_COST = 5 * VIEW_COST;
 
+/**
+ * After these the text goes on without links, boxes and styles. Nobody writes thousands of them by hand, and with a view for
+ * each the page would be at work for minutes.
+ */
+export const MOST_STYLED_FRAMES = 10;
+
 /** A piece of a message that is drawn by itself. */
 export interface TextBlock {
   content: MarkupDoc | CodeBlock;
+  /** Nothing but its letters is shown. */
+  isPlain?: boolean;
   isQuote: boolean;
   /** Neither the first one, nor does it go on with the lines of the block before. */
   isApart: boolean;
@@ -43,5 +51,13 @@ export function textBlocks(markup: string): TextBlock[][] {
       else addText(piece.doc, false);
     }
   }
-  return frames;
+  const rest = frames.splice(MOST_STYLED_FRAMES).flat();
+  return rest.length > 0 ? [...frames, ...plainFrames(rest)] : frames;
+}
+
+function plainFrames(blocks: TextBlock[]): TextBlock[][] {
+  const text = blocks.map(({ content }) => ('code' in content ? content.code : content.text)).join('\n');
+  return splitLongText({ text, spans: [] }, []).map(({ doc }) => [
+    { content: doc, isPlain: true, isQuote: false, isApart: false, firstBox: 0 },
+  ]);
 }
