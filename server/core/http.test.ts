@@ -87,6 +87,20 @@ test('what is asked for again is made once in each chat', async () => {
   expect(topicIds[2]).not.toBe(topicIds[0]);
 });
 
+test('answers are kept for a while, but long ones do not fill the memory', async () => {
+  const { id } = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation;
+  const message = { clientMessageId: 'm', cryptoFormat: 'STUB_V1' };
+  const path = `/conversations/${id}/messages`;
+  await anna.call('POST', path, { ...message, ciphertext: 'x'.repeat(4_000_000) });
+  const mark = async () => (await anna.call('POST', '/spaces?once=first', {})).body.id;
+  const first = await mark();
+  expect(await mark()).toBe(first);
+  for (let count = 0; count < 13; count += 1) {
+    await anna.call('POST', `${path}?once=${count}`, { ...message, ciphertext: 'x' });
+  }
+  expect(await mark()).not.toBe(first);
+});
+
 test('the control port obeys neither foreign pages nor foreign host names', async () => {
   const post = (headers: Record<string, string>) =>
     fetch(`${server.controlUrl}/reset`, { method: 'POST', headers, body: '{"data":"empty"}' });

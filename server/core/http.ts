@@ -166,9 +166,17 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
 
 /** For so long a client may ask again when an answer was lost. */
 const ANSWERS_KEPT_MS = 10 * 60_000;
-/** The oldest make room: whoever asks without end fills no memory. */
-const MOST_KEPT_ANSWERS = 10_000;
-const keptAnswers = perServer(() => new Map<string, Promise<object | undefined>>());
+/** Letters, of all kept answers together. */
+const MOST_KEPT = 50_000_000;
+/** Also short ones take room. */
+const LEAST_LENGTH = 5000;
+
+interface KeptAnswer {
+  value: Promise<object | undefined>;
+  length: number;
+  until: number;
+}
+const keptAnswers = perServer(() => new Map<string, KeptAnswer>());
 
 /** What a request has done is not done again by a second one with the same `once`, also while the first is at work. */
 function carryOutOnce(route: Route, path: string, context: Context): Promise<object | undefined> {
@@ -178,13 +186,27 @@ function carryOutOnce(route: Route, path: string, context: Context): Promise<obj
   const answers = keptAnswers(core);
   const name = `${account?.id ?? ip} ${route.method} ${path} ${query.once}`;
   const known = answers.get(name);
-  if (known) return known;
-  const answer = work();
-  answers.set(name, answer);
-  if (answers.size > MOST_KEPT_ANSWERS) answers.delete(answers.keys().next().value!);
-  answer.catch(() => answers.delete(name));
-  setTimeout(() => answers.delete(name), ANSWERS_KEPT_MS).unref();
-  return answer;
+  if (known) return known.value;
+  const kept = { value: work(), length: LEAST_LENGTH, until: Date.now() + ANSWERS_KEPT_MS };
+  answers.set(name, kept);
+  kept.value
+    .then((value) => {
+      kept.length += JSON.stringify(value)?.length ?? 0;
+      forgetOldest(answers);
+    })
+    .catch(() => answers.delete(name));
+  return kept.value;
+}
+
+/** After their time, or when they need too much room: whoever asks without end fills no memory. */
+function forgetOldest(answers: Map<string, KeptAnswer>) {
+  let total = 0;
+  for (const { length } of answers.values()) total += length;
+  for (const [name, { length, until }] of answers) {
+    if (total <= MOST_KEPT && until > Date.now()) return;
+    answers.delete(name);
+    total -= length;
+  }
 }
 
 function readBody(request: FastifyRequest) {
