@@ -101,6 +101,22 @@ test('an unknown event does no harm, and whoever asks for an acknowledgement get
   expect(await socket.emitWithAck('typing.start', { conversationId: 'unknown' })).toEqual(refusal);
 });
 
+test('whoever begins and stops typing without rest is told of now and then', async () => {
+  const [anna, boris] = [await signIn(server), await signIn(server)];
+  const opened = await anna.call('POST', '/conversations/direct', { userId: boris.id });
+  const conversationId = opened.body.conversation.id;
+  await boris.connect();
+  const socket = await anna.connect();
+  for (let count = 0; count < 100; count += 1) {
+    socket.emit('typing.start', { conversationId });
+    await socket.emitWithAck('typing.stop', { conversationId });
+  }
+  socket.emit('typing.start', { conversationId });
+  const told = () => boris.received.filter(({ event }) => event === 'typing.update');
+  await expect.poll(() => told().at(-1)?.payload.isTyping).toBe(true);
+  expect(told().length).toBeLessThan(50);
+});
+
 test('an event is packed once, however many connections hear it', async () => {
   const anna = await signIn(server);
   const countPacking = async () => {

@@ -41,7 +41,7 @@ const BACKGROUND_EVENTS =
   /^(message\.|inbox\.|unread_count_changed|space\.changed|conversation\.e2e_|account\.|call\.|connection\.)/;
 /** What the two sides of a call tell each other of its connection. */
 const UNLOGGED_EVENTS = /^call\.(sdp|ice|media_update)$/;
-/** Clients ask for more after each of these, so that a burst of messages tells them only now and then. */
+/** Between two of those that come in bursts and of which the newest says all: each makes clients draw or ask for more. */
 const PAUSE_MS = 300;
 /**
  * Events to many people at once leave in slices of this time: others get their answers in between. Once they are late the
@@ -98,6 +98,11 @@ export class Events {
     const send = () => this.sendToAccount(userId, 'inbox.changed', {});
     // Queued anew, it comes after everything else of the same change.
     this.#afterAnswer(() => this.#queue(() => this.#pace(userId, send)));
+  }
+
+  typingChanged(userIds: string[], typing: { conversationId: string; userId: string; isTyping: boolean }) {
+    const send = () => this.sendToAccounts(userIds, 'typing.update', typing);
+    this.#afterAnswer(() => this.#pace(`typing ${typing.userId} ${typing.conversationId}`, send));
   }
 
   isDeviceConnected(deviceId: string) {

@@ -73,9 +73,6 @@ export function stopTyping(core: Core, userId: string, conversationId?: string) 
 }
 
 function tellTyping(core: Core, userId: string, conversationId: string, isTyping: boolean) {
-  core.events.sendToAccounts(
-    core.directory.memberIds(conversationId).filter((id) => id !== userId),
-    'typing.update',
-    { conversationId, userId, isTyping },
-  );
+  const others = core.directory.memberIds(conversationId).filter((id) => id !== userId);
+  core.events.typingChanged(others, { conversationId, userId, isTyping });
 }
