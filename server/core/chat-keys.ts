@@ -126,5 +126,5 @@ export function askForKey(core: Core, conversationId: string, askingDeviceId?: s
   const holders = others.filter((id) => isHolder.has(id));
   // A new device may have the key from its owner's backup.
   const asked = holders.some((id) => core.events.isDeviceConnected(id)) ? holders : others;
-  core.events.sendToDevices(asked, 'conversation.e2e_key_needed', { conversationId });
+  core.events.keyNeeded(asked, conversationId, askingDeviceId);
 }

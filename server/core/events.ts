@@ -105,6 +105,12 @@ export class Events {
     this.#afterAnswer(() => this.#pace(`typing ${typing.userId} ${typing.conversationId}`, send));
   }
 
+  /** `asker`: each device that waits for a key is heard by itself. */
+  keyNeeded(deviceIds: string[], conversationId: string, asker = '') {
+    const send = () => this.sendToDevices(deviceIds, 'conversation.e2e_key_needed', { conversationId });
+    this.#afterAnswer(() => this.#pace(`key ${conversationId} ${asker}`, send));
+  }
+
   isDeviceConnected(deviceId: string) {
     return [...this.connections].some((connection) => connection.deviceId === deviceId);
   }

@@ -146,6 +146,17 @@ test('while nobody is there who was handed the key, those are asked who may have
   expect(await laptop.event('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
 });
 
+test('a device that asks for a key without rest is heard now and then', async () => {
+  const chatId = await openDirect();
+  await activateFirstKey(chatId);
+  await anna.connect();
+  const ask = () =>
+    boris.call('POST', `/conversations/${chatId}/e2e/request-key`, { deviceId: boris.deviceId });
+  for (let count = 0; count < 10; count += 1) await Promise.all(Array.from({ length: 10 }, ask));
+  await anna.event('conversation.e2e_key_needed');
+  expect(anna.received.length).toBeLessThan(50);
+});
+
 test('keys go to devices of members only, and nobody posts them in the name of another device', async () => {
   const chatId = await openDirect();
   const keyId = await activateFirstKey(chatId);
