@@ -1,77 +1,16 @@
+import type { RecordOf } from './field-kinds';
+import { TRANSFER_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
-import { insertRows, takeIncoming } from './rows';
+import { rowWriter } from './rows';
 
-export type TransferStatus = 'in_progress' | 'completed' | 'failed' | 'paused' | 'cancelled';
+export interface AttachmentTransfer extends RecordOf<typeof TRANSFER_FIELDS> {}
+export type TransferStatus = AttachmentTransfer['status'];
 
-/** One upload or download of a file. */
-export interface AttachmentTransfer {
-  /** Uploads: chosen by the caller. Downloads: the id of the attachment. */
-  id: string;
-  direction: 'upload' | 'download';
-  status: TransferStatus;
-  /** Uploads: the chat the file is for. */
-  conversationId: string;
-  attachmentId: string | null;
-  /** Uploads: the file itself. */
-  localUri: string | null;
-  /** The file's own key. */
-  keyB64: string | null;
-  name: string;
-  mime: string;
-  kind: 'image' | 'video' | 'video_note' | 'audio' | 'file';
-  width: number | null;
-  height: number | null;
-  /** Sealed. */
-  totalBytes: number | null;
-  completedBytes: number;
-  plainSize: number | null;
-  errorMessage: string | null;
-  createdAt: string;
-  updatedAt: string;
-}
-
-const COLUMNS = [
-  'id',
-  'direction',
-  'status',
-  'conversationId',
-  'attachmentId',
-  'localUri',
-  'keyB64',
-  'name',
-  'mime',
-  'kind',
-  'width',
-  'height',
-  'totalBytes',
-  'completedBytes',
-  'plainSize',
-  'errorMessage',
-  'createdAt',
-  'updatedAt',
-] as const satisfies (keyof AttachmentTransfer)[];
-
-/** What a transfer was begun with stays as it was written first. */
-const CHANGING = [
-  'status',
-  'attachmentId',
-  'localUri',
-  'keyB64',
-  'totalBytes',
-  'completedBytes',
-  'plainSize',
-  'errorMessage',
-  'updatedAt',
-] as const satisfies (keyof AttachmentTransfer)[];
+const transferSteps = rowWriter('local_attachment_transfers', TRANSFER_FIELDS);
 
 export async function upsertAttachmentTransfer(transfer: AttachmentTransfer): Promise<void> {
-  await insertRows(
-    await getAccountDb(),
-    'local_attachment_transfers',
-    COLUMNS,
-    [COLUMNS.map((column) => transfer[column])],
-    `ON CONFLICT(id) DO UPDATE SET ${takeIncoming(CHANGING)}`,
-  );
+  const db = await getAccountDb();
+  for (const step of transferSteps([transfer])) await db.run(...step);
 }
 
 export async function readAttachmentTransfer(id: string): Promise<AttachmentTransfer | null> {

@@ -1,23 +1,11 @@
 import { MISSED_OUTCOMES } from '@/model/calls';
 import type { LocalCallRecord } from '@/model/types/calls';
+import { CALL_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { flag, insertRows, LISTED, takeIncoming } from './rows';
+import { LISTED, rowReader, rowWriter } from './rows';
 
-type StoredCall = Omit<LocalCallRecord, 'isOutgoing'> & { isOutgoing: number };
-
-const COLUMNS = [
-  'callId',
-  'conversationId',
-  'peerUserId',
-  'peerDisplayName',
-  'peerUsername',
-  'peerAvatarUrl',
-  'isOutgoing',
-  'media',
-  'outcome',
-  'durationSeconds',
-  'createdAt',
-] as const satisfies readonly (keyof LocalCallRecord)[];
+const toCall = rowReader(CALL_FIELDS);
+const callSteps = rowWriter('local_calls', CALL_FIELDS);
 
 /** Newest first. `before` is an ISO-8601 text. */
 export async function listLocalCalls({
@@ -28,20 +16,16 @@ export async function listLocalCalls({
   before?: string;
 } = {}): Promise<LocalCallRecord[]> {
   const db = await getLocalDb();
-  const rows = await db.getAll<StoredCall>(
+  const rows = await db.getAll<Record<string, unknown>>(
     `SELECT * FROM local_calls ${before ? 'WHERE createdAt < ?' : ''} ORDER BY createdAt DESC LIMIT ?`,
     before ? [before, limit] : [limit],
   );
-  return rows.map((row) => ({ ...row, isOutgoing: row.isOutgoing === 1 }));
+  return rows.map(toCall);
 }
 
 export async function upsertLocalCalls(calls: LocalCallRecord[]): Promise<void> {
   const db = await getLocalDb();
-  const rows = calls.map((call) =>
-    COLUMNS.map((column) => (column === 'isOutgoing' ? flag(call.isOutgoing) : call[column])),
-  );
-  const ending = `ON CONFLICT(callId) DO UPDATE SET ${takeIncoming(COLUMNS.slice(1))}`;
-  await insertRows(db, 'local_calls', COLUMNS, rows, ending);
+  for (const step of callSteps(calls)) await db.run(...step);
 }
 
 export async function removeLocalCall(callId: string): Promise<void> {

@@ -2,47 +2,22 @@ import type { Contact } from '@/model/types/people';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
 import { writeBatch } from './db-queues';
+import { CONTACT_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { flag, insertRows, insertSteps, LISTED, takeIncoming } from './rows';
+import { insertRows, LISTED, rowReader, rowWriter, takeIncoming } from './rows';
 import type { ContactAliasCache, ContactNoteCache, ContactPhotoCache, LocalContactRecord } from './types';
 
 const log = createDevLogger('local-contacts');
 
-type StoredContact = Omit<LocalContactRecord, 'isOnline' | 'messagingReady'> & {
-  isOnline: number;
-  messagingReady: number;
-};
-
-const COLUMNS = [
-  'id',
-  'displayName',
-  'username',
-  'email',
-  'avatar',
-  'avatarUrl',
-  'isOnline',
-  'lastSeenAt',
-  'messagingReady',
-  'readinessReason',
-  'aliasCiphertext',
-  'aliasVersion',
-  'noteCiphertext',
-  'noteVersion',
-  'photoCiphertext',
-  'photoVersion',
-];
-const MERGE = `ON CONFLICT(id) DO UPDATE SET ${takeIncoming(COLUMNS.slice(1))}`;
+const toContact = rowReader(CONTACT_FIELDS);
+export const contactSteps: (contacts: Contact[]) => SqlStep[] = rowWriter('local_contacts', CONTACT_FIELDS);
 
 export async function listLocalContacts(): Promise<LocalContactRecord[]> {
   const db = await getLocalDb();
-  const rows = await db.getAll<StoredContact>(
+  const rows = await db.getAll<Record<string, unknown>>(
     "SELECT * FROM local_contacts ORDER BY COALESCE(NULLIF(username, ''), email) COLLATE NOCASE",
   );
-  return rows.map((row) => ({
-    ...row,
-    isOnline: row.isOnline === 1,
-    messagingReady: row.messagingReady === 1,
-  }));
+  return rows.map(toContact);
 }
 
 /** A contact that cannot be stored does not keep the others out. */
@@ -63,28 +38,6 @@ export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
     );
   }
 }
-
-export const contactSteps = (contacts: Contact[]): SqlStep[] =>
-  insertSteps('local_contacts', COLUMNS, contacts.map(toRow), MERGE);
-
-const toRow = (contact: Contact): SqlValue[] => [
-  contact.id,
-  contact.displayName ?? null,
-  contact.username ?? null,
-  contact.email ?? '',
-  contact.avatar ?? null,
-  contact.avatarUrl ?? null,
-  flag(contact.isOnline),
-  contact.lastSeenAt ?? null,
-  flag(contact.messagingReady),
-  contact.readinessReason ?? 'READY',
-  contact.aliasCiphertext ?? null,
-  contact.aliasVersion ?? 0,
-  contact.noteCiphertext ?? null,
-  contact.noteVersion ?? 0,
-  contact.photoCiphertext ?? null,
-  contact.photoVersion ?? 0,
-];
 
 /** The user removed the others, here or on another device. */
 export async function deleteLocalContactsNotIn(ids: string[]): Promise<void> {

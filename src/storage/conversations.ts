@@ -10,24 +10,21 @@ import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { conversationDetailFromRecord } from './conversation-detail';
 import { writeBatch } from './db-queues';
-import { flagsOf, type NamesBy, namesBy } from './field-kinds';
+import { type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
-import { flag, insertSteps, LISTED, takeIncoming, takeKnown } from './rows';
+import { flag, insertSteps, LISTED, rowReader, takeIncoming, takeKnown, toSql } from './rows';
 import type { ConversationPreview, ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
 
 /** The chats of the account, their members, and the newest message of each as the chat list shows it. */
 
-const FLAGS = flagsOf(CHAT_FIELDS);
+const toRecord = rowReader(CHAT_FIELDS);
 
-/** In place: a list has many of them. */
+/** In place, as `rowReader` does it. */
 export function toConversation(row: Record<string, unknown>): LocalConversationRecord {
-  for (const name of FLAGS) {
-    if (row[name] !== null) row[name] = row[name] === 1;
-  }
   // Earlier versions stored whatever the server told, and no place in a chat can be compared with it.
   if (!isSequence(row.lastMessageSequence)) row.lastMessageSequence = null;
-  return row as unknown as LocalConversationRecord;
+  return toRecord(row);
 }
 
 async function readConversations(rest: string, values?: SqlValue[]): Promise<LocalConversationRecord[]> {
@@ -189,10 +186,6 @@ const MERGE = [
 ].join(', ');
 const REPLACED = namesBy(CHAT_FIELDS, 'latest', 'server', 'participant');
 export type ServerColumn = NamesBy<typeof CHAT_FIELDS, 'server'>;
-
-function toSql(value: string | number | boolean | null | undefined): SqlValue {
-  return typeof value === 'boolean' ? flag(value) : (value ?? null);
-}
 
 /** Inserts the chat, or merges it into what the device knows of it. */
 export const upsertLocalConversation = (record: LocalConversationRecord) =>

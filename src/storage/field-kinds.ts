@@ -10,7 +10,7 @@ interface Field<Value, By extends string> {
   empty?: Value;
 }
 
-type Fields = Record<string, Field<unknown, string>>;
+export type Fields = Record<string, Field<unknown, string>>;
 
 /** Comments on the fields come along. */
 export type RecordOf<Described> = {
@@ -34,6 +34,8 @@ export function fieldsWritten<By extends string>(by: By) {
     /** No new field can be one: the rows of older databases would lack it. */
     required: <Text extends string = string>(): Field<Text, By> => ({ column: 'TEXT NOT NULL', by }),
     text: <Text extends string = string>() => field<Text | null>('TEXT', null),
+    /** One of a few, and which it is where nobody has told. */
+    word: <Text extends string>(usual: Text) => field<Text>(`TEXT NOT NULL DEFAULT '${usual}'`, usual),
     integer: () => field<number | null>('INTEGER', null),
     count: () => field('INTEGER NOT NULL DEFAULT 0', 0),
     flag: () => field('INTEGER NOT NULL DEFAULT 0', false, true),

@@ -1,10 +1,12 @@
 import type { AttachmentKind } from '@/model/contents/attachments';
+import type { CallMedia, CallOutcome } from '@/model/types/calls';
 import type { ConversationType, MemberRole } from '@/model/types/chats';
 import type { ContentKind, CryptoFormat } from '@/model/types/messages';
+import type { ReadinessReason } from '@/model/types/people';
 import { emptyOf, fieldsWritten } from './field-kinds';
 
 /**
- * What the device stores of chats and messages, in the order of the columns. A new field is one line at the end of its
+ * What the device stores of the larger records, in the order of the columns. A new field is one line at the end of its
  * list: table, record type, statements and empty value follow from it, and devices gain its column when they next open
  * their database. There the older ones stay for good, so none is renamed or taken away.
  */
@@ -166,4 +168,88 @@ export const OUTGOING_FIELDS = {
   optionsJson: first.text(),
   /** The finished text, once all uploads are done. */
   contentText: first.text(),
+};
+
+export const SPACE_FIELDS = {
+  id: first.key(),
+  nameCiphertext: latest.text(),
+  descriptionCiphertext: latest.text(),
+  nameCryptoFormat: latest.text(),
+  avatarRef: latest.text(),
+  isLegacy: latest.flag(),
+  myRole: latest.word<MemberRole>('MEMBER'),
+  memberCount: latest.count(),
+  groupCount: latest.count(),
+  createdAt: first.required(),
+  /** Place in the server's list, from 0. */
+  sortOrder: latest.count(),
+  decryptedName: known.text(),
+  muted: latest.flag(),
+  mutedUntil: latest.text(),
+  dndDays: latest.integer(),
+  dndFromMinutes: latest.integer(),
+  dndToMinutes: latest.integer(),
+  dndTimezone: latest.text(),
+};
+
+export const CONTACT_FIELDS = {
+  id: first.key(),
+  displayName: latest.text(),
+  username: latest.text(),
+  email: { ...latest.required(), empty: '' },
+  avatar: latest.text(),
+  isOnline: latest.flag(),
+  lastSeenAt: latest.text(),
+  messagingReady: latest.flag(),
+  readinessReason: latest.word<ReadinessReason>('READY'),
+  aliasCiphertext: latest.text(),
+  aliasVersion: latest.count(),
+  noteCiphertext: latest.text(),
+  noteVersion: latest.count(),
+  /** From an earlier layout; only read. */
+  customPhotoUri: apart.text(),
+  photoCiphertext: latest.text(),
+  photoVersion: latest.count(),
+  avatarUrl: latest.text(),
+};
+
+/** One upload or download of a file. */
+export const TRANSFER_FIELDS = {
+  /** Uploads: chosen by the caller. Downloads: the id of the attachment. */
+  id: first.key(),
+  direction: first.required<'upload' | 'download'>(),
+  status: latest.required<'in_progress' | 'completed' | 'failed' | 'paused' | 'cancelled'>(),
+  /** Uploads: the chat the file is for. */
+  conversationId: first.required(),
+  attachmentId: latest.text(),
+  /** Uploads: the file itself. */
+  localUri: latest.text(),
+  /** The file's own key. */
+  keyB64: latest.text(),
+  name: first.required(),
+  mime: first.required(),
+  kind: first.required<AttachmentKind>(),
+  width: first.integer(),
+  height: first.integer(),
+  /** Sealed. */
+  totalBytes: latest.integer(),
+  completedBytes: latest.count(),
+  plainSize: latest.integer(),
+  errorMessage: latest.text(),
+  createdAt: first.required(),
+  updatedAt: latest.required(),
+};
+
+export const CALL_FIELDS = {
+  callId: first.key(),
+  conversationId: latest.required(),
+  peerUserId: latest.required(),
+  peerDisplayName: latest.text(),
+  peerUsername: latest.text(),
+  peerAvatarUrl: latest.text(),
+  isOutgoing: latest.flag(),
+  media: latest.required<CallMedia>(),
+  outcome: latest.text<CallOutcome>(),
+  durationSeconds: latest.integer(),
+  createdAt: latest.required(),
 };

@@ -1,5 +1,6 @@
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { parseJson } from '@/tools/parse-json';
+import { type Fields, flagsOf, type RecordOf } from './field-kinds';
 
 /** Below the engine's limit on bound values; a full chunk repeats its SQL text, which engines cache. */
 const ROWS_PER_STATEMENT = 100;
@@ -41,6 +42,34 @@ export function takeIncoming(columns: readonly string[]): string {
 /** The same, but null leaves what is there. */
 export function takeKnown(columns: readonly string[]): string {
   return columns.map((column) => `${column} = COALESCE(excluded.${column}, ${column})`).join(', ');
+}
+
+export const toSql = (value: unknown): SqlValue =>
+  typeof value === 'boolean' ? flag(value) : ((value as SqlValue | undefined) ?? null);
+
+/** For the rows of a table that `fields.ts` describes. In place: a list has many of them. */
+export function rowReader<Described extends Fields>(fields: Described) {
+  const flags = flagsOf(fields);
+  return (row: Record<string, unknown>): RecordOf<Described> => {
+    for (const name of flags) {
+      if (row[name] !== null) row[name] = row[name] === 1;
+    }
+    return row as RecordOf<Described>;
+  };
+}
+
+/** Inserts records of such a table, or merges them into what is there by the first field. What one lacks is empty. */
+export function rowWriter<Described extends Fields>(table: string, fields: Described) {
+  const columns = Object.keys(fields).filter((name) => fields[name]!.by !== 'apart');
+  const by = (word: string) => columns.filter((name) => fields[name]!.by === word);
+  const merged = [takeIncoming(by('latest')), takeKnown(by('known'))].filter(Boolean).join(', ');
+  const ending = `ON CONFLICT(${columns[0]}) DO UPDATE SET ${merged}`;
+  return (records: Partial<RecordOf<Described>>[]): SqlStep[] => {
+    const rows = records.map((record) =>
+      columns.map((name) => toSql(record[name as keyof Described] ?? fields[name]!.empty)),
+    );
+    return insertSteps(table, columns, rows, ending);
+  };
 }
 
 /** A list of texts as one bound value, however long it is: `id IN ${LISTED}` with `JSON.stringify(ids)`. */

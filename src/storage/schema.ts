@@ -1,7 +1,15 @@
 import type { RawDb } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
 import { columnsOf } from './field-kinds';
-import { CHAT_FIELDS, MESSAGE_FIELDS, OUTGOING_FIELDS } from './fields';
+import {
+  CALL_FIELDS,
+  CHAT_FIELDS,
+  CONTACT_FIELDS,
+  MESSAGE_FIELDS,
+  OUTGOING_FIELDS,
+  SPACE_FIELDS,
+  TRANSFER_FIELDS,
+} from './fields';
 
 /**
  * Every table of an account's database. The schema only grows: a new table is one more entry, a new column one more
@@ -133,50 +141,9 @@ const TABLES: Table[] = [
       contactUserId TEXT PRIMARY KEY NOT NULL
       customPhotoUri TEXT`,
   },
-  {
-    name: 'local_contacts',
-    columns: `
-      id TEXT PRIMARY KEY NOT NULL
-      displayName TEXT
-      username TEXT
-      email TEXT NOT NULL
-      avatar TEXT
-      isOnline INTEGER NOT NULL DEFAULT 0
-      lastSeenAt TEXT
-      messagingReady INTEGER NOT NULL DEFAULT 0
-      readinessReason TEXT NOT NULL DEFAULT 'READY'
-      aliasCiphertext TEXT
-      aliasVersion INTEGER NOT NULL DEFAULT 0
-      noteCiphertext TEXT
-      noteVersion INTEGER NOT NULL DEFAULT 0
-      customPhotoUri TEXT
-      photoCiphertext TEXT
-      photoVersion INTEGER NOT NULL DEFAULT 0
-      avatarUrl TEXT`,
-  },
+  { name: 'local_contacts', columns: columnsOf(CONTACT_FIELDS) },
   { name: 'local_removed_contacts', columns: 'userId TEXT PRIMARY KEY NOT NULL' },
-  {
-    name: 'local_attachment_transfers',
-    columns: `
-      id TEXT PRIMARY KEY NOT NULL
-      direction TEXT NOT NULL
-      status TEXT NOT NULL
-      conversationId TEXT NOT NULL
-      attachmentId TEXT
-      localUri TEXT
-      keyB64 TEXT
-      name TEXT NOT NULL
-      mime TEXT NOT NULL
-      kind TEXT NOT NULL
-      width INTEGER
-      height INTEGER
-      totalBytes INTEGER
-      completedBytes INTEGER NOT NULL DEFAULT 0
-      plainSize INTEGER
-      errorMessage TEXT
-      createdAt TEXT NOT NULL
-      updatedAt TEXT NOT NULL`,
-  },
+  { name: 'local_attachment_transfers', columns: columnsOf(TRANSFER_FIELDS) },
   {
     name: 'local_reaction_usage',
     columns: `
@@ -242,28 +209,7 @@ const TABLES: Table[] = [
       "DELETE FROM pending_operations WHERE kind IN ('message_files', 'message_recall')",
     ],
   },
-  {
-    name: 'local_spaces',
-    columns: `
-      id TEXT PRIMARY KEY NOT NULL
-      nameCiphertext TEXT
-      descriptionCiphertext TEXT
-      nameCryptoFormat TEXT
-      avatarRef TEXT
-      isLegacy INTEGER NOT NULL DEFAULT 0
-      myRole TEXT NOT NULL DEFAULT 'MEMBER'
-      memberCount INTEGER NOT NULL DEFAULT 0
-      groupCount INTEGER NOT NULL DEFAULT 0
-      createdAt TEXT NOT NULL
-      sortOrder INTEGER NOT NULL DEFAULT 0
-      decryptedName TEXT
-      muted INTEGER NOT NULL DEFAULT 0
-      mutedUntil TEXT
-      dndDays INTEGER
-      dndFromMinutes INTEGER
-      dndToMinutes INTEGER
-      dndTimezone TEXT`,
-  },
+  { name: 'local_spaces', columns: columnsOf(SPACE_FIELDS) },
   {
     name: 'local_space_member_tags',
     columns: `
@@ -290,21 +236,7 @@ const TABLES: Table[] = [
       tag TEXT`,
     constraint: 'PRIMARY KEY (conversationId, userId)',
   },
-  {
-    name: 'local_calls',
-    columns: `
-      callId TEXT PRIMARY KEY NOT NULL
-      conversationId TEXT NOT NULL
-      peerUserId TEXT NOT NULL
-      peerDisplayName TEXT
-      peerUsername TEXT
-      peerAvatarUrl TEXT
-      isOutgoing INTEGER NOT NULL DEFAULT 0
-      media TEXT NOT NULL
-      outcome TEXT
-      durationSeconds INTEGER
-      createdAt TEXT NOT NULL`,
-  },
+  { name: 'local_calls', columns: columnsOf(CALL_FIELDS) },
   {
     name: 'local_inbox_state',
     columns: `

@@ -1,37 +1,17 @@
 import type { Space } from '@/model/types/spaces';
+import { SPACE_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { flag, insertRows, LISTED, takeIncoming, takeKnown } from './rows';
+import { LISTED, rowReader, rowWriter } from './rows';
 import type { LocalSpaceRecord } from './types';
 
-type StoredSpace = Omit<LocalSpaceRecord, 'isLegacy' | 'muted'> & { isLegacy: number; muted: number };
-
-const COLUMNS = [
-  'id',
-  'createdAt',
-  'nameCiphertext',
-  'descriptionCiphertext',
-  'nameCryptoFormat',
-  'avatarRef',
-  'isLegacy',
-  'myRole',
-  'memberCount',
-  'groupCount',
-  'sortOrder',
-  'muted',
-  'mutedUntil',
-  'dndDays',
-  'dndFromMinutes',
-  'dndToMinutes',
-  'dndTimezone',
-  'decryptedName',
-];
-const REPLACED = COLUMNS.slice(2, -1);
+const toSpace = rowReader(SPACE_FIELDS);
+const spaceSteps = rowWriter('local_spaces', SPACE_FIELDS);
 
 /** In the server's order. */
 export async function listLocalSpaces(): Promise<LocalSpaceRecord[]> {
   const db = await getLocalDb();
-  const rows = await db.getAll<StoredSpace>('SELECT * FROM local_spaces ORDER BY sortOrder');
-  return rows.map((row) => ({ ...row, isLegacy: row.isLegacy === 1, muted: row.muted === 1 }));
+  const rows = await db.getAll<Record<string, unknown>>('SELECT * FROM local_spaces ORDER BY sortOrder');
+  return rows.map(toSpace);
 }
 
 /** A space without a name in `names` keeps the one it had. */
@@ -39,29 +19,9 @@ export async function upsertLocalSpaces(
   spaces: Space[],
   names: Readonly<Record<string, string>> = {},
 ): Promise<void> {
-  if (spaces.length === 0) return;
-  const rows = spaces.map((space, index) => [
-    space.id,
-    space.createdAt,
-    space.nameCiphertext,
-    space.descriptionCiphertext ?? null,
-    space.nameCryptoFormat,
-    space.avatarRef,
-    flag(space.isLegacy),
-    space.myRole,
-    space.memberCount,
-    space.groupCount,
-    index,
-    flag(space.muted),
-    space.mutedUntil ?? null,
-    space.dndDays ?? null,
-    space.dndFromMinutes ?? null,
-    space.dndToMinutes ?? null,
-    space.dndTimezone ?? null,
-    names[space.id] ?? null,
-  ]);
-  const ending = `ON CONFLICT(id) DO UPDATE SET ${takeIncoming(REPLACED)}, ${takeKnown(['decryptedName'])}`;
-  await insertRows(await getLocalDb(), 'local_spaces', COLUMNS, rows, ending);
+  const db = await getLocalDb();
+  const records = spaces.map((space, sortOrder) => ({ ...space, sortOrder, decryptedName: names[space.id] }));
+  for (const step of spaceSteps(records)) await db.run(...step);
 }
 
 export async function deleteLocalSpacesNotIn(ids: string[]): Promise<void> {

@@ -1,10 +1,9 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
-import type { ConversationMember, MemberRole, NotificationSchedule } from '@/model/types/chats';
+import type { ConversationMember } from '@/model/types/chats';
 import type { MessageReaction } from '@/model/types/messages';
-import type { ReadinessReason } from '@/model/types/people';
 import type { MessageDecodeStatus } from '@/model/types/timeline';
 import type { RecordOf } from './field-kinds';
-import type { CHAT_FIELDS, MESSAGE_FIELDS, OUTGOING_FIELDS } from './fields';
+import type { CHAT_FIELDS, CONTACT_FIELDS, MESSAGE_FIELDS, OUTGOING_FIELDS, SPACE_FIELDS } from './fields';
 
 /** The records of the account's database, as the repositories return them. Only types. */
 
@@ -135,26 +134,7 @@ export type NewPendingOperation = Omit<
   mergePayload?: boolean;
 };
 
-export interface LocalContactRecord {
-  id: string;
-  displayName: string | null;
-  username: string | null;
-  email: string;
-  avatar: string | null;
-  avatarUrl: string | null;
-  isOnline: boolean;
-  lastSeenAt: string | null;
-  messagingReady: boolean;
-  readinessReason: ReadinessReason;
-  aliasCiphertext: string | null;
-  aliasVersion: number;
-  noteCiphertext: string | null;
-  noteVersion: number;
-  photoCiphertext: string | null;
-  photoVersion: number;
-  /** From an earlier layout; only read. */
-  customPhotoUri: string | null;
-}
+export interface LocalContactRecord extends RecordOf<typeof CONTACT_FIELDS> {}
 
 /** Opened texts beside the version they were opened from; a null text is an answer too. */
 export interface ContactAliasCache {
@@ -175,20 +155,4 @@ export interface ContactPhotoCache {
   decryptedPhotoVersion: number;
 }
 
-export interface LocalSpaceRecord extends NotificationSchedule {
-  id: string;
-  nameCiphertext: string | null;
-  descriptionCiphertext: string | null;
-  nameCryptoFormat: string | null;
-  avatarRef: string | null;
-  isLegacy: boolean;
-  myRole: MemberRole;
-  memberCount: number;
-  groupCount: number;
-  createdAt: string;
-  /** Place in the server's list, from 0. */
-  sortOrder: number;
-  decryptedName: string | null;
-  muted: boolean;
-  mutedUntil: string | null;
-}
+export interface LocalSpaceRecord extends RecordOf<typeof SPACE_FIELDS> {}
