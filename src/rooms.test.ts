@@ -2,7 +2,25 @@ import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 
-/** Each area of `features` imports only from those before it. */
+/** Each folder, and each area of `features`, imports only from those before it, and `ui` nothing from `tasks` either. */
+const FOLDERS = [
+  'tools',
+  'platform',
+  'core',
+  'settings',
+  'model',
+  'storage',
+  'session',
+  'crypto',
+  'api',
+  'messaging',
+  'store',
+  'tasks',
+  'ui',
+  'features',
+  'shell',
+  'routes',
+];
 const AREAS = [
   'updates',
   'auth',
@@ -27,20 +45,37 @@ const AREAS = [
   'feed',
   'dev',
 ];
-const FEATURES = path.join(import.meta.dirname, 'features');
+const SOURCE = import.meta.dirname;
+const FEATURES = path.join(SOURCE, 'features');
 
-test('every area has its place in the order', () => {
+const folders = readdirSync(SOURCE, { withFileTypes: true }).flatMap((entry) =>
+  entry.isDirectory() ? entry.name : [],
+);
+
+test('every folder and every area has its place in the order', () => {
+  expect([...folders, 'settings'].sort()).toEqual([...FOLDERS].sort());
   expect(readdirSync(FEATURES).sort()).toEqual([...AREAS].sort());
+});
+
+/** Those of its files that import, by a name that begins like `prefix`, from what it must not know. */
+function findWrong(folder: string, prefix: string, unknown: string[]): string[] {
+  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
+    .flatMap((file) => {
+      const code = readFileSync(path.join(folder, file), 'utf8');
+      const imported = [...code.matchAll(/'@\/([^']+)/g)].map(([, name]) => name!);
+      return imported
+        .filter((name) => unknown.some((other) => `${name}/`.startsWith(`${prefix}${other}/`)))
+        .map((name) => `${file} → ${name}`);
+    });
+}
+
+test.each(folders)('%s imports only from the folders before it', (name) => {
+  const later = FOLDERS.slice(FOLDERS.indexOf(name) + 1);
+  expect(findWrong(path.join(SOURCE, name), '', name === 'ui' ? ['tasks', ...later] : later)).toEqual([]);
 });
 
 test.each(AREAS)('%s imports only from the areas before it', (area) => {
   const later = AREAS.slice(AREAS.indexOf(area) + 1);
-  const wrong = readdirSync(path.join(FEATURES, area), { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
-    .flatMap((file) => {
-      const code = readFileSync(path.join(FEATURES, area, file), 'utf8');
-      const imported = [...code.matchAll(/'@\/features\/([^/']+)/g)].map(([, name]) => name!);
-      return imported.filter((name) => later.includes(name)).map((name) => `${file} → ${name}`);
-    });
-  expect(wrong).toEqual([]);
+  expect(findWrong(path.join(FEATURES, area), 'features/', later)).toEqual([]);
 });
