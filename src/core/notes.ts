@@ -3,10 +3,7 @@ import { readPageNote, writePageNote } from '@/platform/page-notes';
 import { parseJson } from '../tools/parse-json';
 import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
 
-/**
- * What the next page of a browser tab, or the next start of a phone's app, is to know of this one. Where there is no
- * place for notes, nothing is remembered.
- */
+/** What the next page of a browser tab, or the next start of a phone's app, is to know of this one. */
 
 interface Note<Value> {
   at: number;
@@ -18,23 +15,13 @@ const LASTS_MS = 3_600_000;
 
 /** Null without one, or when it was written too long ago. */
 export function readNote<Value>(name: string, lastsMs = LASTS_MS): Value | null {
-  try {
-    const note = parseJson(readPageNote(name)) as Note<Value> | null;
-    return note && Date.now() - note.at < lastsMs ? note.value : null;
-  } catch {
-    return null;
-  }
+  const note = parseJson(readPageNote(name)) as Note<Value> | null;
+  return note && Date.now() - note.at < lastsMs ? note.value : null;
 }
 
 /** Null forgets it. False when it could not be written. */
-export function writeNote(name: string, value: unknown): boolean {
-  try {
-    writePageNote(name, value === null ? null : JSON.stringify({ at: Date.now(), value }));
-    return true;
-  } catch {
-    return false;
-  }
-}
+export const writeNote = (name: string, value: unknown): boolean =>
+  writePageNote(name, value === null ? null : JSON.stringify({ at: Date.now(), value }));
 
 const LEFT_VALUES = 'reload';
 

@@ -1,3 +1,5 @@
+import { eventsBetweenTabs } from './other-tabs';
+
 export type AppState = 'active' | 'inactive' | 'background';
 
 export function getAppState(): AppState {
@@ -26,16 +28,16 @@ export function onWindowInput(listener: () => void): () => void {
 }
 
 const TELL_EVERY_MS = 10_000;
-const otherTabs = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('kestrup-input');
+const inputs = eventsBetweenTabs<number>('input');
 let usedElsewhereAt = 0;
 let toldAt = 0;
-otherTabs?.addEventListener('message', ({ data }) => {
-  usedElsewhereAt = Number(data);
+inputs.listen((at) => {
+  usedElsewhereAt = at;
 });
 onWindowInput(() => {
   if (Date.now() - toldAt < TELL_EVERY_MS) return;
   toldAt = Date.now();
-  otherTabs?.postMessage(toldAt);
+  inputs.tell(toldAt);
 });
 
 /** When somebody last pressed something in another tab, to some seconds; 0 for never. */

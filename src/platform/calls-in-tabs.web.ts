@@ -2,18 +2,12 @@ import type { Turn } from './cross-tab-lock';
 import { isTaken, takeTurn } from './cross-tab-lock.web';
 import { eventsBetweenTabs } from './other-tabs.web';
 
-const tabs = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('kestrup-calls');
+const begun = eventsBetweenTabs<null>('calls');
 
 /** A call that comes in rings in all tabs; one that is placed is known to its own alone. */
-export function tellTabsOfCall() {
-  tabs?.postMessage('begins');
-}
+export const tellTabsOfCall = () => begun.tell(null);
 
-export function onCallInOtherTab(act: () => void): () => void {
-  const hear = () => act();
-  tabs?.addEventListener('message', hear);
-  return () => tabs?.removeEventListener('message', hear);
-}
+export const onCallInOtherTab = (act: () => void): (() => void) => begun.listen(act);
 
 const silenced = eventsBetweenTabs<string>('silenced-calls');
 

@@ -15,9 +15,10 @@ const allNotes = () => {
 
 export const readPageNote = (name: string): string | null => allNotes()[name] ?? null;
 
-export function writePageNote(name: string, text: string | null) {
+export function writePageNote(name: string, text: string | null): boolean {
   const { [name]: former = null, ...others } = allNotes();
-  if (former === text) return;
+  if (former === text) return true;
   notes = text === null ? others : { ...others, [name]: text };
   void inTurn(PATH, () => writeText(PATH, JSON.stringify(notes))).catch(() => {}); // the next note tries again
+  return true;
 }

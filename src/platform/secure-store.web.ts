@@ -1,10 +1,11 @@
 import { deleteRecord, keepFirstRecord, readRecord, writeRecord } from './browser-records';
 import { FIRST_FRAME_NAMES } from './first-frame-names';
+import { eventsBetweenTabs } from './other-tabs';
 
 type Sealed = { nonce: Uint8Array<ArrayBuffer>; box: ArrayBuffer };
 
 const PREFERENCE_PREFIX = 'kestrup:';
-const changes = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('kestrup-secure-store');
+const changes = eventsBetweenTabs<string>('secure-store');
 
 let sealingKey: Promise<CryptoKey> | null = null;
 
@@ -35,11 +36,11 @@ let keptOpen: Promise<string | null> | null = null;
 const close = (name: string) => {
   if (name === KEPT_OPEN) keptOpen = null;
 };
-changes?.addEventListener('message', ({ data }: MessageEvent<string>) => close(data));
+changes.listen(close);
 
 export async function getItem(name: string): Promise<string | null> {
   if (FIRST_FRAME_NAMES.has(name)) return getItemSync(name);
-  if (name !== KEPT_OPEN || !changes) return openItem(name);
+  if (name !== KEPT_OPEN) return openItem(name);
   const opening = keptOpen ?? openItem(name);
   keptOpen = opening;
   opening.catch(() => close(name));
@@ -69,14 +70,14 @@ export async function setItem(name: string, value: string): Promise<void> {
   );
   await writeRecord('secrets', name, { nonce, box } satisfies Sealed);
   close(name);
-  changes?.postMessage(name);
+  changes.tell(name);
 }
 
 export async function deleteItem(name: string): Promise<void> {
   if (FIRST_FRAME_NAMES.has(name)) return localStorage.removeItem(PREFERENCE_PREFIX + name);
   await deleteRecord('secrets', name);
   close(name);
-  changes?.postMessage(name);
+  changes.tell(name);
 }
 
 /** For the preferences of the first frame (first-frame-names.ts) only. */
@@ -90,14 +91,13 @@ export function getItemSync(name: string): string | null {
 
 /** Tells which entry another tab has changed. */
 export function secureItemsChanged(listener: (name: string) => void): () => void {
-  const hear = ({ data }: MessageEvent<string>) => listener(data);
   // The browser tells of preferences itself, and not before they can be read here, as a message might.
   const hearPreference = ({ key }: StorageEvent) =>
     key?.startsWith(PREFERENCE_PREFIX) && listener(key.slice(PREFERENCE_PREFIX.length));
-  changes?.addEventListener('message', hear);
+  const stop = changes.listen(listener);
   window.addEventListener('storage', hearPreference);
   return () => {
-    changes?.removeEventListener('message', hear);
+    stop();
     window.removeEventListener('storage', hearPreference);
   };
 }

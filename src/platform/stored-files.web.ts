@@ -1,6 +1,7 @@
 import { askWorker } from './ask-worker';
 import { deleteRecord, readRecords, writeRecord } from './browser-records';
 import { isAddressHeld } from './held-addresses';
+import { eventsBetweenTabs } from './other-tabs';
 import { fileBehind } from './picked-files';
 import { hasOpenedFile } from './sql-in-worker';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
@@ -61,12 +62,12 @@ async function readKnown() {
 export const storedFilesReady: Promise<void> = readKnown();
 
 /** Other tabs see the same files. */
-const tabs = new BroadcastChannel('kestrup-stored-files');
-tabs.onmessage = ({ data: { name, file } }: MessageEvent<{ name: string; file: StoredFile | null }>) => {
+const tabs = eventsBetweenTabs<{ name: string; file: StoredFile | null }>('stored-files');
+tabs.listen(({ name, file }) => {
   forgetAddress(name);
   if (file) known.set(name, file);
   else known.delete(name);
-};
+});
 
 function note(name: string, size: number) {
   forgetAddress(name);
@@ -86,7 +87,7 @@ function record(name: string) {
   const { size, changedAt } = file;
   const entry: FileRecord = { size, changedAt, isGrowing: growing.has(name) };
   writeRecord('stored-files', name, entry).catch(() => {}); // then it is fetched again one day
-  tabs.postMessage({ name, file });
+  tabs.tell({ name, file });
 }
 
 function forget(name: string) {
@@ -97,7 +98,7 @@ function forget(name: string) {
     growing.delete(other);
     if (isInMemory) continue;
     deleteRecord('stored-files', other).catch(() => {});
-    tabs.postMessage({ name: other, file: null });
+    tabs.tell({ name: other, file: null });
   }
 }
 

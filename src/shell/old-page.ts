@@ -1,6 +1,6 @@
 import { reloadPage } from '@/platform/app-state';
 import { setOldPageHandler } from '@/platform/old-page';
-import { reloadOnce } from '@/storage/page-marks';
+import { reloadOnce } from '@/storage/reload-once';
 import { appAlert } from '@/store/alert-store';
 import { forgetUnsavedWork, hasUnsavedWork } from '@/store/unsaved-work';
 

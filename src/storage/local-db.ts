@@ -3,6 +3,7 @@ import { perWorld } from '@/core/account-store';
 import { accountGuard, isDecoyMode } from '@/core/this-account';
 import { onAppStateChange, onPageHide } from '@/platform/app-state';
 import { lostDatabases } from '@/platform/gone-tabs';
+import { writePageNote } from '@/platform/page-notes';
 import {
   type BatchOptions,
   deleteDatabase,
@@ -21,8 +22,8 @@ import { noticeFullDevice } from './full-device';
 import { openEmpty } from './images';
 import { deleteKeptInMemory, openKeptInMemory } from './kept-in-memory';
 import { fillMadeUp } from './made-up-world';
-import { reloadOnce, setMark } from './page-marks';
 import { isPersistentSqliteSupported } from './persistent-support';
+import { reloadOnce } from './reload-once';
 import { initializeSchema } from './schema';
 import { runUninterrupted, runWebDbOperation, withTimeout } from './serial-queue';
 
@@ -162,7 +163,7 @@ async function openFile(name: string): Promise<RawDb> {
   const opening = openWithRetries(name, openDatabase, deleteDatabase);
   try {
     const raw = await withTimeout(opening, OPEN_TIMEOUT_MS, 'local database open');
-    setMark(trouble, null);
+    writePageNote(trouble, null);
     return raw;
   } catch (error) {
     // Should it open after all, nobody waits for it any more.

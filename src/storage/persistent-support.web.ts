@@ -1,6 +1,6 @@
 import { askWorker } from '@/platform/ask-worker';
+import { readPageNote, writePageNote } from '@/platform/page-notes';
 import { hasOpenedFile } from '@/platform/sql-in-worker';
-import { readMark, setMark } from './page-marks';
 
 /**
  * Some browsers have the files that the engine needs, but answer their calls later instead of at once: the engine
@@ -38,12 +38,12 @@ export function isPersistentSqliteSupported(): Promise<boolean> {
 }
 
 async function find(): Promise<boolean> {
-  const known = readMark(MARK);
+  const known = readPageNote(MARK);
   if (known) return known === '1';
   // The question would keep each start after the browser's own waiting for a worker.
   if (hasOpenedFile()) return true;
   const found = await askWorker<boolean>(SCRIPT, ANSWER_LIMIT_MS);
   // Without an answer the opening itself shows it, and the next page asks again.
-  if (found !== null) setMark(MARK, found ? '1' : '0');
+  if (found !== null) writePageNote(MARK, found ? '1' : '0');
   return found !== false;
 }

@@ -2,11 +2,14 @@ import type { TabEvents } from '@/platform/other-tabs';
 
 /** In place of `other-tabs`: what a test tells for another tab is heard in this one. */
 export function eventsBetweenTabs<Event>(_name: string): TabEvents<Event> {
-  const listeners: ((event: Event) => void)[] = [];
+  const listeners = new Set<(event: Event) => void>();
   return {
     tell(event) {
       for (const listener of listeners) listener(event);
     },
-    listen: (listener) => void listeners.push(listener),
+    listen(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
   };
 }
