@@ -1,17 +1,17 @@
-type ScopeListener = (scope: string | null) => void;
+import { createListeners } from '../tools/listeners';
 
 /** The id of the signed-in person. Names the local database and the key store's entries. */
 let activeScope: string | null = null;
 /** Replaced whenever somebody signs in or out. */
 let signIn = {};
-const listeners = new Set<ScopeListener>();
+const changes = createListeners<[scope: string | null]>();
 
 /** Only the session store calls this. */
 export function setActiveAccountScope(scope: string | null) {
   if (scope === activeScope) return;
   activeScope = scope;
   signIn = {};
-  for (const listener of [...listeners]) listener(scope);
+  changes.tell(scope);
 }
 
 export function getActiveAccountScope(): string | null {
@@ -37,12 +37,7 @@ export function waitForAccountScope(): Promise<string> {
 }
 
 /** Listeners run before the change returns, so nobody acts under a scope they have not seen. */
-export function onAccountScopeChange(listener: ScopeListener): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
-}
+export const onAccountScopeChange = changes.on;
 
 /** For names of files and entries. */
 export function sanitizeAccountScope(scope: string): string {

@@ -1,10 +1,11 @@
+import { createListeners } from '../tools/listeners';
 import { signInWatch } from './account-scope';
 
 let userId: string | null = null;
 let decoyMode = false;
 /** Raised with every change between the real chats and the made-up ones. */
 let worldNumber = 0;
-const worldListeners = new Set<() => void>();
+const worldChanges = createListeners();
 
 /** Null without a session. */
 export const ownUserId = (): string | null => userId;
@@ -27,16 +28,11 @@ export function setDecoyMode(isOn: boolean) {
   if (isOn === decoyMode) return;
   decoyMode = isOn;
   worldNumber += 1;
-  for (const listener of [...worldListeners]) listener();
+  worldChanges.tell();
 }
 
 /** The PIN has opened the other world: the real chats, or the made-up ones. */
-export function onDecoyModeChange(listener: () => void): () => void {
-  worldListeners.add(listener);
-  return () => {
-    worldListeners.delete(listener);
-  };
-}
+export const onDecoyModeChange = worldChanges.on;
 
 /** The answer tells later whether the same chats of the same person have been on show all the time. */
 export function accountWatch(): () => boolean {

@@ -5,6 +5,7 @@ import { apiPath } from '@/session/api-path';
 import { onServerEventAlways } from '@/session/server-events';
 import { listChatsWith } from '@/storage/conversations';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createListeners } from '@/tools/listeners';
 import { parseJson } from '@/tools/parse-json';
 import { setBackupRenewal } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
@@ -93,15 +94,10 @@ const chatMemory = perAccount(() => ({
   missing: new Map<string, MissingKey>(),
 }));
 
-const listeners = new Set<(conversationId: string) => void>();
+const { on, tell: announceKeys } = createListeners<[conversationId: string]>();
 
 /** Messages that could not be opened before may open now. */
-export function onChatKeysChanged(listener: (conversationId: string) => void): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
-}
+export const onChatKeysChanged = on;
 
 /** Opens something of a chat now, and again whenever its keys come, until the answer is called. */
 export function openWithChatKeys(conversationId: string, open: () => unknown): () => void {
@@ -122,10 +118,6 @@ export function forgetMissedKeys(conversationId?: string) {
     key.missedAt = 0;
     requestedAt.delete(key.conversationId);
   }
-}
-
-function announceKeys(conversationId: string) {
-  for (const listener of [...listeners]) listener(conversationId);
 }
 
 let localOnlyDepth = 0;

@@ -9,6 +9,7 @@ import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { isDeviceFull } from '@/storage/db-errors';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createListeners } from '@/tools/listeners';
 import { sideBySide } from '@/tools/side-by-side';
 import { type InboxDelta, type InboxDeltaEntry, readInboxDelta } from './inbox-delta';
 import {
@@ -97,21 +98,13 @@ export const setListsLoader = (loadLists: typeof stores.loadLists) => {
   stores.loadLists = loadLists;
 };
 
-type AppliedListener = (conversationIds: string[], removedIds: string[]) => void;
-
-const appliedListeners = new Set<AppliedListener>();
+const applied = createListeners<[conversationIds: string[], removedIds: string[]]>();
 
 /** Told which chats may have changed on the device, and in which of them the user is no more. */
-export function onInboxApplied(listener: AppliedListener): () => void {
-  appliedListeners.add(listener);
-  return () => {
-    appliedListeners.delete(listener);
-  };
-}
+export const onInboxApplied = applied.on;
 
-export function notifyInboxApplied(conversationIds: string[], removedIds: string[] = []) {
-  for (const listener of [...appliedListeners]) listener(conversationIds, removedIds);
-}
+export const notifyInboxApplied = (conversationIds: string[], removedIds: string[] = []) =>
+  applied.tell(conversationIds, removedIds);
 
 const maySync = () => ownUserId() !== null && !isDecoyMode();
 

@@ -1,3 +1,4 @@
+import { stopAll } from '@/tools/listeners';
 import { eventsBetweenTabs } from './other-tabs';
 
 export type AppState = 'active' | 'inactive' | 'background';
@@ -19,12 +20,10 @@ export function onWindowFocus(listener: () => void): () => void {
 /** A phone's touches reach the root view; a mouse and a keyboard make none. */
 export function onWindowInput(listener: () => void): () => void {
   // In the capture phase: presses and shortcuts are often kept from going further up.
-  const stops = ['pointerdown', 'wheel', 'keydown'].map((event) =>
-    listen(window, event, listener, { capture: true, passive: true }),
+  const options = { capture: true, passive: true };
+  return stopAll(
+    ...['pointerdown', 'wheel', 'keydown'].map((event) => listen(window, event, listener, options)),
   );
-  return () => {
-    for (const stop of stops) stop();
-  };
 }
 
 const TELL_EVERY_MS = 10_000;

@@ -1,7 +1,8 @@
+import { createListeners } from '@/tools/listeners';
 import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 
-const listeners = new Set<(isNear: boolean) => void>();
-const deviceListeners = new Set<(names: AudioDeviceNames) => void>();
+const ear = createListeners<[isNear: boolean]>();
+const devices = createListeners<[names: AudioDeviceNames]>();
 
 /** What a test finds the phone doing. */
 export const earpiece = {
@@ -14,14 +15,10 @@ export const earpiece = {
 };
 
 /** For tests: what the sensor would tell. */
-export function holdToEarForTest(isNear: boolean) {
-  for (const listener of listeners) listener(isNear);
-}
+export const holdToEarForTest = ear.tell;
 
 /** For tests: headsets that come and go. */
-export function changeAudioDevicesForTest(names: AudioDeviceNames) {
-  for (const listener of deviceListeners) listener(names);
-}
+export const changeAudioDevicesForTest = devices.tell;
 
 export async function askForHeadsets(): Promise<void> {}
 
@@ -48,10 +45,7 @@ export function chooseHeadset(name: Headset) {
   Object.assign(earpiece, { speaker: false, headset: name });
 }
 
-export function onAudioDevicesChange(listener: (names: AudioDeviceNames) => void): () => void {
-  deviceListeners.add(listener);
-  return () => deviceListeners.delete(listener);
-}
+export const onAudioDevicesChange = devices.on;
 
 export function keepScreenOn(isOn: boolean) {
   earpiece.screenStaysOn = isOn;
@@ -66,7 +60,4 @@ export function darkenScreen(isDark: boolean) {
   earpiece.isDark = isDark;
 }
 
-export function onEarChange(listener: (isNear: boolean) => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onEarChange = ear.on;

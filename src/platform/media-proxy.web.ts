@@ -1,3 +1,4 @@
+import { createListeners } from '@/tools/listeners';
 import type { MediaProxyRequest } from './media-proxy-types';
 import { parseRange } from './media-range';
 
@@ -19,8 +20,8 @@ interface PlayerRequest {
 }
 
 const answers = new Map<string, Answer>();
-const requestListeners = new Set<(request: MediaProxyRequest) => void>();
-const closeListeners = new Set<(requestId: string) => void>();
+const requests = createListeners<[request: MediaProxyRequest]>();
+const closings = createListeners<[requestId: string]>();
 let lastNumber = 0;
 
 /** On somebody's first visit there is no worker until it has fetched the app. */
@@ -41,7 +42,7 @@ function receive({ data, ports: [port] }: MessageEvent<PlayerRequest>) {
   const close = () => {
     if (!answers.delete(requestId)) return;
     answer.take(false);
-    for (const listener of closeListeners) listener(requestId);
+    closings.tell(requestId);
   };
   port.onmessage = (message: MessageEvent<'more' | 'closed'>) => {
     if (message.data === 'more') answer.take(true);
@@ -49,7 +50,7 @@ function receive({ data, ports: [port] }: MessageEvent<PlayerRequest>) {
   };
   port.addEventListener('close', close); // the browser has stopped the worker
   const request = { requestId, path: data.play, method: 'GET', ...parseRange(data.range) };
-  for (const listener of requestListeners) listener(request);
+  requests.tell(request);
 }
 
 function awaitTurn(answer: Answer) {
@@ -58,17 +59,10 @@ function awaitTurn(answer: Answer) {
   });
 }
 
-function listen<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
-
-export const onMediaProxyRequest = (listener: (request: MediaProxyRequest) => void): (() => void) =>
-  listen(requestListeners, listener);
+export const onMediaProxyRequest = requests.on;
 
 /** The player has gone or wants other bytes. */
-export const onMediaProxyClose = (listener: (requestId: string) => void): (() => void) =>
-  listen(closeListeners, listener);
+export const onMediaProxyClose = closings.on;
 
 /** False when nobody waits for the answer any more; so does `writeMediaProxy`. */
 export async function respondMediaProxy(

@@ -1,20 +1,19 @@
+import { createListeners } from '@/tools/listeners';
+
 let online = true;
-const listeners = new Set<(online: boolean) => void>();
+const changes = createListeners<[online: boolean]>();
 
 /** For tests: what the device would tell. */
 export function setOnlineForTest(next: boolean) {
   online = next;
-  for (const listener of listeners) listener(online);
+  changes.tell(online);
 }
 
 export function isOnline(): boolean {
   return online;
 }
 
-export function onNetworkChange(listener: (online: boolean) => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onNetworkChange = changes.on;
 
 let type: string | null = 'WIFI';
 

@@ -4,9 +4,10 @@ import {
   type NetworkState,
   NetworkStateType,
 } from 'expo-network';
+import { createListeners } from '@/tools/listeners';
 
 let online = true;
-const listeners = new Set<(online: boolean) => void>();
+const changes = createListeners<[online: boolean]>();
 
 function hear(state: NetworkState) {
   // Unknown counts as connected: a wrong "offline" would hold back work that could succeed. Whether Android
@@ -14,7 +15,7 @@ function hear(state: NetworkState) {
   const next = state.isConnected !== false || state.type === NetworkStateType.UNKNOWN;
   if (next === online) return;
   online = next;
-  for (const listener of listeners) listener(online);
+  changes.tell(online);
 }
 
 getNetworkStateAsync().then(hear, () => {});
@@ -24,10 +25,7 @@ export function isOnline(): boolean {
   return online;
 }
 
-export function onNetworkChange(listener: (online: boolean) => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onNetworkChange = changes.on;
 
 /** "WIFI", "ETHERNET", "CELLULAR" and others; null when the device does not tell. */
 export async function connectionType(): Promise<string | null> {

@@ -1,3 +1,4 @@
+import { createListeners } from '@/tools/listeners';
 import type {
   NotificationAnswer,
   NotificationChannel,
@@ -20,7 +21,7 @@ export type * from './notification-types';
 export const ASKS_AT_SIGN_IN = false;
 
 const presented = new Map<string, { shown: Notification; data: NotificationData }>();
-const answerListeners = new Set<(answer: NotificationAnswer) => void>();
+const answers = createListeners<[answer: NotificationAnswer]>();
 
 /** Held by the page that the person is looking at. */
 const IN_FRONT = 'kestrup-page-in-front';
@@ -104,7 +105,7 @@ function showByPage(title: string, options: NotificationOptions): Notification |
 }
 
 function tellPress({ id: notificationId, data }: { id: string; data: NotificationData }) {
-  for (const listener of answerListeners) listener({ notificationId, action: null, text: null, data });
+  answers.tell({ notificationId, action: null, text: null, data });
 }
 onWorkerNotificationPress(tellPress);
 
@@ -129,10 +130,7 @@ export function onNotificationReceived(_listener: (data: NotificationData) => vo
   return () => {};
 }
 
-export function onNotificationAnswer(listener: (answer: NotificationAnswer) => void): () => void {
-  answerListeners.add(listener);
-  return () => answerListeners.delete(listener);
-}
+export const onNotificationAnswer = answers.on;
 
 export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
   return null;

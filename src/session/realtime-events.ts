@@ -1,5 +1,6 @@
 import type { ServerEvents } from '@/model/server-events';
 import type { ListenerTurn } from '@/tools/event-hub';
+import { stopAll } from '@/tools/listeners';
 import { onChannelEvent, onServerEvent } from './server-events';
 
 type Hear<Name extends keyof ServerEvents> = (event: ServerEvents[Name]) => void;
@@ -93,8 +94,5 @@ export const onSpaceVisibilityChanged = subscriber('spaces.visibility_changed');
 
 /** Something in the account's inbox changed on the server, or may have changed unheard: time for the delta sync. */
 export function onInboxChanged(listener: () => void): () => void {
-  const stops = [onServerEvent('inbox.changed', listener), onChannelEvent('connected', listener, 'messages')];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stopAll(onServerEvent('inbox.changed', listener), onChannelEvent('connected', listener, 'messages'));
 }

@@ -3,6 +3,7 @@ import { readServerEvent } from '@/model/readers/events';
 import type { ServerEvents } from '@/model/server-events';
 import { onNetworkChange } from '@/platform/network';
 import { createEventHub } from '@/tools/event-hub';
+import { stopAll } from '@/tools/listeners';
 
 const events = createEventHub<ServerEvents>('server-events');
 const unseen = createEventHub<ServerEvents>('server-events');
@@ -35,12 +36,6 @@ interface ChannelEvents {
 const channel = createEventHub<ChannelEvents>('channel');
 export const onChannelEvent = channel.on;
 export const tellChannelEvent = channel.tell;
-
-const stopAll =
-  (...stops: (() => void)[]) =>
-  () => {
-    for (const stop of stops) stop();
-  };
 
 /** For what has failed for want of a line. The channel survives a short loss, and a closed one outlives a long one. */
 export const onLineBack = (act: () => unknown): (() => void) =>

@@ -6,6 +6,7 @@ import { getAppLockDecoyPinHash, SecureVaultKeys } from '@/session/secure-vault'
 import { prepareMadeUpDb } from '@/storage/local-db';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { stopAll } from '@/tools/listeners';
 
 /** The PIN opens the real chats, the decoy PIN a made-up set. The stores follow by themselves, the screens here. */
 
@@ -35,17 +36,14 @@ async function showRealWorld(show: () => void) {
 export function followOtherTabs(): () => void {
   const follow = () =>
     takeFromOtherTabs().catch((error) => log('the other tabs were not followed', { error: String(error) }));
-  const stops = [
+  return stopAll(
     secureItemsChanged((name) => {
       if (name === SecureVaultKeys.appLockChange) void follow();
     }),
     onAppStateChange((state) => {
       if (state === 'active') void follow(); // a tab that slept has heard nothing
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 async function takeFromOtherTabs() {

@@ -1,6 +1,7 @@
 import { getAppState, lastInputElsewhere, onAppStateChange } from '@/platform/app-state';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { isInCall, useCallStore } from '@/store/call-store';
+import { stopAll } from '@/tools/listeners';
 
 const RELOCK_AFTER_MS = 180_000;
 
@@ -8,7 +9,7 @@ const RELOCK_AFTER_MS = 180_000;
 export function lockAfterAbsence(): () => void {
   let leftAt = getAppState() === 'background' ? Date.now() : null;
   let leftInCall = false;
-  const stops = [
+  return stopAll(
     useCallStore.subscribe((call) => {
       if (!leftInCall || isInCall(call)) return;
       leftInCall = false; // another call that comes now opens nothing
@@ -27,8 +28,5 @@ export function lockAfterAbsence(): () => void {
       leftAt = null;
       leftInCall = false;
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

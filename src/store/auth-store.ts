@@ -38,6 +38,7 @@ import {
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 import { getLocalDb } from '@/storage/local-db';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createListeners } from '@/tools/listeners';
 import { sameValue } from '@/tools/same-value';
 import { useAppLockStore } from './app-lock-store';
 import { useThemeStore } from './theme-store';
@@ -169,19 +170,14 @@ function withSessionEntries<T>(task: () => Promise<T>): Promise<T> {
   return run;
 }
 
-const endingListeners = new Set<() => void>();
+const endings = createListeners();
 
 /** Listeners run at once when a session is about to end, whoever ends it. */
-export function onSessionEnding(listener: () => void): () => void {
-  endingListeners.add(listener);
-  return () => {
-    endingListeners.delete(listener);
-  };
-}
+export const onSessionEnding = endings.on;
 
 function tellSessionEnding() {
   void clearNotifications();
-  for (const listener of [...endingListeners]) listener();
+  endings.tell();
 }
 
 function publish(user: SessionUser | null) {

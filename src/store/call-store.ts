@@ -8,6 +8,7 @@ import type {
   CallPhase,
 } from '@/model/types/calls';
 import { onCallInOtherTab } from '@/platform/calls-in-tabs';
+import { stopAll } from '@/tools/listeners';
 
 /** The one call on the screen. After its end it stays readable until it is dismissed. */
 export interface CallState {
@@ -81,15 +82,12 @@ export const isInCall = ({ phase }: CallState = useCallStore.getState()): boolea
 
 /** As soon as it rings, here or at the other person, in this tab or another one. Returns what stops the listening. */
 export function onCallBegin(act: () => void) {
-  const stops = [
+  return stopAll(
     onCallInOtherTab(act),
     useCallStore.subscribe((now, before) => {
       if (isInCall(now) && !isInCall(before)) act();
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** Only the call service writes it. */

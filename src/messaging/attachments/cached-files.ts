@@ -1,4 +1,5 @@
 import { deleteStored, knownAddress } from '@/platform/stored-files';
+import { createListeners } from '@/tools/listeners';
 import { forgetAttachmentOpened } from './opened-log';
 
 /** One of the app's cache, by its name there and by the address under which it may be in use. */
@@ -8,13 +9,13 @@ interface CachedFile {
 }
 
 const needs = new Set<(file: CachedFile) => boolean>();
-const listeners = new Set<(names: string[]) => void>();
+const clearings = createListeners<[names: string[]]>();
 
 /** Keeps files from being cleared: those of a message that is being written or sent, and of running transfers. */
 export const spareFilesThat = (isNeeded: (file: CachedFile) => boolean) => void needs.add(isNeeded);
 
 /** Files that somebody has cleared; they come again when their chat opens. */
-export const onFilesCleared = (listener: (names: string[]) => void) => void listeners.add(listener);
+export const onFilesCleared = clearings.on;
 
 export function isNeeded(name: string): boolean {
   const file = { name, address: knownAddress(name) };
@@ -33,5 +34,5 @@ export async function clearFile(name: string): Promise<boolean> {
 /** Once for all that were cleared together. */
 export function tellCleared(names: string[]) {
   forgetAttachmentOpened(names);
-  if (names.length > 0) for (const listener of listeners) listener(names);
+  if (names.length > 0) clearings.tell(names);
 }

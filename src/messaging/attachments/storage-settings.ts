@@ -2,6 +2,7 @@ import { perWorld } from '@/core/account-store';
 import { documentPath } from '@/platform/files';
 import { eventsBetweenTabs } from '@/platform/other-tabs';
 import { smallFile } from '@/storage/small-files';
+import { createListeners } from '@/tools/listeners';
 
 export const AUTO_DOWNLOAD_KINDS = ['photo', 'video', 'gif', 'videoNote'] as const;
 export const AUTO_DOWNLOAD_MODES = ['always', 'wifi', 'never'] as const;
@@ -52,17 +53,14 @@ function sanitise(value: unknown): StorageSettings {
 }
 
 const tabs = eventsBetweenTabs<null>('storage-settings');
-const listeners = new Set<() => void>();
+const changes = createListeners();
 tabs.listen(() => {
   inForce().loading = null; // read anew by whoever needs them next
-  for (const listener of listeners) listener();
+  changes.tell();
 });
 
 /** When another tab has changed them. Returns what stops the listening. */
-export function onStorageSettingsChange(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const onStorageSettingsChange = changes.on;
 
 export async function loadStorageSettings(): Promise<StorageSettings> {
   const memory = inForce();

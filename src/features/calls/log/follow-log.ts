@@ -1,5 +1,6 @@
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { useCallsStore } from '@/store/calls-store';
+import { stopAll } from '@/tools/listeners';
 
 /** While the log is in view. Whoever looks at it has also seen the calls that he misses meanwhile. */
 export function followLog() {
@@ -9,11 +10,8 @@ export function followLog() {
   const look = () => {
     if (useCallsStore.getState().missedBadgeCount > 0 && getAppState() === 'active') void markSeen();
   };
-  const stops = [
+  return stopAll(
     useCallsStore.subscribe((now, before) => now.missedBadgeCount > before.missedBadgeCount && look()),
     onAppStateChange(look),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

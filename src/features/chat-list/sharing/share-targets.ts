@@ -5,6 +5,7 @@ import { getAvatarColor } from '@/model/people';
 import { clearShareTargets, setShareTargets, takesShareTargets } from '@/platform/share-intent';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { stopAll } from '@/tools/listeners';
 
 const MOST_TARGETS = 8;
 const QUIET_MS = 1500;
@@ -36,14 +37,11 @@ export function startShareTargetSync(): () => void {
     timer = setTimeout(publish, QUIET_MS);
   };
   publishSoon();
-  const stops = [
+  return stopAll(
     useConversationListStore.subscribe(publishSoon),
     useContactsStore.subscribe(publishSoon),
     () => clearTimeout(timer),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 export const stopShareTargets = clearShareTargets;

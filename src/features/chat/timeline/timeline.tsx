@@ -14,6 +14,7 @@ import {
   useMessageStore,
 } from '@/store/message-store';
 import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
+import { stopAll } from '@/tools/listeners';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -239,10 +240,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     attention.seeInView();
   });
   useEffect(() => {
-    const stops = [onWindowFocus(seeAgain), onAppStateChange(seeAgain)];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return stopAll(onWindowFocus(seeAgain), onAppStateChange(seeAgain));
   }, []);
   useEffect(() => {
     view.timeline = {

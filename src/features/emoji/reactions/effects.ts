@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { createListeners } from '@/tools/listeners';
 
 /** Which reactions are to play their effect now. Pills that show one of them listen. */
 
@@ -9,7 +10,7 @@ const SETTLE_MS = 450;
 
 let lastRun = 0;
 const marks = new Map<string, { run: number; at: number }>();
-const listeners = new Set<() => void>();
+const due = createListeners();
 
 const effectKey = (messageId: string, emoji: string, attachmentId = '') =>
   `${messageId}|${attachmentId}|${emoji}`;
@@ -24,7 +25,7 @@ export function triggerReactionEffect(messageId: string, emoji: string, attachme
   if (!emoji) return;
   lastRun += 1;
   marks.set(effectKey(messageId, emoji, attachmentId), { run: lastRun, at: Date.now() });
-  for (const listener of listeners) listener();
+  due.tell();
 }
 
 /** Grows with every effect that is due on the reaction, and never falls while it is shown. */
@@ -37,10 +38,7 @@ export function useReactionEffectRun(messageId: string, emoji: string, attachmen
       setHeld((last) => (last.key !== key || run > last.run ? { key, run } : last));
     };
     look();
-    listeners.add(look);
-    return () => {
-      listeners.delete(look);
-    };
+    return due.on(look);
   }, [key]);
   return held.key === key ? held.run : 0;
 }

@@ -1,3 +1,5 @@
+import { createListeners } from '@/tools/listeners';
+
 const QUIET_MS = 120;
 const DEADLINE_MS = 450;
 
@@ -15,7 +17,7 @@ export interface StickerVisibilityController {
 
 /** Listeners hear of a move soon after it ends, and now and then while it goes on. */
 export function createStickerVisibilityController(): StickerVisibilityController {
-  const listeners = new Set<() => void>();
+  const moves = createListeners();
   let quiet: ReturnType<typeof setTimeout> | undefined;
   let deadline: ReturnType<typeof setTimeout> | undefined;
 
@@ -23,15 +25,10 @@ export function createStickerVisibilityController(): StickerVisibilityController
     clearTimeout(quiet);
     clearTimeout(deadline);
     deadline = undefined;
-    for (const listener of [...listeners]) listener();
+    moves.tell();
   };
   return {
-    ctx: {
-      subscribe(listener) {
-        listeners.add(listener);
-        return () => listeners.delete(listener);
-      },
-    },
+    ctx: { subscribe: moves.on },
     notify() {
       clearTimeout(quiet);
       quiet = setTimeout(tell, QUIET_MS);

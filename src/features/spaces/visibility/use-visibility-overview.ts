@@ -4,6 +4,7 @@ import type { SpaceVisibilityChange } from '@/model/types/spaces';
 import { onSpaceVisibilityChanged } from '@/session/realtime-events';
 import { onChannelEvent } from '@/session/server-events';
 import { useSpacesStore } from '@/store/spaces-store';
+import { stopAll } from '@/tools/listeners';
 import { useContents } from '@/ui/use-contents';
 import { isHiddenSpacesRevealed } from '../space-visibility';
 
@@ -15,13 +16,10 @@ export function useVisibilityOverview() {
     return true;
   });
   useEffect(() => {
-    const stops = [
+    return stopAll(
       onSpaceVisibilityChanged(() => void reload()),
       onChannelEvent('connected', () => void reload()), // without a connection the page heard of no change
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   }, [reload]);
 
   return {
