@@ -89,6 +89,8 @@ export async function openChat(
 }
 
 export async function goBack(page: Page) {
+  // A chat that still slides in may take its button away from under the pointer, and the press with it.
+  await page.evaluate(() => window.meter.still());
   await page.getByRole('button', { name: 'Назад' }).click();
   await page.getByPlaceholder('Поиск чатов').waitFor();
   await page.evaluate(() => window.meter.still());
