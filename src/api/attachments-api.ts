@@ -12,8 +12,8 @@ export type AttachmentSession = { attachmentId: string } & (
 );
 
 export interface AttachmentUploadState {
-  /** Any other value is an open session. */
-  status: 'COMPLETED' | 'ABORTED' | 'OPEN';
+  /** "COMPLETED", "ABORTED", or any other word for an open session. */
+  status: string;
   uploadKind: 'SINGLE' | 'MULTIPART';
   partSize?: number;
   partCount?: number;

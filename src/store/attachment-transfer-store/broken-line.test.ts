@@ -36,17 +36,16 @@ await new Promise<void>((resolve) => void storage.listen(0, '127.0.0.1', resolve
 afterAll(() => void storage.close());
 
 const target = vi.hoisted(() => ({ url: '' }));
+const openSession = vi.hoisted(() => vi.fn());
+const kind = { uploadKind: 'MULTIPART', partSize: sealed.length, partCount: 1 };
+openSession.mockResolvedValue({ attachmentId: ID, ...kind });
 target.url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
 vi.mock('@/api/attachments-api', () => ({
   getStreamDownload: async () => target,
   getDownloadUrl: async () => target.url,
   getStreamUpload: async () => target,
-  createAttachmentSession: async () => ({
-    attachmentId: ID,
-    uploadKind: 'SINGLE',
-    singleUploadUrl: target.url,
-  }),
-  getAttachmentStatus: async () => ({ status: 'OPEN', uploadKind: 'SINGLE' }),
+  createAttachmentSession: openSession,
+  getAttachmentStatus: async () => ({ status: 'UPLOADING', ...kind }),
   completeAttachment: async () => {},
 }));
 
@@ -74,11 +73,11 @@ test('a download goes on where its line has broken, time and again', async () =>
   expect(starts).toEqual([0, ...starts.slice(1).map((_, index) => (index + 1) * 500_000)]);
 });
 
-test('a line that breaks during an upload turns no streams off', async () => {
+test('an upload goes on in its session when its line has broken, which turns no streams off', async () => {
   breaks = 2;
   addSourceForTest('file:///film', plain);
   const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
   useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
   expect([await end('a_0'), mayStream()]).toEqual(['completed', true]);
-  expect(received).toBe(sealed.length);
+  expect([openSession.mock.calls.length, received]).toEqual([1, sealed.length]);
 });

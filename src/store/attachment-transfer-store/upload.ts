@@ -233,7 +233,8 @@ async function openSession(
   const known = attachmentId ? await getAttachmentStatus(attachmentId).catch(() => null) : null;
   if (known?.status === 'COMPLETED') return 'completed';
   const { partSize, partCount, uploadedParts = [] } = known ?? {};
-  if (known?.status === 'OPEN' && known.uploadKind === 'MULTIPART' && partSize && partCount) {
+  const isOpen = known && known.status !== 'ABORTED';
+  if (isOpen && known.uploadKind === 'MULTIPART' && partSize && partCount) {
     const parts = new Set(uploadedParts.map(({ partNumber }) => partNumber));
     return {
       attachmentId: attachmentId!,
