@@ -15,6 +15,7 @@ const sources = {
     chat('family', { spaceId: null }),
     chat('secret'),
     chat('igor', { type: 'direct' }),
+    chat('notes', { isSaved: true }),
     chat('news', { isChannel: true }),
     chat('plans'),
   ],

@@ -20,7 +20,7 @@ interface Sources {
 /** First those one belongs to. What stands in several lists is named once. */
 export function listSpaceGroups(spaceId: string, isChannel: boolean, { joined, open, secretIds }: Sources) {
   const groups = [
-    ...joined.filter(({ type }) => type === 'group').map(toSpaceGroup),
+    ...joined.filter(({ type, isSaved }) => type === 'group' && !isSaved).map(toSpaceGroup),
     ...open.map((group): SpaceGroup => ({ ...group, myRole: null })),
   ];
   const byId = new Map<string, SpaceGroup>();

@@ -30,7 +30,7 @@ async function listOthers(spaceId: string): Promise<CountedChat[]> {
 }
 
 type Listed = ReturnType<typeof useConversationListStore.getState>['conversations'][number];
-const isGroup = ({ type }: Listed) => type === 'group';
+const isGroup = ({ type, isSaved }: Listed) => type === 'group' && !isSaved;
 const asCounted = ({ conversationId: id, spaceId, isChannel }: Listed): CountedChat => ({
   id,
   spaceId,
