@@ -51,6 +51,7 @@ export interface MiniAppEntry {
   ui: MiniAppUi;
   /** With another one the page loads anew. */
   reloadKey: number;
+  openedAt: number;
 }
 
 export interface MiniAppLaunchState {
@@ -129,7 +130,12 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
     open: (session) =>
       turn(({ entries }) => {
         const former = entries.find((entry) => entry.session.botUserId === session.botUserId);
-        const entry = { session, ui: freshUi(session), reloadKey: (former?.reloadKey ?? 0) + 1 };
+        const entry = {
+          session,
+          ui: freshUi(session),
+          reloadKey: (former?.reloadKey ?? 0) + 1,
+          openedAt: Date.now(),
+        };
         return {
           entries: [...entries.filter((other) => other !== former), entry].slice(-MAX_OPEN_MINI_APPS),
           activeId: session.sessionId,
@@ -161,11 +167,10 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
     closeAll: () => turn(() => NONE),
     reload(sessionId = get().activeId ?? '') {
       releaseFocus?.();
-      change(sessionId, ({ session, reloadKey }) => ({
-        session,
-        ui: freshUi(session),
-        reloadKey: reloadKey + 1,
-      }));
+      change(sessionId, (entry) => {
+        const { session, reloadKey } = entry;
+        return { ...entry, ui: freshUi(session), reloadKey: reloadKey + 1 };
+      });
     },
     updateUi: (changes, sessionId) =>
       change(sessionId ?? get().activeId, (entry) => ({ ...entry, ui: { ...entry.ui, ...changes } })),

@@ -223,6 +223,19 @@ test('the button that has opened an app brings it back as it was left', async ()
   }
 });
 
+test('a page that was opened too long ago gives way to a new one, if that can come', async () => {
+  vi.useFakeTimers();
+  serveSessions();
+  await launch();
+  store().minimize();
+  vi.advanceTimersByTime(3_600_000);
+  server.open.mockRejectedValueOnce(new TypeError('offline'));
+  await launch();
+  expect([...shown(), store().minimized]).toEqual([['bot 1'], 'bot 1', false]);
+  await launch();
+  expect(shown()).toEqual([['bot 2'], 'bot 2']);
+});
+
 test('what has to go for another app is asked about in view, and may stay', async () => {
   serveSessions();
   for (const botUserId of ['a', 'b', 'c']) await openMiniApp({ botUserId, source: 'main' });

@@ -15,7 +15,7 @@ import type {
 import { ApiError } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { useConnectionStore } from '@/store/connection-store';
-import { selectMiniAppInTheWay, useMiniAppStore } from '@/store/mini-app-store';
+import { type MiniAppEntry, selectMiniAppInTheWay, useMiniAppStore } from '@/store/mini-app-store';
 import { closeMiniApp } from './close-mini-app';
 import { ensureMiniAppConsent } from './consent';
 import { canOpenMiniAppWindows } from './desktop-windows';
@@ -24,6 +24,8 @@ import { isMiniAppAddress } from './pages';
 const NO_CONNECTION = 'Нет сети или не удалось загрузить данные. Проверьте соединение и попробуйте снова.';
 /** The page itself comes first. */
 const CACHE_DELAY_MS = 4000;
+/** Bots take the signed data of a launch for a short time only. */
+const LAUNCH_LIFETIME_MS = 30 * 60_000;
 /** How the ids of sessions begin that the server knows nothing of. */
 export const OFFLINE_SESSION = 'offline-';
 
@@ -33,9 +35,7 @@ export const OFFLINE_SESSION = 'offline-';
  */
 export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> {
   const waiting = openedBy(request);
-  // A copy gives way to the page itself.
-  const isCopy = waiting?.startsWith(OFFLINE_SESSION);
-  if (waiting && !(isCopy && useConnectionStore.getState().isOnline)) return bringBack(waiting);
+  if (waiting && !(isOutOfDate(waiting) && useConnectionStore.getState().isOnline)) return bringBack(waiting);
 
   const { botUserId, botAvatarUri = null } = request;
   const isSameAccount = accountWatch();
@@ -55,10 +55,10 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
       store.clearLaunching(id);
       throw error;
     }
-    if (!cached) return store.failLaunching(id, NO_CONNECTION);
     if (!isWanted()) return;
-    const copy = openedBy(request);
-    if (copy) return bringBack(copy);
+    const open = openedBy(request);
+    if (open) return bringBack(open);
+    if (!cached) return store.failLaunching(id, NO_CONNECTION);
     void rememberMiniAppOpened(botUserId, null);
     store.clearLaunching(id);
     session = offlineSession(request, cached);
@@ -77,8 +77,8 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
 const sameText = (one = '', other = '') => one === other;
 
 /** The open mini app of the same button or link. */
-function openedBy(wanted: MiniAppLaunchRequest): string | null {
-  const entry = useMiniAppStore
+function openedBy(wanted: MiniAppLaunchRequest): MiniAppEntry | undefined {
+  return useMiniAppStore
     .getState()
     .entries.find(
       ({ session: { request } }) =>
@@ -89,13 +89,16 @@ function openedBy(wanted: MiniAppLaunchRequest): string | null {
         sameText(request.messageId, wanted.messageId) &&
         sameText(request.startParam, wanted.startParam),
     );
-  return entry?.session.sessionId ?? null;
 }
 
-function bringBack(sessionId: string) {
+/** A copy gives way to the page itself. */
+const isOutOfDate = ({ session, openedAt }: MiniAppEntry) =>
+  session.sessionId.startsWith(OFFLINE_SESSION) || Date.now() - openedAt > LAUNCH_LIFETIME_MS;
+
+function bringBack({ session }: MiniAppEntry) {
   const store = useMiniAppStore.getState();
   store.clearLaunching();
-  store.activate(sessionId);
+  store.activate(session.sessionId);
 }
 
 function sessionOf(request: MiniAppLaunchRequest, opened: OpenedMiniApp): MiniAppSession {

@@ -74,7 +74,12 @@ test('colours: first the page, then the bot, then the theme', () => {
   const theme = { colors: COLOR_THEMES[0]!.palettes.light, isDark: false, scheme: 'light' } as const;
   const colorsOf = (launched: Partial<MiniAppSession>, ui: Partial<MiniAppUi>) =>
     miniAppColors(
-      { session: launched as MiniAppSession, ui: { ...DEFAULT_MINI_APP_UI, ...ui }, reloadKey: 1 },
+      {
+        session: launched as MiniAppSession,
+        ui: { ...DEFAULT_MINI_APP_UI, ...ui },
+        reloadKey: 1,
+        openedAt: 0,
+      },
       theme,
     );
   expect(colorsOf(session, { headerColor: '#eeeeee' })).toMatchObject({
