@@ -110,6 +110,13 @@ test('without a line a text that may be a new phrase waits until that is known',
   expect(asked).not.toHaveBeenCalled();
 });
 
+test('on a line that hangs the phrase that this device knows opens the folder', async () => {
+  useHiddenChatsStore.setState({ verifier: verifierOf(PHRASE) });
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  await type(PHRASE, 3000);
+  expect(onRevealed).toHaveBeenCalledOnce();
+});
+
 test('people found before are not shown for another text', async () => {
   expect(await type('анна')).toEqual({ status: 'success', names: ['анна'] });
   expect(await type('')).toEqual({ status: 'idle', names: [] });

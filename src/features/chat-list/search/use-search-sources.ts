@@ -14,6 +14,7 @@ import { readSpaceData, refreshSpaceData } from './space-data-cache';
 
 const PHRASE_PAUSE_MS = 1000;
 const TYPING_PAUSE_MS = 300;
+const ANSWER_WAIT_MS = 1000;
 
 export function useSpaceMembers(): SpaceMember[] {
   const spaceId = useSpacesStore((state) => state.activeSpaceId);
@@ -87,12 +88,21 @@ export function useDirectorySearch(query: string, onRevealed: () => void): UserS
   return search;
 }
 
-/** Opens the folder if the text is its phrase. */
+/**
+ * Opens the folder if the text is its phrase. Another device may have changed it; on a line that hangs the one that
+ * this device knows counts.
+ */
 async function openByPhrase(text: string): Promise<boolean> {
-  const { load } = useHiddenChatsStore.getState();
-  const isCertain = await load();
-  const { revealed, verifyPhrase, tryReveal } = useHiddenChatsStore.getState();
-  if (await (revealed ? verifyPhrase : tryReveal)(text)) return true;
-  if (!isCertain) throw new Error('It may be a phrase that this device does not know yet');
-  return false;
+  const loading = useHiddenChatsStore.getState().load();
+  const isLate = (await Promise.race([loading, wait(ANSWER_WAIT_MS)])) === undefined;
+  if (await opens(text)) return true;
+  if (!(await loading)) throw new Error('It may be a phrase that this device does not know yet');
+  return isLate && opens(text);
 }
+
+function opens(text: string): Promise<boolean> {
+  const { revealed, verifyPhrase, tryReveal } = useHiddenChatsStore.getState();
+  return (revealed ? verifyPhrase : tryReveal)(text);
+}
+
+const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
