@@ -83,8 +83,9 @@ export const peopleRoutes = defineRoutes((api) => {
     matches: matchPhones(core, account, texts(body, 'phones', MAX_PHONES)),
   }));
 
-  api.large.patch('/users/me', ({ core, account, body }) => {
+  api.large.patch('/users/me', ({ core, account, deviceId, body }) => {
     core.db.transaction(() => changeProfile(core, account, body));
+    core.events.sendToAccount(account.id, 'profile.changed', {}, { exceptDeviceId: deviceId });
     return { user: sessionUser(core, findAccount(core, account.id)!) };
   });
 

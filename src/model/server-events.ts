@@ -155,6 +155,8 @@ export interface ServerEvents {
   'attachment.transcribed': { attachmentId: string };
   /** Somebody was added, removed, named, blocked or unblocked, perhaps on another device. */
   'contacts.changed': object;
+  /** The own one, on another device. */
+  'profile.changed': object;
   'space.added': object;
   /** Its name or picture, or the user's own settings of it. */
   'space.changed': { spaceId: string };

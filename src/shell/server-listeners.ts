@@ -8,6 +8,7 @@ import '@/features/calls/call-service';
 import '@/features/media/playback/deleted-songs';
 import '@/session/call-events';
 import '@/session/realtime';
+import '@/store/auth-store';
 import '@/store/blocked-users-store';
 import '@/store/bot-draft-store';
 import '@/store/calls-store';

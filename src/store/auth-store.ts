@@ -35,6 +35,7 @@ import {
   setLeaving,
   setRefreshToken,
 } from '@/session/secure-vault';
+import { whenChanged } from '@/session/server-events';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 import { getLocalDb } from '@/storage/local-db';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -498,9 +499,11 @@ secureItemsChanged((name) => {
 });
 
 /** Another device may have changed the profile. */
-onAppStateChange((state) => {
-  if (state === 'active' && useAuthStore.getState().status === 'authenticated') void refreshProfile();
-});
+function readProfileAgain() {
+  if (useAuthStore.getState().status === 'authenticated') void refreshProfile();
+}
+whenChanged('profile.changed', readProfileAgain);
+onAppStateChange((state) => void (state === 'active' && readProfileAgain()));
 
 /** The profile's wish to be found rules over the device's own setting. */
 useAuthStore.subscribe(({ user }) => {

@@ -29,6 +29,12 @@ type Step = (app: AppAccess, on: typeof ids) => unknown;
 
 test.each<[string, Step, Step, unknown]>([
   [
+    'the own name',
+    ({ session }) => session().updateDisplayName('Аня'),
+    ({ session }) => session().user?.displayName,
+    'Аня',
+  ],
+  [
     'the quiet hours of a chat',
     ({ list }, { chat }) =>
       list().setNotificationSchedule(chat, {

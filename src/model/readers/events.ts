@@ -88,6 +88,7 @@ const EVENTS: { [Name in keyof ServerEvents]: ReadRecord<ServerEvents[Name]> } =
   'conversation.pin_changed': recordReader({ ...CHAT, pinnedMessages: listOr(null, readPin) }, {}),
   'attachment.transcribed': recordReader({ attachmentId: text }, {}),
   'contacts.changed': asObject,
+  'profile.changed': asObject,
   'space.added': asObject,
   'space.changed': recordReader({ spaceId: text }, {}),
   'spaces.visibility_changed': recordReader({}, { deviceIds: listOr([], text) }),
