@@ -28,10 +28,12 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
       pause() {
         recorder.pause();
         clock.pause();
+        meter.pause();
       },
       resume() {
         recorder.resume();
         clock.resume();
+        meter.resume();
       },
       async stop() {
         if (recorder.state !== 'inactive') recorder.stop();
@@ -60,13 +62,23 @@ async function openMicrophone(): Promise<MediaStream | null> {
 function createMeter(stream: MediaStream) {
   const context = new AudioContext();
   const analyser = context.createAnalyser();
-  context.createMediaStreamSource(stream).connect(analyser);
+  const source = context.createMediaStreamSource(stream);
+  source.connect(analyser);
   const samples = new Float32Array(analyser.fftSize);
   return {
     db() {
       analyser.getFloatTimeDomainData(samples);
       const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
       return power > 0 ? 10 * Math.log10(power) : SILENCE_DB;
+    },
+    /** Else it goes on listening. */
+    pause() {
+      source.disconnect();
+      void context.suspend();
+    },
+    resume() {
+      source.connect(analyser);
+      void context.resume();
     },
     close: () => void context.close(),
   };
