@@ -37,7 +37,12 @@ test('theme, colour and an own photo show at once, and are there after a reload'
   const area = (await colours.boundingBox())!;
   const { swipe } = await finger(marina);
   await swipe({ x: area.x + 50, y: area.y + 50 }, { x: area.x + 5, y: area.y + area.height + 80 });
-  await expect(marina.getByLabel('Цвет', { exact: true })).toHaveValue('#000000');
+  const field = marina.getByLabel('Цвет', { exact: true });
+  await expect(field).toHaveValue('#000000');
+  await field.press('ControlOrMeta+a');
+  await field.pressSequentially('#1a2b3c');
+  await field.blur();
+  await expect(field).toHaveValue('#1A2B3C');
   await marina.waitForTimeout(400); // browsers make no click of a touch that follows sooner
   await marina.getByRole('button', { name: 'Применить' }).tap();
   await expect(marina.getByRole('radio', { name: 'Свой цвет' })).toBeChecked();

@@ -49,7 +49,7 @@ function useMixer({ scheme, initial }: MixerProps) {
     hexToHsv(initial?.color2 ?? DEFAULTS[scheme].color2),
   ]);
   const hexes = [hsvToHex(colors[0]), hsvToHex(colors[1])] as const;
-  /** As typed, until the colour or the swatch changes. */
+  /** As typed, until the field is left, or something else changes the colour. */
   const [typed, setTyped] = useState<string | null>(null);
   const hex = hexes[active];
 
@@ -68,8 +68,9 @@ function useMixer({ scheme, initial }: MixerProps) {
     type(text: string) {
       const wanted = normalizeHex(text);
       if (wanted && wanted !== hex) change(hexToHsv(wanted));
-      else setTyped(text);
+      setTyped(text); // three digits are a colour, too: more may follow
     },
+    leaveField: () => setTyped(null),
     toggleGradient() {
       setGradient(!isGradient);
       select(0);
@@ -110,6 +111,7 @@ function Mixer(props: MixerProps) {
           style={styles.field}
           value={mixer.field}
           onChangeText={mixer.type}
+          onBlur={mixer.leaveField}
           maxLength={7}
           autoCapitalize="characters"
           autoCorrect={false}
