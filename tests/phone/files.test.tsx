@@ -1,7 +1,8 @@
 import { expect, jest, test } from '@jest/globals';
-import { waitFor } from '@testing-library/react-native/pure';
+import { cleanup, render, screen, waitFor } from '@testing-library/react-native/pure';
 import { requireNativeModule } from 'expo';
 import { File, Paths } from 'expo-file-system';
+import { PendingAttachmentPreview } from '@/features/media/pending-preview';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import {
   deleteStored,
@@ -76,6 +77,17 @@ test.each([false, true])(
     await waitFor(() => expect(listStored('uploads')).toEqual([]));
   },
 );
+
+test('a file that was gone before it could be sent says so', async () => {
+  const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' } as const;
+  const plan = { ...file, localUri: 'file:///gone.txt', width: null, height: null };
+  const store = useAttachmentTransferStore.getState();
+  store.startUpload({ ...plan, transferId: 'gone', conversationId: 'chat' });
+  await waitForTransfer('gone');
+  await render(<PendingAttachmentPreview attachment={plan} transferId="gone" onRetry={() => {}} />);
+  expect(screen.getByText(/Файла больше нет/)).toBeTruthy();
+  await cleanup();
+});
 
 type Download = (url: string, file: File, ...options: unknown[]) => Promise<string | null>;
 const { FileSystemDownloadTask: task } = requireNativeModule<{

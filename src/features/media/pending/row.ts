@@ -3,8 +3,9 @@ import { formatPlaybackTime } from '@/model/playback-time';
 import { makeStyles } from '@/ui/theme/make-styles';
 import type { PreviewProps } from './preview-props';
 
-export const textWhenStopped = ({ isStopped, isCancelled }: PreviewProps['upload']) => {
+export const textWhenStopped = ({ isStopped, isCancelled, isLost }: PreviewProps['upload']) => {
   if (isCancelled) return 'Отменено — нажмите, чтобы повторить';
+  if (isLost) return 'Файла больше нет — прикрепите его заново';
   return isStopped ? 'Не удалось загрузить — нажмите, чтобы повторить' : null;
 };
 

@@ -14,6 +14,8 @@ export function useUpload(transferId: string | null) {
     attachmentId: transfer?.attachmentId,
     isStopped,
     isCancelled: status === 'cancelled',
+    /** It was only in a page that has gone, or was deleted meanwhile. */
+    isLost: transfer?.errorMessage === 'Source file not found',
     isCompressing,
     progress: isCompressing ? compression.progress : sent,
     sizeText:
