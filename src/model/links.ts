@@ -37,3 +37,9 @@ export function linkHost(address: string): string | null {
   const isPlain = written && CYRILLIC_HOST.test(written) && hostOf(`https://${written}`) === host;
   return isPlain ? written : host;
 }
+
+/** A web address for somebody to judge: with the host and the slashes that browsers make of it. */
+export const plainAddress = (address: string): string =>
+  address
+    .replaceAll('\\', '/')
+    .replace(/(?<=^https?:\/\/)[^/?#]*/i, (written) => linkHost(address) ?? written);

@@ -2,6 +2,7 @@ import { pressInlineButton } from '@/api/bot-platform-api';
 import { accountWatch } from '@/core/this-account';
 import { openForward } from '@/features/navigation/open-forward';
 import type { InlineButton } from '@/model/contents/bot-markup';
+import { plainAddress } from '@/model/links';
 import type { BotCallbackAnswer } from '@/model/types/bots';
 import type { MessageRow } from '@/model/types/timeline';
 import { openInAppBrowser } from '@/platform/links';
@@ -46,7 +47,7 @@ export async function handleInlineButtonPress(
 function askToOpen(url: string) {
   const address = webAddress(url);
   if (!address) return;
-  appAlert('Открыть ссылку?', address, [
+  appAlert('Открыть ссылку?', plainAddress(address), [
     { text: 'Отмена', style: 'cancel' },
     { text: 'Открыть', onPress: () => void openInAppBrowser(address).catch(() => {}) },
   ]);

@@ -16,3 +16,12 @@ test('links of a chat open unasked only once the user has said so', () => {
   confirmOpenExternalLink('https://a.example', 'chat');
   expect(questions()).toHaveLength(2);
 });
+
+test.each([
+  ['https://bank.example@evil.example/a', 'https://evil.example/a'],
+  ['https://evil.example\\.bank.example', 'https://evil.example/.bank.example'],
+  ['https://Пример.рф/а?б', 'https://Пример.рф/а?б'],
+])('the question before %s names its site', (link, shown) => {
+  confirmOpenExternalLink(link);
+  expect(useAppAlertStore.getState().queue.at(-1)!.message).toMatch(`${shown}\n`);
+});

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { ownUserId } from '@/core/this-account';
 import { openAppLink } from '@/features/navigation/open-app-link';
+import { plainAddress } from '@/model/links';
 import { openUrl } from '@/platform/links';
 import { appAlert } from '@/store/alert-store';
 import { getProfileLinkUsername } from './text-tokens';
@@ -32,7 +33,7 @@ export function confirmOpenExternalLink(link: string, conversationId?: string) {
   if (conversationId && isTrustedChat(conversationId)) return void open();
   appAlert(
     'Перейти по ссылке?',
-    `${address}\n\nУбедитесь, что сайт вам знаком.`,
+    `${plainAddress(address)}\n\nУбедитесь, что сайт вам знаком.`,
     [
       { text: 'Отмена', style: 'cancel' },
       {

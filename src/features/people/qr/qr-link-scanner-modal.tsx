@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { readScannedCode } from '@/features/navigation/scanned-code';
+import { plainAddress } from '@/model/links';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { pickPictures } from '@/platform/pickers';
@@ -46,7 +47,7 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
       const { path } = code;
       if (path) setTimeout(() => router.push(path), LEAVE_MS);
     } else if (code.kind === 'link') {
-      appAlert('Открыть ссылку?', code.text, [
+      appAlert('Открыть ссылку?', plainAddress(code.text), [
         { text: 'Отмена', style: 'cancel', onPress: release },
         {
           text: 'Открыть',
