@@ -1,5 +1,6 @@
 import { pressInlineButton } from '@/api/bot-platform-api';
 import { accountWatch } from '@/core/this-account';
+import { openAppLink } from '@/features/navigation/open-app-link';
 import { openForward } from '@/features/navigation/open-forward';
 import type { InlineButton } from '@/model/contents/bot-markup';
 import { plainAddress } from '@/model/links';
@@ -38,7 +39,8 @@ export async function handleInlineButtonPress(
     case 'web_app':
       return openBotApp(view, { botUserId: senderId ?? '', source: 'inline', messageId, buttonIndex });
     case 'url':
-      return askToOpen(button.url);
+      if (!openAppLink(button.url)) askToOpen(button.url);
+      return;
     case 'callback':
       return tellBot(view, messageId, button.data);
   }
