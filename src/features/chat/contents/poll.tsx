@@ -3,15 +3,17 @@ import { ownUserId } from '@/core/this-account';
 import { PollCard } from '@/features/cards/poll-card';
 import { pollCardHeight } from '@/features/cards/poll-measures';
 import type { VoterInfo } from '@/features/cards/poll-option-row';
-import { getDisplayName } from '@/model/people';
+import { resolveAvatarUri, resolveContactName } from '@/model/people';
 import { computePollResults } from '@/model/poll-results';
 import type { MessageRow } from '@/model/types/timeline';
 import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
 import { fetchedLater } from '@/ui/fetched-later';
 import { handlePollVote } from '../actions/poll';
 import { useSelectingPress } from '../bubble/use-row-presses';
 import { useChatState, useChatView } from '../contract';
+import { useNamesOf } from '../view/use-chat-people';
 import type { ContentProps, ContentView } from './view';
 
 const PollVotersSheet = fetchedLater(
@@ -56,6 +58,7 @@ function Voters({ row: opened, onClose }: { row: MessageRow; onClose(): void }) 
       byConversation[chatId]?.rows.find(({ messageId }) => messageId === opened.messageId) ?? opened,
   );
   const voterInfo = useVoterInfo();
+  useNamesOf(row.reactions.map(({ userId }) => userId));
   if (!row.poll) return null;
   const results = computePollResults(row.poll, row.reactions, ownUserId());
   return <PollVotersSheet poll={row.poll} results={results} voterInfo={voterInfo} onClose={onClose} />;
@@ -65,8 +68,13 @@ function useVoterInfo(): VoterInfo {
   const names = useChatState(({ people }) => people.names);
   const avatars = useChatState(({ people }) => people.avatars);
   const user = useAuthStore((state) => state.user);
-  return (userId) => ({
-    name: names[userId] ?? (userId === user?.id ? getDisplayName(user) : 'Участник'),
-    uri: avatars[userId] ?? (userId === user?.id ? (user.avatarUrl ?? null) : null),
-  });
+  const contacts = useContactsStore((state) => state.contactsById);
+  return (userId) => {
+    const contact = contacts[userId];
+    const person = userId === user?.id ? user : contact;
+    return {
+      name: names[userId] ?? (person ? resolveContactName(person, contact?.displayAlias) : 'Участник'),
+      uri: avatars[userId] ?? (person ? resolveAvatarUri(person, contact?.customPhotoUri) : null),
+    };
+  };
 }

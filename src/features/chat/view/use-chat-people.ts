@@ -4,12 +4,13 @@ import { getPublicProfile } from '@/api/users-api';
 import { ownUserId } from '@/core/this-account';
 import { type MemberTag, resolveEffectiveMemberTag } from '@/features/communities/members/member-tags';
 import { useSpaceTags } from '@/features/groups/details/use-space-tags';
-import { getDisplayName, getMentionToken, resolveAvatarUri, resolveContactName } from '@/model/people';
+import { getMentionToken, resolveAvatarUri, resolveContactName } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
+import { sideBySide } from '@/tools/side-by-side';
 import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';
 
 /** Everybody the detail names, as the user's own contacts call them. */
@@ -78,7 +79,7 @@ export function useChatPeople() {
   useStrangers();
 }
 
-/** Who wrote under a post, was forwarded or has left need not be a member: their profiles are asked for, once. */
+/** Who wrote under a post, was forwarded or has left need not be a member. */
 function useStrangers() {
   const view = useChatView();
   // Before the members are there, everybody in a group would seem a stranger.
@@ -87,31 +88,40 @@ function useStrangers() {
       detail?.type === 'group' && (detail.isDiscussionThread || Boolean(detail.members?.length)),
   );
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
+  const authors = (rows ?? []).flatMap((row) => [
+    row.forwardedFromSenderId,
+    knowsMembers && !row.isOwn ? row.senderId : null,
+  ]);
+  useNamesOf(authors);
+}
+
+const PROFILES_AT_ONCE = 6;
+
+/** Those whom the chat does not name are asked for, once. */
+export function useNamesOf(userIds: (string | null)[]) {
+  const view = useChatView();
   const asked = useRef(new Set<string>());
   useEffect(() => {
     const { names } = view.store.getState().people;
     const ownId = ownUserId();
-    const authors = (rows ?? []).flatMap((row) => [
-      row.forwardedFromSenderId,
-      knowsMembers && !row.isOwn ? row.senderId : null,
-    ]);
-    for (const id of new Set(authors)) {
-      if (!id || id === ownId || names[id] || asked.current.has(id)) continue;
+    void sideBySide([...new Set(userIds)], PROFILES_AT_ONCE, async (id) => {
+      if (!id || id === ownId || names[id] || asked.current.has(id)) return;
       asked.current.add(id);
-      getPublicProfile(id).then(
+      const contact = useContactsStore.getState().contactsById[id];
+      await getPublicProfile(id).then(
         (profile) =>
           view.store.setState(({ people }) => ({
             people: {
               ...people,
-              names: { ...people.names, [id]: getDisplayName(profile) },
-              avatars: { ...people.avatars, [id]: resolveAvatarUri(profile, null) },
+              names: { ...people.names, [id]: resolveContactName(profile, contact?.displayAlias) },
+              avatars: { ...people.avatars, [id]: resolveAvatarUri(profile, contact?.customPhotoUri) },
             },
           })),
         (reason) => {
-          // The message shows without a name. The next one asks again, unless there is nobody any more.
+          // The person shows without a name. The next one asks again, unless there is nobody any more.
           if (isRetriableRequestFailure(reason)) asked.current.delete(id);
         },
       );
-    }
-  }, [view, rows, knowsMembers]);
+    });
+  }, [view, userIds]);
 }

@@ -1,0 +1,39 @@
+import { act, createElement, type ReactNode } from 'react';
+import { createRoot } from 'test-renderer';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { VoterInfo } from '@/features/cards/poll-option-row';
+import type { Contact } from '@/model/types/people';
+import type { MessageRow } from '@/model/types/timeline';
+import { useContactsStore } from '@/store/contacts-store';
+import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from '../contract';
+import { pollView } from './poll';
+import type { ContentProps } from './view';
+
+/** What the card and the sheet were given last. */
+const { given, take } = vi.hoisted(() => {
+  const given = {} as { voterInfo: VoterInfo; onOpenVoters(): void };
+  return { given, take: (props: object) => void Object.assign(given, props) };
+});
+vi.mock('react-native', () => ({ View: 'View' }));
+vi.mock('@/features/cards/poll-card', () => ({ PollCard: take }));
+vi.mock('@/ui/fetched-later', () => ({ fetchedLater: () => take }));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+vi.stubGlobal('fetch', async () => Response.json({ user: { id: 'boris', displayName: 'Борис' } }));
+
+test('voters whom the chat does not name have their names', async () => {
+  const anna = { id: 'anna', displayName: 'Анна', displayAlias: 'Аня' } as Contact;
+  useContactsStore.setState({ contactsById: { anna } });
+  const reactions = ['anna', 'boris'].map((userId) => ({ userId, attachmentId: 'poll:0' }));
+  const row = { messageId: 'm', poll: { options: [{}] }, reactions } as MessageRow;
+  const store = createStore(() => ({ people: EMPTY_PEOPLE, selectedIds: null }) as ChatViewState);
+  const value = { chatId: 'chat', store } as ChatView;
+  const root = createRoot();
+  const show = (node: ReactNode) =>
+    act(async () => root.render(createElement(ChatViewContext, { value }, node)));
+  await show(createElement(pollView.Body, { row, ownSide: false } as ContentProps));
+  expect(given.voterInfo('anna').name).toBe('Аня');
+  given.onOpenVoters();
+  await show(store.getState().sheet);
+  await vi.waitFor(() => expect(given.voterInfo('boris').name).toBe('Борис'));
+});
