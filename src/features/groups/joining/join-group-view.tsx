@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { decryptGroupDescription } from '@/crypto/metadata';
 import { joinFailure } from '@/features/communities/joining/join-failure';
 import { formatSubscriberCount } from '@/model/count-texts';
+import { ApiError } from '@/session/api-client';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import type { JoinPreview } from '@/store/layout-store';
 import { Avatar } from '@/ui/avatar';
@@ -34,6 +35,7 @@ const CHANNEL = {
   locked: 'Подпишитесь на канал, чтобы читать посты и комментировать',
   join: 'Подписаться',
   failed: 'Не удалось подписаться на канал',
+  refused: 'Подписаться могут только участники пространства, в котором находится канал',
   count: (count: number) => `Канал · ${formatSubscriberCount(count)}`,
 };
 const GROUP: typeof CHANNEL = {
@@ -44,6 +46,7 @@ const GROUP: typeof CHANNEL = {
   locked: 'Чтобы начать переписываться, вступите в группу',
   join: 'Вступить',
   failed: 'Не удалось вступить в группу',
+  refused: 'Вступить могут только участники пространства, в котором находится группа',
   count: (count) => `Открытая группа · ${memberCountText(count)}`,
 };
 
@@ -55,7 +58,7 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
   const texts = preview.isChannel === '1' ? CHANNEL : GROUP;
   const name = preview.title?.trim() || texts.name;
   const description = useDescription(preview) || texts.text;
-  const { status, failure, join, leave } = useJoin(chatId, embedded, texts.failed);
+  const { status, failure, join, leave } = useJoin(chatId, embedded, texts);
   return (
     <View style={styles.screen}>
       {embedded ? <PhoneScreenHeader title="Вступление" onBack={leave} /> : null}
@@ -113,7 +116,7 @@ function useDescription({ chatId, description, descriptionCiphertext }: JoinPrev
   return description?.trim() || opened.trim();
 }
 
-function useJoin(chatId: string | undefined, embedded: boolean, failedText: string) {
+function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CHANNEL) {
   const router = useRouter();
   const goBack = useGoBack();
   const [status, setStatus] = useState<'idle' | 'busy' | 'pending'>('idle');
@@ -131,7 +134,8 @@ function useJoin(chatId: string | undefined, embedded: boolean, failedText: stri
       else router.replace({ pathname: '/chats/[chatId]', params: { chatId } });
     } catch (error) {
       setStatus('idle');
-      setFailure(joinFailure(error, failedText));
+      const isRefused = error instanceof ApiError && error.status === 403;
+      setFailure(joinFailure(error, isRefused ? texts.refused : texts.failed));
     }
   };
   return { status, failure, join, leave: embedded ? pane.clear : goBack };
