@@ -44,16 +44,13 @@ export const memberRoutes = defineRoutes((api) => {
     const person = findAccount(core, text(body, 'userId'));
     if (!person) throw fail(404, 'no such person');
     if (isMember(core, chat.id, person.id)) throw fail(409, 'already a member');
-    if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) {
+    const allows = (rule: 'groupInvites' | 'spaceInvites') =>
+      isAllowed(core, rule, person.id, account.id, chat.spaceId);
+    const joinsSpace = !person.isBot && !spaceRole(core, chat.spaceId, person.id);
+    if (!allows('groupInvites') || (joinsSpace && !allows('spaceInvites'))) {
       throw fail(403, 'PRIVACY_GROUP_INVITES_RESTRICTED');
     }
     if (person.isBot) checkBotAccess(core, person.id, chat.spaceId);
-    else if (
-      !spaceRole(core, chat.spaceId, person.id) &&
-      !isAllowed(core, 'spaceInvites', person.id, account.id, chat.spaceId)
-    ) {
-      throw fail(403, 'PRIVACY_SPACE_INVITES_RESTRICTED');
-    }
     addToChat(core, chat, person, { spaceRefusal: 'SPACE_LIMIT_REACHED_FOR_INVITEE' });
     return { member: describeMember(core, account.id, chat.id, person.id) };
   });

@@ -243,6 +243,14 @@ test('people are added only as their rules allow', async () => {
   expect((await add()).status).toBe(200);
 });
 
+test('the rule about spaces counts where a group would lead into one', async () => {
+  await eva.call('PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
+  const { id: spaceId } = (await anna.call('POST', '/spaces', {})).body;
+  const chatId = await makeGroup({ memberIds: [], spaceId });
+  const answer = await anna.call('POST', `/conversations/${chatId}/members`, { userId: eva.id });
+  expect(answer).toMatchObject({ status: 403, body: { message: 'PRIVACY_GROUP_INVITES_RESTRICTED' } });
+});
+
 test('topics: a closed one takes messages only from its creator and who leads the group', async () => {
   const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
   await anna.call('PATCH', `/conversations/${chatId}/metadata`, { topicsEnabled: true });

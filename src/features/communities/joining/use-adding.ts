@@ -3,13 +3,13 @@ import { pluralWord } from '@/model/plural';
 import type { UserSummary } from '@/model/types/people';
 import { appAlert } from '@/store/alert-store';
 import { isInviteRestrictedError, sendInviteLinkMessage } from './invite-restrictions';
+import { isSpaceLimitReachedForInviteeError, SPACE_LIMIT_FOR_INVITEE_MESSAGE } from './space-limits';
 
 interface AddingOptions {
   into: 'group' | 'space';
   add(userId: string): Promise<void>;
   explain(reason: unknown): string;
-  /** Beside those who let nobody add them: with many people they are counted, and the others go on. */
-  keepsOut?(reason: unknown): boolean;
+  /** Of many people, those who let nobody add them or can be in no more spaces are counted, and the others go on. */
   countText(keptOut: number): string;
   /** What somebody is sent who lets nobody add him: a text with the link. */
   writeInvitation(): Promise<string>;
@@ -18,7 +18,7 @@ interface AddingOptions {
 
 /** Adds people to something, one by one or all at once. */
 export function useAdding(options: AddingOptions) {
-  const { into, explain, keepsOut, countText, writeInvitation, onAdded } = options;
+  const { into, explain, countText, writeInvitation, onAdded } = options;
   const [addedIds, setAddedIds] = useState<ReadonlySet<string>>(new Set());
   const [addingIds, setAddingIds] = useState<ReadonlySet<string>>(new Set());
   const [isAddingAll, setAddingAll] = useState(false);
@@ -42,6 +42,7 @@ export function useAdding(options: AddingOptions) {
     const reason = await add(user);
     setAddingIds((ids) => new Set([...ids].filter((id) => id !== user.id)));
     if (isInviteRestrictedError(reason, into)) setRefused(user);
+    else if (isSpaceLimitReachedForInviteeError(reason)) setError(SPACE_LIMIT_FOR_INVITEE_MESSAGE);
     else if (reason) setError(explain(reason));
     else onAdded?.();
   };
@@ -53,7 +54,7 @@ export function useAdding(options: AddingOptions) {
     let failure: string | null = null;
     for (const user of users) {
       const reason = await add(user);
-      if (isInviteRestrictedError(reason, into) || keepsOut?.(reason)) keptOut += 1;
+      if (isInviteRestrictedError(reason, into) || isSpaceLimitReachedForInviteeError(reason)) keptOut += 1;
       else if (reason) {
         failure = explain(reason);
         break;

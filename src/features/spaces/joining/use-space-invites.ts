@@ -2,10 +2,6 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceMembers, getSpaces, inviteSpaceMember } from '@/api/spaces-api';
-import {
-  isSpaceLimitReachedForInviteeError,
-  SPACE_LIMIT_FOR_INVITEE_MESSAGE,
-} from '@/features/communities/joining/space-limits';
 import { useAdding } from '@/features/communities/joining/use-adding';
 import { ifRefused } from '@/session/api-client';
 import { resolveSpaceDisplayName } from '@/store/spaces-store';
@@ -35,11 +31,7 @@ export function useSpaceInvites() {
   const inviting = useAdding({
     into: 'space',
     add: (userId) => inviteSpaceMember(spaceId!, userId),
-    explain: (reason) =>
-      isSpaceLimitReachedForInviteeError(reason)
-        ? SPACE_LIMIT_FOR_INVITEE_MESSAGE
-        : 'Не удалось отправить приглашение',
-    keepsOut: isSpaceLimitReachedForInviteeError,
+    explain: () => 'Не удалось отправить приглашение',
     countText: (count) => `Не приглашено: ${count} (запретили приглашения или лимит пространств)`,
     async writeInvitation() {
       const { space } = managed!;

@@ -1,0 +1,33 @@
+import { act, createElement } from 'react';
+import { createRoot } from 'test-renderer';
+import { expect, test, vi } from 'vitest';
+import type { UserSummary } from '@/model/types/people';
+import { ApiError } from '@/session/api-client';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useAdding } from './use-adding';
+
+vi.mock('expo-router', () => ({ router: {} }));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+let adding!: ReturnType<typeof useAdding>;
+function Page() {
+  adding = useAdding({
+    into: 'group',
+    async add(userId) {
+      if (userId === 'anna') throw new ApiError(403, { message: 'SPACE_LIMIT_REACHED_FOR_INVITEE' });
+    },
+    explain: () => 'Не вышло',
+    countText: (count) => `Не добавлено: ${count}`,
+    writeInvitation: async () => '',
+  });
+  return null;
+}
+
+test('who can be in no more spaces keeps nobody behind him out', async () => {
+  await act(async () => createRoot().render(createElement(Page)));
+  adding.addAll(['anna', 'boris'].map((id) => ({ id }) as UserSummary));
+  await act(async () => useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress!());
+  expect(adding).toMatchObject({ addedIds: new Set(['boris']), error: 'Не добавлено: 1' });
+  await act(async () => adding.addOne({ id: 'anna' } as UserSummary));
+  expect(adding.error).toMatch('3 пространства');
+});
