@@ -7,6 +7,7 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import type { QuoteRange } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
+import type { LocalConversationRecord } from '@/storage/types';
 import type { HistorySearchMatch } from '@/store/message-store';
 import type { createFreshAnswers } from '@/tools/fresh-answers';
 import type { AnswerStatus } from '@/ui/answer-status';
@@ -114,6 +115,8 @@ export interface ChatSearch {
 
 export interface DiscussionParent {
   chatId: string;
+  /** As the device has it, listed or not. */
+  chat: LocalConversationRecord | null;
   row: MessageRow;
 }
 

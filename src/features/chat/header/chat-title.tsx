@@ -184,9 +184,11 @@ function CommentsTitle({ detail }: { detail: ConversationDetail }) {
   const typingLine = useGroupTypingLine(detail.id);
   const view = useChatView();
   const parentId = useChatState((state) => parentPlace(state)?.chatId);
-  const parent = useConversationListStore((state) =>
+  const stored = useChatState((state) => state.discussionParent?.chat);
+  const listed = useConversationListStore((state) =>
     state.conversations.find((conversation) => conversation.conversationId === parentId),
   );
+  const parent = listed ?? stored;
   const openParent = () => {
     const params = parentPlace(view.store.getState());
     if (params) goToChat(params);

@@ -1,5 +1,4 @@
 import { Text, View } from 'react-native';
-import { useConversationListStore } from '@/store/conversation-list-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { ConversationRow } from '../bubble/conversation-row';
 import { useChatState } from '../contract';
@@ -8,13 +7,9 @@ import { useChatState } from '../contract';
 export function DiscussionParentPost() {
   const styles = useStyles();
   const parent = useChatState((state) => state.discussionParent);
-  const isPost = useConversationListStore((state) =>
-    state.conversations.some(
-      (conversation) => conversation.conversationId === parent?.chatId && conversation.isChannel,
-    ),
-  );
   if (!parent) return null;
-  const { row } = parent;
+  const { row, chat } = parent;
+  const isPost = chat?.isChannel;
   return (
     <View style={styles.column}>
       <View style={styles.post}>

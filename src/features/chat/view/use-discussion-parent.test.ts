@@ -5,6 +5,7 @@ import { createStore } from 'zustand/vanilla';
 import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import { tellChannelEvent } from '@/session/server-events';
 import { useVanishedPlaces } from '@/shell/use-vanished-places';
+import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import {
   clearMessageDiscussion,
@@ -13,7 +14,7 @@ import {
   upsertMessages,
   writeViews,
 } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useDraftStore } from '@/store/draft-store';
 import { useWidePaneStore } from '@/store/layout-store';
@@ -60,6 +61,12 @@ beforeEach(async () => {
   await vi.waitFor(() => expect(shownPost()).toBe('Встреча в шесть'));
 });
 afterEach(() => act(async () => root.unmount()));
+
+test('the channel of a post is known although no list holds it', async () => {
+  await upsertLocalConversation(chat({ type: 'group', isChannel: true, archived: true }));
+  await write('Встреча в семь');
+  await vi.waitFor(() => expect(view.store.getState().discussionParent?.chat?.isChannel).toBe(true));
+});
 
 test('comments show their post as it is now', async () => {
   await write('Встреча в семь');

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
 import { onLineBack } from '@/session/server-events';
+import { getLocalConversation } from '@/storage/conversations';
 import { getMessageByDiscussionConversationId, onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
@@ -19,14 +20,17 @@ export function useDiscussionParent(): boolean {
   const show = async (chatId: string, reading: Promise<MessageRow | null | undefined>) => {
     readings.current.begun += 1;
     const place = readings.current.begun;
-    const row = await reading.catch(() => null);
+    const [row, chat] = await Promise.all([
+      reading.catch(() => null),
+      getLocalConversation(chatId).catch(() => null),
+    ]);
     if (!row || place < readings.current.shown) return;
     readings.current.shown = place;
     const { discussionParent: before } = view.store.getState();
     // A device that was away may not know yet that the post has comments.
     const hadThese = before?.row.discussionConversationId === view.chatId;
     if (row.isDeleted || (hadThese && row.discussionConversationId !== view.chatId)) setGone(true);
-    else view.store.setState({ discussionParent: { chatId, row } });
+    else view.store.setState({ discussionParent: { chatId, chat, row } });
   };
 
   const load = useEffectEvent(async () => {
