@@ -21,12 +21,16 @@ export function participantOf(chat: LocalConversationRecord) {
   };
 }
 
-export function chatName(chat: LocalConversationRecord, alias: string | null | undefined): string {
+export function chatName(
+  chat: LocalConversationRecord,
+  alias: string | null | undefined,
+  unnamedGroup = 'Группа',
+): string {
   if (chat.type === 'direct') {
     const person = participantOf(chat);
     return person ? resolveContactName(person, alias) : 'Пользователь';
   }
-  return ownLabel(chat) ?? chat.decryptedTitle ?? chat.title ?? 'Группа';
+  return ownLabel(chat) ?? chat.decryptedTitle ?? chat.title ?? unnamedGroup;
 }
 
 /** What a chat is called that only its user has. */

@@ -3,11 +3,8 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { chatName } from '@/messaging/chat-texts';
-import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
-import { useContactsStore } from '@/store/contacts-store';
-import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { ListNotice } from '@/ui/list-notice';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
@@ -17,8 +14,8 @@ import { type ListFolder, useWideLayout, useWidePaneStore } from '@/ui/wide-layo
 import { ChatListItem, rowPlaces, SEPARATOR_HEIGHT } from './chat-row';
 import { DiscoverPlace } from './discover/discover-place';
 import { ArchiveRow, SecretFolderRow } from './folder-rows';
+import { useArchivedNames } from './use-archived-names';
 
-const ARCHIVED_NAMES_MAX = 8;
 const FIRST_ROWS = 12;
 
 interface SpaceChatListProps {
@@ -115,7 +112,7 @@ function Folders({ spaceId }: { spaceId: string }): ReactNode {
   const secretUnread = useConversationListStore((state) => state.secretUnreadBySpace[spaceId] ?? 0);
   const archivedCount = useConversationListStore((state) => state.archivedCountBySpace[spaceId] ?? 0);
   const archivedUnread = useConversationListStore((state) => state.archivedUnreadBySpace[spaceId] ?? 0);
-  const names = useArchivedNames(spaceId, archivedCount);
+  const names = useArchivedNames(spaceId);
   return (
     <>
       {isRevealed ? (
@@ -135,27 +132,6 @@ function useOpenFolder() {
     if (wide) useWidePaneStore.getState().setListFolder(folder);
     else router.push(`/chats/${folder}`);
   };
-}
-
-function useArchivedNames(spaceId: string, count: number): string {
-  const [archived, setArchived] = useState<LocalConversationRecord[]>([]);
-  const contacts = useContactsStore((state) => state.contactsById);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the count tells that the archive has changed
-  useEffect(() => {
-    let isCurrent = true;
-    listArchivedChats().then(
-      (chats) => isCurrent && setArchived(chats.filter((chat) => spaceIdOf(chat) === spaceId)),
-      () => {}, // the row does without the names
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [spaceId, count]);
-  return archived
-    .map((chat) => chatName(chat, contacts[chat.participantId ?? '']?.displayAlias).trim())
-    .filter(Boolean)
-    .slice(0, ARCHIVED_NAMES_MAX)
-    .join(', ');
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -1,0 +1,31 @@
+import { useEffect, useState } from 'react';
+import { chatName } from '@/messaging/chat-texts';
+import { spaceIdOf } from '@/model/spaces';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useContactsStore } from '@/store/contacts-store';
+import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
+
+const NAMES_MAX = 8;
+
+/** Of the chats that were put into the archive of a space. */
+export function useArchivedNames(spaceId: string): string {
+  const [archived, setArchived] = useState<LocalConversationRecord[]>([]);
+  const contacts = useContactsStore((state) => state.contactsById);
+  const version = useConversationListStore((state) => state.archivedUnreadBySpace);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other figures tell that the archive has changed
+  useEffect(() => {
+    let isCurrent = true;
+    listArchivedChats().then(
+      (chats) => isCurrent && setArchived(chats.filter((chat) => spaceIdOf(chat) === spaceId)),
+      () => {}, // the row does without the names
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [spaceId, version]);
+  return archived
+    .map((chat) => chatName(chat, contacts[chat.participantId ?? '']?.displayAlias, '').trim())
+    .filter(Boolean)
+    .slice(0, NAMES_MAX)
+    .join(', ');
+}
