@@ -3,6 +3,7 @@ import { expect } from '@playwright/test';
 import { act, newPerson } from './control.ts';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
+import { finger } from './touch.ts';
 
 test('a contact is sent as a card, which is saved and leads to a chat with the person', async ({
   browser,
@@ -26,7 +27,13 @@ test('a contact is sent as a card, which is saved and leads to a chat with the p
   expect(file.suggestedFilename()).toBe('Антон Скамейкин.vcf');
   expect(await readFile(await file.path(), 'utf8')).toMatch(/TEL;TYPE=CELL:\+?79990007788/);
 
-  await timeline.getByRole('button', { name: 'Написать' }).click();
+  const write = timeline.getByRole('button', { name: 'Написать' });
+  const { x, y } = (await write.boundingBox())!;
+  await (await finger(marina)).hold({ x: x + 20, y: y + 10 });
+  await expect(marina.getByText('Выбрано 1')).toBeVisible();
+  await marina.touchscreen.tap(x + 20, y + 10);
+  await expect(marina.getByText(/Выбрано/)).toHaveCount(0);
+  await write.click();
   await expect(marina.getByRole('heading', { name: 'Антон Скамейкин' })).toBeVisible();
   await expect(marina.getByText('Здесь пока тихо…')).toBeVisible();
 });

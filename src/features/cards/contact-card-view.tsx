@@ -18,16 +18,17 @@ interface ContactCardViewProps {
   card: ContactCard;
   /** In the colours of the user's own bubbles. */
   own: boolean;
-  disabled: boolean;
+  /** On a line or a button, which does nothing else then. */
+  onLongPress?(): void;
 }
 
-export function ContactCardView({ card, own, disabled }: ContactCardViewProps) {
+export function ContactCardView({ card, own, onLongPress }: ContactCardViewProps) {
   const styles = useStyles();
   const { name, username, organization, phones, emails, userId } = card;
   const secondLine = username ? `@${username}` : organization;
   const canWrite = canWriteToCard(card, ownUserId());
   const canSave = canSaveCard(card);
-  const line = { own, disabled };
+  const line = { own, onLongPress };
   return (
     <View style={styles.card}>
       <View style={styles.head}>
@@ -72,16 +73,16 @@ interface AddressLineProps {
   text: string;
   address: string;
   own: boolean;
-  disabled: boolean;
+  onLongPress?(): void;
 }
 
-function AddressLine({ icon, text, address, own, disabled }: AddressLineProps) {
+function AddressLine({ icon, text, address, own, onLongPress }: AddressLineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   // A device without a dialler or mail program has nothing to open it with.
   const open = () => void openUrl(address).catch(() => {});
   return (
-    <Pressable style={styles.line} accessibilityRole="link" disabled={disabled} onPress={open}>
+    <Pressable style={styles.line} accessibilityRole="link" onPress={open} onLongPress={onLongPress}>
       <Feather name={icon} size={15} color={own ? colors.bubbleOwnMeta : colors.bubbleOtherMeta} />
       <Text style={[styles.address, own && styles.ownText]} numberOfLines={1}>
         {text}
@@ -90,16 +91,14 @@ function AddressLine({ icon, text, address, own, disabled }: AddressLineProps) {
   );
 }
 
-function WriteButton({ card, own, disabled }: ContactCardViewProps) {
+function WriteButton({ card, ...line }: ContactCardViewProps) {
   const [isBusy, setIsBusy] = useState(false);
   const write = async () => {
     setIsBusy(true);
     await writeToCardPerson(card);
     setIsBusy(false);
   };
-  return (
-    <CardButton own={own} disabled={disabled} isBusy={isBusy} label="Написать" onPress={() => void write()} />
-  );
+  return <CardButton {...line} isBusy={isBusy} label="Написать" onPress={() => void write()} />;
 }
 
 async function writeToCardPerson(card: ContactCard): Promise<void> {
@@ -115,13 +114,13 @@ async function writeToCardPerson(card: ContactCard): Promise<void> {
 interface CardButtonProps {
   label: string;
   own: boolean;
-  disabled: boolean;
   /** A wheel stands in place of the label. */
   isBusy?: boolean;
   onPress(): void;
+  onLongPress?(): void;
 }
 
-function CardButton({ label, own, disabled, isBusy = false, onPress }: CardButtonProps) {
+function CardButton({ label, own, isBusy = false, onPress, onLongPress }: CardButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const color = own ? colors.bubbleOwnAccent : colors.accent;
@@ -131,8 +130,9 @@ function CardButton({ label, own, disabled, isBusy = false, onPress }: CardButto
       accessibilityRole="button"
       accessibilityLabel={label}
       accessibilityState={{ busy: isBusy }}
-      disabled={disabled || isBusy}
+      disabled={isBusy}
       onPress={onPress}
+      onLongPress={onLongPress}
     >
       {isBusy ? (
         <ActivityIndicator size="small" color={color} />

@@ -1,6 +1,8 @@
+import { View } from 'react-native';
 import { ownUserId } from '@/core/this-account';
 import { contactCardHeight } from '@/features/cards/contact-card-size';
 import { ContactCardView } from '@/features/cards/contact-card-view';
+import { useSelectingPress } from '../bubble/use-row-presses';
 import { useChatState } from '../contract';
 import type { ContentProps, ContentView } from './view';
 
@@ -11,5 +13,11 @@ export const contactView: ContentView = {
 
 function ContactBody({ row, ownSide }: ContentProps) {
   const selecting = useChatState((state) => state.selectedIds !== null);
-  return row.contact ? <ContactCardView card={row.contact} own={ownSide} disabled={selecting} /> : null;
+  const onLongPress = useSelectingPress(row);
+  if (!row.contact) return null;
+  return (
+    <View pointerEvents={selecting ? 'none' : 'auto'}>
+      <ContactCardView card={row.contact} own={ownSide} onLongPress={onLongPress} />
+    </View>
+  );
 }
