@@ -84,6 +84,22 @@ test('whom a snapshot does not list has left', () => {
   expect(presenceOf({ id: 'x', isOnline: true }, undefined).isOnline).toBe(true);
 });
 
+test('of whoever left unseen, a record from after his visit knows when', () => {
+  const { markOnline, markOffline, setSnapshot } = usePresenceStore.getState();
+  const before = new Date(Date.now() - 60_000).toISOString();
+  markOnline('a');
+  markOffline('b', before);
+  vi.advanceTimersByTime(60_000);
+  setSnapshot([]);
+  const lastSeenOf = (id: string, lastSeenAt: string, isOnline = false) =>
+    presenceOf({ id, isOnline, lastSeenAt }, usePresenceStore.getState().statusByUserId[id]).lastSeenAt;
+  const left = new Date().toISOString();
+  expect(lastSeenOf('a', before)).toBe(null);
+  expect(lastSeenOf('a', left, true)).toBe(null);
+  expect(lastSeenOf('a', left)).toBe(left);
+  expect(lastSeenOf('b', left)).toBe(left);
+});
+
 test('the network flag follows the device', () => {
   expect(useConnectionStore.getState().isOnline).toBe(true);
   setOnlineForTest(false);

@@ -1,10 +1,16 @@
 import { createAccountStore } from '@/core/account-store';
 import { useMinute } from '@/core/clock';
 import type { PresenceStatus, ReadinessReason } from '@/model/types/people';
+import { serverNow } from '@/session/api-client';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
+interface ToldPresence extends PresenceStatus {
+  /** By the server's clock, when the channel told that he comes or goes. */
+  toldAt: number;
+}
+
 interface PresenceState {
-  statusByUserId: Record<string, PresenceStatus>;
+  statusByUserId: Record<string, ToldPresence>;
   /** Whether the real-time channel is connected. */
   isSocketConnected: boolean;
   setSocketConnected(isSocketConnected: boolean): void;
@@ -23,7 +29,9 @@ let isChannelConnected = false;
 
 export const usePresenceStore = createAccountStore<PresenceState>((set) => {
   const setStatus = (userId: string, status: PresenceStatus) =>
-    set((state) => ({ statusByUserId: { ...state.statusByUserId, [userId]: status } }));
+    set((state) => ({
+      statusByUserId: { ...state.statusByUserId, [userId]: { ...status, toldAt: serverNow() } },
+    }));
 
   return {
     statusByUserId: {},
@@ -38,9 +46,12 @@ export const usePresenceStore = createAccountStore<PresenceState>((set) => {
       set((state) => {
         const statusByUserId = { ...state.statusByUserId };
         for (const [userId, status] of Object.entries(statusByUserId)) {
-          if (status.isOnline) statusByUserId[userId] = LEFT_UNSEEN;
+          if (status.isOnline) statusByUserId[userId] = { ...LEFT_UNSEEN, toldAt: status.toldAt };
         }
-        for (const userId of onlineUserIds) statusByUserId[userId] = ONLINE;
+        for (const userId of onlineUserIds) {
+          const known = state.statusByUserId[userId];
+          statusByUserId[userId] = known?.isOnline ? known : { ...ONLINE, toldAt: serverNow() };
+        }
         return { statusByUserId };
       }),
 
@@ -61,10 +72,13 @@ export interface PersonPresence {
 }
 
 /** What is known of the person now; the record's own fields only until the channel has told more. */
-export function presenceOf(person: PersonPresence, known: PresenceStatus | undefined): PresenceStatus {
+export function presenceOf(person: PersonPresence, known: ToldPresence | undefined): PresenceStatus {
   if (person.isBot) return BOT;
+  // Nobody tells of a visit that ends while we are not connected; a record fetched later does.
+  const isNewer = !person.isOnline && Date.parse(person.lastSeenAt ?? '') > (known?.toldAt ?? 0);
+  const isCurrent = known?.isOnline || !isNewer;
   // Whoever deletes his account was there a moment ago.
-  if (known && person.readinessReason !== 'DELETED') return known;
+  if (known && isCurrent && person.readinessReason !== 'DELETED') return known;
   return {
     isOnline: person.isOnline ?? false,
     lastSeenAt: person.lastSeenAt ?? null,
