@@ -121,6 +121,18 @@ test('a person is written to in the space at hand; a refusal is told', async () 
   expect(router.navigate).not.toHaveBeenCalled();
 });
 
+test('a notification leads to its message only in a chat without unread ones', async () => {
+  const goesTo = async (unreadAnchorSequence: string | null) => {
+    const timeline = { rows: [{ messageId: 'm1' }], unreadAnchorSequence } as never;
+    useMessageStore.setState({ byConversation: { a: timeline } });
+    await openChatScreen('a', { messageId: 'm1', fromPush: true });
+    vi.advanceTimersByTime(1000);
+    return router.navigate.mock.lastCall![0].params.messageId;
+  };
+  expect(await goesTo(null)).toBe('m1');
+  expect(await goesTo('7')).toBeUndefined();
+});
+
 test('a notification of a message that is not here yet waits for the sync, but not for long', async () => {
   await commitInboxBaseline('1');
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
@@ -130,9 +142,5 @@ test('a notification of a message that is not here yet waits for the sync, but n
   expect(router.navigate).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(200);
   await opening;
-  expect(router.navigate.mock.calls[0]![0].params).toMatchObject({
-    chatId: 'elsewhere',
-    messageId: 'm1',
-    fromPush: '1',
-  });
+  expect(router.navigate.mock.calls[0]![0].params).toEqual({ chatId: 'elsewhere', fromPush: '1' });
 });

@@ -167,6 +167,13 @@ function takePreparation(conversationId: string, options: ChatOpenOptions): Prep
   return isMeant && !options.fromPush ? preparation : prepare(conversationId, options);
 }
 
+/** Also when the message is not here yet, of which the notification tells. */
+function isUnread(conversationId: string, messageId: string | undefined): boolean {
+  const timeline = useMessageStore.getState().byConversation[conversationId];
+  const isHere = timeline?.rows.some((row) => row.messageId === messageId);
+  return !isHere || timeline?.unreadAnchorSequence !== null;
+}
+
 async function prepareAndNavigate(conversationId: string, options: ChatOpenOptions): Promise<void> {
   const { messageId, fromPush, search, replace, from } = options;
   if (fromPush && isSignedIn()) await catchUpWithPush(conversationId);
@@ -185,9 +192,10 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
     if (!isDecoyMode()) toast('Не удалось открыть чат');
     return;
   }
+  const opensAtUnread = fromPush && isUnread(conversationId, messageId);
   const params: ChatRouteParams = {
     chatId: conversationId,
-    ...(messageId && { messageId }),
+    ...(messageId && !opensAtUnread && { messageId }),
     ...(fromPush && { fromPush: '1' }),
     ...(search && { search: '1' }),
     ...(from && { from }),

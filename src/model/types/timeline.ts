@@ -95,7 +95,7 @@ export type ChatRouteParams = {
   chatId: string;
   /** The message to jump to and highlight. */
   messageId?: string;
-  /** Opened from a notification: the unread position wins over `messageId`. */
+  /** Opened from a notification: the way back leads to the list of chats. */
   fromPush?: '1';
   search?: '1';
   from?: 'feed';

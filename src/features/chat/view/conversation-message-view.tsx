@@ -76,7 +76,7 @@ export function ConversationMessageView(props: ConversationMessageViewProps) {
 }
 
 function ShownChat({
-  targetMessageId,
+  targetMessageId: target,
   jumpAt,
   embedded,
   isLeaving = false,
@@ -91,9 +91,6 @@ function ShownChat({
     fromPush: !embedded && Boolean(params.fromPush),
     fromFeed: params.from === 'feed',
   };
-  const [isNews] = useState(() => origin.fromPush && isUnread(chatId, targetMessageId));
-  // A chat opened from a notification with unread messages opens at the first of them.
-  const target = isNews ? undefined : targetMessageId;
 
   useChatDetail();
   useCommentsEnd(useDiscussionParent(), origin);
@@ -164,13 +161,6 @@ function ChatTop({ origin }: { origin: ChatOrigin }) {
       <ChatSounds />
     </>
   );
-}
-
-/** Also when the message is not here yet, of which the notification tells. */
-function isUnread(chatId: string, messageId: string | undefined): boolean {
-  const timeline = useMessageStore.getState().byConversation[chatId];
-  const isHere = timeline?.rows.some((row) => row.messageId === messageId);
-  return !isHere || timeline?.unreadAnchorSequence !== null;
 }
 
 interface ChatBodyProps {
