@@ -7,9 +7,11 @@ type Body = Record<string, string & { publicKey: string }[]>;
 let posted: { path: string; body: Body }[];
 let availableCount: number;
 let whileRegistering: () => void;
+const renewToken = vi.fn(async () => true);
 
 beforeEach(() => {
   posted = [];
+  renewToken.mockClear();
   whileRegistering = () => {};
 });
 afterEach(() => {
@@ -20,7 +22,8 @@ afterEach(() => {
 async function startApp(host: object = {}) {
   vi.resetModules();
   vi.doMock('@/platform/device-info', async (original) => ({ ...(await original<object>()), ...host }));
-  const { apiClient } = await import('@/session/api-client');
+  const { apiClient, setUnauthorizedHandler } = await import('@/session/api-client');
+  setUnauthorizedHandler(renewToken);
   vi.spyOn(apiClient, 'get').mockImplementation(async () => ({ availableCount }) as never);
   vi.spyOn(apiClient, 'post').mockImplementation(async (path, body) => {
     posted.push({ path, body: body as Body });
@@ -43,6 +46,7 @@ test('a device registers once, and with the same keys again after its session ha
   expect(both).toEqual(Array(2).fill({ deviceId: 'd1', isNewRegistration: true }));
   expect(await app.ensureDeviceRegistered()).toEqual({ deviceId: 'd1', isNewRegistration: false });
   expect(requests()).toEqual(['/devices/register', '/devices/prekeys']);
+  expect(renewToken).toHaveBeenCalledOnce();
   expect(posted[1]?.body).toMatchObject({ deviceId: 'd1', prekeys: { length: 10 } });
   expect(await app.getLocalDeviceState()).toMatchObject({ deviceId: 'd1', lastPrekeyCount: 10 });
 

@@ -2,6 +2,7 @@ import { waitForAccountScope } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import * as host from '@/platform/device-info';
+import { refreshAccessTokenNow } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { getLocalDeviceState, saveLocalDeviceState, updatePrekeyUploadState } from '@/storage/device-state';
@@ -55,7 +56,10 @@ async function registerIfNeeded(flight: { keysAreThere: boolean }): Promise<Devi
   };
   // Tabs are one device, also those that start together.
   const registerOnce = async () => (await find()) ?? register(account);
-  return (await find()) ?? withCrossTabLock('device_registration', registerOnce);
+  const device = (await find()) ?? (await withCrossTabLock('device_registration', registerOnce));
+  // The new token names the device, and so does the channel that opens anew with it.
+  if (device.isNewRegistration) await refreshAccessTokenNow();
+  return device;
 }
 
 async function register(account: AccountWork): Promise<DeviceRegistration> {

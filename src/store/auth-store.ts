@@ -13,12 +13,7 @@ import { onAppStateChange, reloadPage } from '@/platform/app-state';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { askForLastingStorage } from '@/platform/lasting-storage';
 import { secureItemsChanged } from '@/platform/secure-store';
-import {
-  ApiError,
-  isTransientNetworkError,
-  refreshAccessTokenNow,
-  setUnauthorizedHandler,
-} from '@/session/api-client';
+import { ApiError, isTransientNetworkError, setUnauthorizedHandler } from '@/session/api-client';
 import { clearNotifications, registerPushToken, unregisterPushToken } from '@/session/notifications';
 import { connectPresenceSocket, disconnectPresenceSocket, reconnectPresenceSocket } from '@/session/realtime';
 import {
@@ -316,9 +311,7 @@ async function endRefusedSession() {
 export async function warmDeviceRegistration(): Promise<void> {
   const session = currentSession;
   try {
-    const { deviceId, isNewRegistration } = await ensureDeviceRegistered();
-    if (session !== currentSession) return;
-    if (isNewRegistration) await refreshAccessTokenNow(); // the new token names the device
+    const { deviceId } = await ensureDeviceRegistered();
     if (session !== currentSession) return;
     void reportDeviceAppVersion(deviceId);
     await registerPushToken(deviceId);

@@ -15,6 +15,7 @@ import * as engine from './call-engine';
 const answers: Record<string, unknown> = {};
 let isOnline = true;
 let isServerThere = true;
+let registration: Promise<void> | undefined;
 const sent: [event: string, payload: { callId: string } & Record<string, unknown>][] = [];
 
 vi.mock('@/session/realtime', async (original) => ({
@@ -27,6 +28,8 @@ vi.mock('@/session/realtime', async (original) => ({
   emitCallSilent: (event: string, payload: never) => void sent.push([event, payload]),
   ensureSocketConnected: async () => isOnline,
 }));
+
+vi.mock('@/crypto/device-registration', () => ({ ensureDeviceRegistered: async () => registration }));
 
 /** A lost line has no sound here: the call has to be restored all the same. */
 vi.mock('@/platform/audio-player', () => ({
@@ -137,6 +140,17 @@ test('a call rings there, is talked in and hung up', async () => {
   expect(finished).toMatchObject([
     { peerUserId: 'boris', isOutgoing: true, outcome: 'COMPLETED', durationSeconds: 65 },
   ]);
+});
+
+test('who calls just after signing in does so as soon as the server knows his device', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  registration = promise;
+  void callSomebody();
+  await pass(5000);
+  expect(takeSent()).toEqual([]);
+  resolve();
+  await pass(0);
+  expect(takeSent()).toEqual(['call.invite']);
 });
 
 test('nobody is called without a network, nor while a call goes on', async () => {

@@ -1,6 +1,7 @@
 import { dialByPhone } from '@/api/calls-api';
 import { perWorld } from '@/core/account-store';
 import { isDecoyMode } from '@/core/this-account';
+import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { getDisplayName } from '@/model/people';
 import type {
   CallEndReason,
@@ -67,12 +68,19 @@ const isServerThere = () =>
     (error) => error instanceof ApiError,
   );
 
+/** A device that has just been signed in on is registered first: the server takes no calls from others. */
+const isDeviceKnown = () =>
+  ensureDeviceRegistered().then(
+    () => true,
+    () => false,
+  );
+
 async function invite(session: CallSession) {
   const { callId, conversationId, media } = session;
   const isThere = isServerThere(); // it answers while the microphone begins
   if (!(await beginTalking(session))) return finish(session, 'FAILED');
   if (isDecoyMode()) return finish(session, 'UNREACHABLE');
-  const isConnected = (await ensureSocketConnected()) && (await isThere);
+  const isConnected = (await isThere) && (await isDeviceKnown()) && (await ensureSocketConnected());
   if (!isLive(session)) return;
   if (!isConnected) return giveUp();
 
