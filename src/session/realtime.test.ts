@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { Server, type Socket } from 'socket.io';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { setOnlineForTest } from '@/platform/network.node';
 import { settings } from '@/settings';
@@ -142,6 +143,14 @@ test('the channel is back as soon as the network is', async () => {
   const connected = new Promise((resolve) => server.once('connection', resolve));
   setOnlineForTest(true);
   await connected;
+});
+
+test('whoever leaves the made-up chats is told anew what goes on', async () => {
+  setDecoyMode(true);
+  realtime.connectPresenceSocket();
+  await waitForConnections(1);
+  setDecoyMode(false);
+  await waitForConnections(2);
 });
 
 test('after a time without connection a token that has run out is renewed at once', async () => {

@@ -1,4 +1,5 @@
 import { io, type Socket } from 'socket.io-client';
+import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import { getAppState, onAppStateChange, runsTimersUnseen } from '@/platform/app-state';
 import { onNetworkChange } from '@/platform/network';
 import { settings } from '@/settings';
@@ -159,6 +160,11 @@ export function reconnectPresenceSocket() {
   renewedAfter = null;
   reopenSocket();
 }
+
+// What was told behind the decoy PIN has reached nobody: a new connection hears who is online, and which call rings.
+onDecoyModeChange(() => {
+  if (!isDecoyMode()) reconnectPresenceSocket();
+});
 
 export async function ensureSocketConnected(timeoutMs = 6000): Promise<boolean> {
   if (socket?.connected) return true;
