@@ -3,7 +3,7 @@ import { readAll, readOne } from '@/model/readers/reader';
 import { readAutoJoinGroup, readSpace, readSpaceMember } from '@/model/readers/spaces';
 import type { MemberRole } from '@/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember, SpacePrefs } from '@/model/types/spaces';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -67,9 +67,13 @@ export async function getSpaceMembers(spaceId: string): Promise<SpaceMember[]> {
   return readAll(await apiClient.get(apiPath`/spaces/${spaceId}/members`, AUTH), readSpaceMember);
 }
 
-/** Invites a person; a bot is a member at once. */
+/** Invites a person; a bot is a member at once, and already one for who asks again after a lost answer. */
 export async function inviteSpaceMember(spaceId: string, userId: string): Promise<void> {
-  await apiClient.post(apiPath`/spaces/${spaceId}/members`, { userId }, REPEATABLE);
+  try {
+    await apiClient.post(apiPath`/spaces/${spaceId}/members`, { userId }, REPEATABLE);
+  } catch (error) {
+    if (!(error instanceof ApiError && error.status === 409)) throw error;
+  }
 }
 
 /** With the caller's own id it leaves the space. */

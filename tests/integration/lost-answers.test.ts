@@ -184,6 +184,15 @@ const DEEDS: Record<string, () => Promise<Deed>> = {
       isDone: async () => (await getSpaces()).some((space) => space.id === id),
     };
   },
+  'a bot is taken into a space': async () => {
+    const { createSpace, getSpaceMembers, inviteSpaceMember } = await import('@/api/spaces-api');
+    const { id } = await createSpace('Театр');
+    const { userId } = await server.people.create({ bot: {} });
+    return {
+      act: () => inviteSpaceMember(id, userId),
+      isDone: async () => (await getSpaceMembers(id)).some((member) => member.userId === userId),
+    };
+  },
   'another device is signed in': async () => {
     const { authService } = await import('@/api/auth-service');
     const { token } = await authService.qrLoginCreate();
