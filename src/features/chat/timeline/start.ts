@@ -24,16 +24,19 @@ export function chooseStart(
   rows: MessageRow[],
   left: ChatPosition | null,
   coveredTop: number,
+  isByTopic = false,
 ): TimelineStart {
   const anchor = unreadAnchorSequence ? rows.find((row) => row.sequence === unreadAnchorSequence) : undefined;
   const nothingUnread = unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n;
   const readTo = ownReadMark(chatId) ?? nothingUnread;
   if (anchor?.sequence) {
+    // Own messages do not move the mark, which may end far above. But before the first one of a topic others may wait.
+    const mayOthersWait = isPlaceGuessed || (isByTopic && ownReadMark(chatId) !== null);
     return {
       place: { key: stableKey(anchor), top: coveredTop + UNREAD_GAP },
       unreadAnchorKey: isPlaceGuessed ? null : anchor.key,
       unreadCount,
-      readTo: isPlaceGuessed ? readTo : (ownReadMark(chatId) ?? BigInt(anchor.sequence) - 1n),
+      readTo: mayOthersWait ? readTo : BigInt(anchor.sequence) - 1n,
     };
   }
   const isThere = left !== null && rows.some((row) => stableKey(row) === left.key);

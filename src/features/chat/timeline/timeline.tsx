@@ -188,7 +188,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const [start] = useState(() => {
     const first = topics.isByTopic ? firstUnreadHere(chatId, timeline, rows, topics) : null;
     const opened = first ? { ...timeline, unreadAnchorSequence: first } : timeline;
-    return chooseStart(chatId, opened, rows, left, coveredTop);
+    return chooseStart(chatId, opened, rows, left, coveredTop, topics.isByTopic);
   });
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
