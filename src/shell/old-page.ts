@@ -2,13 +2,17 @@ import { reloadPage } from '@/platform/app-state';
 import { setOldPageHandler } from '@/platform/old-page';
 import { reloadOnce } from '@/storage/reload-once';
 import { appAlert } from '@/store/alert-store';
+import { isInCall } from '@/store/call-store';
 import { forgetUnsavedWork, hasUnsavedWork } from '@/store/unsaved-work';
 
 let isTold = false;
 
-/** The page goes on as the new version, unless something would be lost with it, or the new page is the old one again. */
+/**
+ * The page goes on as the new version, unless something would be lost with it, as a call would, or the new page is the old
+ * one again.
+ */
 setOldPageHandler(async (build) => {
-  if (!hasUnsavedWork()) await reloadOnce(`old-page:${build}`);
+  if (!hasUnsavedWork() && !isInCall()) await reloadOnce(`old-page:${build}`);
   if (isTold) return;
   isTold = true;
   const reload = () => {
