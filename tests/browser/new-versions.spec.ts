@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { BROWSER, BROWSER_ARGS } from './address.ts';
-import { newFriends, signIn, WIDE } from './people.ts';
+import { chatRow, composer, newFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -49,6 +49,24 @@ test('each screen opens in a page that stays open over new versions', async ({ b
     release();
     await openTab(page, 'Профиль', 'Конфиденциальность');
   }
+});
+
+test('who writes in such a page writes on while something comes that it cannot draw', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const [friend, page] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
+  const release = await releases(page);
+  await Promise.all([signIn(friend, igor.email, igor.password), signIn(page, marina.email, marina.password)]);
+  await chatRow(friend, marina.displayName).click();
+  await chatRow(page, igor.displayName).click();
+  await expect(composer(page)).toBeVisible();
+  release();
+  const text = 'Сегодня был длинный день';
+  const isMissing = page.waitForResponse((response) => response.status() === 404);
+  await Promise.all([composer(page).pressSequentially(text, { delay: 200 }), send(friend, '👍'), isMissing]);
+  await expect(composer(page)).toHaveText(text);
 });
 
 test('a lost request leaves no icon empty', async ({ browser, baseURL }) => {
