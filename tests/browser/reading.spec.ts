@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
 import { newPerson, say } from './control.ts';
-import { atRest, chatRow, composer, signIn } from './people.ts';
+import { atRest, chatRow, composer, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -111,4 +111,21 @@ test('a message that comes under the finger rises once that has left', async ({ 
   };
   const { y } = (await composer(page).boundingBox())!;
   await expect.poll(bottom).toBeLessThan(y);
+});
+
+test('whoever answers the first of many unread messages has done with the others', async ({
+  browser,
+  baseURL,
+}) => {
+  const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const texts = Array.from({ length: 100 }, (_, index) => `Сообщение ${index + 1}`);
+  await say(baseURL, friend.username, reader.username, texts);
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, reader.email, reader.password);
+  const chat = chatRow(page, friend.displayName);
+  await chat.click();
+  await expect(page.getByRole('log').getByText('Сообщение 1', { exact: true })).toBeInViewport();
+  await expect(chat).toHaveAccessibleName(/Непрочитанных/);
+  await send(page, 'Хорошо');
+  await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
 });

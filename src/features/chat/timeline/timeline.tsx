@@ -261,7 +261,10 @@ function MessageTimeline(props: MessageTimelineProps) {
   });
 
   useArrivals(rows, isDetached, {
-    onWritten: () => list.current?.scrollToEnd({ animated: true }),
+    onWritten: () => {
+      list.current?.scrollToEnd({ animated: true });
+      reading.readToEnd();
+    },
     onArrival: (arrived) => {
       if (arrived.some((row) => row.isOwn)) {
         list.current?.scrollToEnd({ animated: true, yields: true });
