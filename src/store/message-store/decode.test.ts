@@ -12,9 +12,10 @@ const sealed = async (text: string) => {
 
 vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
 
+const locked = message(1, { messageHeader: JSON.stringify({ v: 2, kv: 1, kid: 'key', k: 'AAAA' }) });
+
 test('a message whose key is still missing is tried again, but told only once', async () => {
   signInSomebodyNew();
-  const locked = message(1, { messageHeader: JSON.stringify({ v: 2, kv: 1, kid: 'key', k: 'AAAA' }) });
   await upsertMessages([locked]);
   const heard = vi.fn();
   onLocalMessagesChanged(heard);
@@ -38,4 +39,15 @@ test('a message that is edited or deleted while it is being opened reads as it i
   expect([...texts.values()].map(({ renderText }) => renderText)).toEqual(['раз и навсегда', null]);
   const kept = await getMessageViews(asked.map(({ messageId }) => messageId));
   expect([...kept.values()].map(({ renderText }) => renderText)).toEqual(['раз и навсегда']);
+});
+
+test('whoever signs in while messages of another account wait to be opened gets nothing of them', async () => {
+  signInSomebodyNew();
+  const waiting = message(2, await sealed('два'));
+  vi.stubGlobal('fetch', async () => {
+    signInSomebodyNew(); // the key of the first one is still being asked for
+    return Response.json({}, { status: 404 });
+  });
+  await Promise.allSettled([locked, waiting].map((record) => ensureDecodedViews([record], 'group', null)));
+  expect(await getMessageViews([waiting.messageId])).toEqual(new Map());
 });

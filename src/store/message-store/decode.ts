@@ -112,15 +112,17 @@ interface Decoding {
   retried: ReadonlySet<string>;
   /** Only these are told: whoever reads again at each notice would never end if the others were. */
   changed: string[];
+  checkSignIn(): void;
 }
 
 async function decodeChunk(
   inputs: DecodeInput[],
   conversationType: string | null,
-  { results, retried, changed }: Decoding,
+  decoding: Decoding,
   pause: () => Promise<void>,
 ): Promise<void> {
-  const checkSignIn = signInGuard();
+  const { results, retried, changed, checkSignIn } = decoding;
+  checkSignIn(); // it may have waited for the keys of those before it
   const stored = await getMessageViews(inputs.map((input) => input.messageId));
   const outdated: string[] = [];
   let unwritten: OpenedView[] = [];
@@ -151,7 +153,7 @@ async function decodeChunk(
   for (const { messageId } of current)
     results.set(messageId, { renderText: null, decodeStatus: 'tombstoned' });
   const alive = current.filter(({ deletedAt }) => !deletedAt);
-  await decodeChunk(alive, conversationType, { results, retried, changed }, pause);
+  await decodeChunk(alive, conversationType, decoding, pause);
 }
 
 async function decodeAll(
@@ -162,12 +164,13 @@ async function decodeAll(
 ): Promise<void> {
   if (inputs.length === 0) return;
   const changed: string[] = [];
+  const decoding = { results, retried, changed, checkSignIn: signInGuard() };
   const pause = startPacing();
   try {
     for (let start = 0; start < inputs.length; start += DECODE_CHUNK) {
       const chunk = inputs.slice(start, start + DECODE_CHUNK);
       await withRatchetLock(chunk[0]!.conversationId, () =>
-        decodeChunk(chunk, conversationType, { results, retried, changed }, pause),
+        decodeChunk(chunk, conversationType, decoding, pause),
       );
     }
   } finally {
