@@ -85,6 +85,8 @@ test('what is asked for again is made once in each chat', async () => {
   }
   expect(topicIds[1]).toBe(topicIds[0]);
   expect(topicIds[2]).not.toBe(topicIds[0]);
+  const again = (body: object) => anna.call('POST', `/conversations/${first}/topics?once=failed`, body);
+  expect([(await again({})).status, (await again({ titleCiphertext: 'x' })).status]).toEqual([400, 200]);
 });
 
 test('answers are kept for a while, but long ones do not fill the memory', async () => {

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import http from 'node:http';
 import * as consumers from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { newDeviceKeys, request, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, newDeviceKeys, request, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import { deriveLoginKey, kdfOf, newSalt } from '../core/login-key.ts';
 
@@ -244,9 +244,11 @@ test('nobody has devices without end', async () => {
   await server.control('PATCH', '/switches', { revokeLockDays: 3 });
   server.core.clock.advance(4 * 24 * 60 * 60_000);
   await owner.refresh();
-  const isLive = async () => (await owner.call('GET', '/auth/me')).status === 200;
-  for (let count = 0; count < 21; count++) await signIn(server, owner);
-  expect(await isLive()).toBe(true); // a thief throws out his own first
+  const fresh = [];
+  for (let count = 0; count < 21; count++) fresh.push(await signIn(server, owner));
+  const isLive = async (device: ApiUser) => (await device.call('GET', '/auth/me')).status === 200;
+  // A thief throws out his own first, the one that he has not used for longest.
+  expect(await Promise.all([owner, fresh[0]!, fresh[19]!].map(isLive))).toEqual([true, false, true]);
   expect((await owner.call('GET', '/devices/me/sessions')).body.devices).toHaveLength(20);
 });
 

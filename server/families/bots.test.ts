@@ -134,6 +134,10 @@ test('an assistant answers people in the name of who has chosen it, by the neare
     viaBotKind: 'secretary',
   });
   const withEcho = await openChat(boris, echoId);
+  const inGroup = await anna.call('POST', '/conversations/group', { memberIds: [boris.id] });
+  await say(boris, 'всем привет', inGroup.body.conversation.id);
+  await say(boris, 'ау', withEcho);
+  expect((await hear(boris)).senderId).toBe(echoId);
   for (const isPaused of [true, false]) {
     await save(isPaused ? [{ botUserId }] : [{ botUserId }, { conversationId: withBoris }], isPaused);
     await say(boris, 'ау', withBoris);

@@ -312,6 +312,8 @@ test('messages expire, also old ones when asked for, and leave the unread count'
   const { messages, unreadCount } = await entryOf(boris, 0);
   expect(unreadCount).toBe(0);
   expect(messages.map((message: { deletedAt: string }) => !!message.deletedAt)).toEqual([true, true, true]);
+  const isCount = ({ event }: { event: string }) => event === 'unread_count_changed';
+  await expect.poll(() => boris.received.findLast(isCount)?.payload.unreadCount).toBe(0);
 });
 
 test('a long history gets its new expiry time little by little, and every device hears of each message', async () => {
@@ -386,8 +388,9 @@ test('preferences are one person’s own; an ended mute goes by itself', async (
     badgeCount: 0,
   });
   expect(await entryOf(anna, 0)).toMatchObject({ archived: false, muted: false });
+  const { revision: muted } = await delta(boris, revision);
   server.core.clock.advance(61_000);
-  expect(await entryOf(boris, revision)).toMatchObject({ archived: true, muted: false, mutedUntil: null });
+  expect(await entryOf(boris, muted)).toMatchObject({ archived: true, muted: false, mutedUntil: null });
 
   await boris.call('PATCH', `/conversations/${chatId}/prefs`, { archived: false, secret: true });
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);

@@ -127,6 +127,7 @@ test('a deleted account goes offline, leaves its groups to others and keeps its 
   await anna.call('PATCH', `/conversations/${led}/members/${eva.id}/role`, { role: 'ADMIN' });
   await anna.call('POST', '/conversations/direct', { userId: boris.id });
   await boris.call('POST', '/conversations/direct', { userId: anna.id });
+  await boris.call('POST', `/contacts/${anna.id}`);
   await boris.connect();
   await anna.connect();
   await boris.event('presence.online');
@@ -134,6 +135,7 @@ test('a deleted account goes offline, leaves its groups to others and keeps its 
   const code = await server.mailedCode(anna.email);
   expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
   expect(await boris.event('presence.offline')).toMatchObject({ lastSeenApprox: 'long_ago' });
+  await boris.event('contacts.changed');
   expect((await eva.call('GET', `/conversations/${led}`)).body.conversation).toMatchObject({
     myRole: 'OWNER',
   });

@@ -63,6 +63,10 @@ test('who joins by the link has answered the invitation as well', async () => {
   const { token } = (await anna.call('GET', `/spaces/${spaceId}/invite-link`)).body;
   await boris.call('POST', `/space-invite-links/${token}/accept`);
   expect((await anna.call('GET', '/space-join-requests/mine')).body).toMatchObject([{ status: 'ACCEPTED' }]);
+
+  await anna.call('POST', `/spaces/${spaceId}/invite-link/reset`);
+  const eva = await signIn(server);
+  expect((await eva.call('POST', `/space-invite-links/${token}/accept`)).status).toBe(404);
 });
 
 test('an invitation lets nobody in after its week', async () => {

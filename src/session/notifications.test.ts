@@ -51,6 +51,7 @@ test('a message that the phone’s module cannot show is shown all the same, wit
   expect(ofChat).toMatchObject({ body: 'Привет', category: 'new_message', data: { conversationId: 'c' } });
   expect(ofNobody).toEqual({ title: 'Новое уведомление', body: 'Откройте приложение' });
   expect(await notifications.hasPresentedNotificationForMessage('c', 'm')).toBe(true);
+  expect(await notifications.hasPresentedNotificationForMessage('c', 'next')).toBe(false);
 
   await notifications.dismissNotificationsForConversation('c');
   expect([...drawer.values()]).toEqual([ofNobody]);

@@ -17,7 +17,8 @@ test('files and the answered message stay in their topic, and leave it only with
   view.store.subscribe((state) => keepUnfinished(view.place, state));
 
   showUnfinished(view, 'chat/roof');
-  view.store.setState({ replyTarget, staged: [photo] });
+  view.store.setState({ replyTarget });
+  view.store.setState({ staged: [photo] });
   showUnfinished(view, 'chat/garden');
   expect(store.getState()).toMatchObject({ replyTarget: null, staged: [] });
   showUnfinished(view, 'chat/roof');

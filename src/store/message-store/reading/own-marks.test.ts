@@ -57,7 +57,7 @@ test('once another device has read one topic, what was seen in the next one here
   seed('chat', 0);
   setAhead('chat', { count: 2, of: 5, seen: [3n, 4n], unseen: [1n, 2n, 5n] });
   const marks = () => useBotThreadReadStore.getState().byChat.chat;
-  expect(unseenOf(6, marks())).toBe(4);
+  expect(unseenOf(5, marks())).toBe(3);
   learnOwnRead('chat', '1');
   expect([ownReadMark('chat'), unseenOf(5, marks())]).toEqual([1n, 3]);
   learnOwnRead('chat', '2');
