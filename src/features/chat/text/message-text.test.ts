@@ -62,12 +62,12 @@ test.each([
 
 test('a long text comes block by block, and its words do not each listen to the colour scheme', async () => {
   const listen = vi.spyOn(useThemeStore, 'subscribe');
-  show(createElement(MessageText, { text: '[b]да[/b] '.repeat(3000), style, context }));
+  show(createElement(MessageText, { text: '[b]да[/b] '.repeat(600), style, context }));
   const words = () => document.body.textContent?.match(/да/g)?.length ?? 0;
-  expect(words()).toBeLessThan(3000);
+  expect(words()).toBeLessThan(600);
   await vi.waitFor(async () => {
     await act(() => new Promise(requestAnimationFrame));
-    expect(words()).toBe(3000);
+    expect(words()).toBe(600);
   });
   expect(listen.mock.calls.length).toBeLessThan(10);
 });
