@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { chatRow, composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
+import { atRest, chatRow, composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -98,4 +98,17 @@ test('Escape ends nothing in a chat that the feed covers', async ({ page, baseUR
   await page.keyboard.press('Escape');
   await page.getByRole('tab', { name: 'Чаты' }).click();
   await expect(search).toBeVisible();
+});
+
+test('a chat that the way back of the browser has left comes in again', async ({ page, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await signIn(page, marina.email, marina.password);
+  const chat = page.getByRole('log');
+  await chatRow(page, igor.displayName).click({ delay: 300 }); // meanwhile it is drawn, and the router keeps that
+  await expect(chat).toBeInViewport();
+  await atRest(() => chat.boundingBox());
+  await page.goBack();
+  await expect(chat).not.toBeInViewport();
+  await page.goForward();
+  await expect(chat).toBeInViewport();
 });

@@ -1,4 +1,4 @@
-import { useIsFocused, useLocalSearchParams, usePreventRemove, useRouter } from 'expo-router';
+import { useIsFocused, useLocalSearchParams, usePreventRemove, useRoute, useRouter } from 'expo-router';
 import { Activity, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-native';
 import { PRESS_MAX_MS } from '@/features/navigation/open-chat';
@@ -36,8 +36,11 @@ export function ChatScreen() {
 /** While a chat is being pressed, its screen is only drawn: nothing is read, loaded or sent before it opens. */
 function RunsOnceOpen({ children }: { children: ReactNode }) {
   const isFocused = useIsFocused();
+  const { isPreloaded } = useRoute();
   const [state, setState] = useState<'ahead' | 'open' | 'out of date'>('ahead');
   if (isFocused && state !== 'open') setState('open');
+  // The browser's way back keeps the route for the next time, but the screen has slid out.
+  if (!isFocused && isPreloaded && state === 'open') setState('out of date');
   useEffect(() => {
     if (state !== 'ahead') return;
     const timer = setTimeout(() => setState('out of date'), PRESS_MAX_MS);
