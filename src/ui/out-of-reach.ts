@@ -4,7 +4,7 @@ export function outOfReach(_isOut: boolean): undefined {
 }
 
 /** A `ref` for what is covered altogether. */
-export function outOfSight(_isOut: boolean): undefined {
+export function outOfSight(_isOut: boolean): ((element: unknown) => void) | undefined {
   return undefined;
 }
 

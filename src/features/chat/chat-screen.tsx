@@ -1,5 +1,5 @@
 import { useIsFocused, useLocalSearchParams, usePreventRemove, useRoute, useRouter } from 'expo-router';
-import { Activity, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { Activity, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-native';
 import { PRESS_MAX_MS } from '@/features/navigation/open-chat';
 import type { ChatRouteParams } from '@/model/types/timeline';
@@ -7,6 +7,7 @@ import { unlessUnsaved } from '@/store/unsaved-work';
 import { outOfSight } from '@/ui/out-of-reach';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
+import { slideLayer } from './slide-layer';
 import { ConversationMessageView } from './view/conversation-message-view';
 import { useIsBelowChat } from './view/use-below-chat';
 import { useNoLeavePrompt } from './view/use-no-leave-prompt';
@@ -64,11 +65,14 @@ function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) 
 
 function SlidingChat({ chatId, messageId, jumpAt, search }: ChatRouteParams) {
   const styles = useStyles();
-  const { offset, hasComeIn, isLeaving, slideIn } = useSlide();
+  const { layer, offset, hasComeIn, isLeaving, slideIn } = useSlide();
   const isBelowChat = useIsBelowChat(hasComeIn);
   return (
     <Animated.View
-      ref={outOfSight(isBelowChat)}
+      ref={(element) => {
+        layer.current = element;
+        outOfSight(isBelowChat)?.(element);
+      }}
       style={[styles.layer, { transform: [{ translateX: offset }] }]}
     >
       <ConversationMessageView
@@ -87,6 +91,7 @@ function SlidingChat({ chatId, messageId, jumpAt, search }: ChatRouteParams) {
 function useSlide() {
   const { width } = useWindowDimensions();
   const [phase, setPhase] = useState<'coming' | 'open' | 'leaving' | 'gone'>('coming');
+  const layer = useRef<unknown>(null);
   const [offset] = useState(() => new Animated.Value(width));
   const [motion] = useState(() => ({ started: false, closing: false, gone: false }));
 
@@ -95,13 +100,8 @@ function useSlide() {
     motion.started = true;
     const start = () => {
       if (motion.closing) return;
-      offset.setValue(width * FIRST_STEP);
-      Animated.timing(offset, {
-        toValue: 0,
-        duration: SLIDE_MS,
-        easing: Easing.out(Easing.cubic),
-        useNativeDriver: true,
-      }).start(() => setPhase((now) => (now === 'coming' ? 'open' : now)));
+      const way = { from: width * FIRST_STEP, to: 0, duration: SLIDE_MS, easing: Easing.out(Easing.cubic) };
+      slideLayer(layer.current, offset, way, () => setPhase((now) => (now === 'coming' ? 'open' : now)));
     };
     // The messages have been put in place only now: this frame draws them, so that the slide is smooth.
     requestAnimationFrame(start);
@@ -126,18 +126,20 @@ function useSlide() {
       motion.closing = true;
       setPhase('leaving');
       Keyboard.dismiss();
-      Animated.timing(offset, {
-        toValue: width,
-        duration: SLIDE_MS,
-        easing: Easing.in(Easing.cubic),
-        useNativeDriver: true,
-      }).start(leave);
+      const way = { from: 0, to: width, duration: SLIDE_MS, easing: Easing.in(Easing.cubic) };
+      slideLayer(layer.current, offset, way, leave);
     };
     // The browser's own way back. All others have asked, or must not, as when the hidden chats close.
     if (data.action.type === 'RESET') unlessUnsaved(begin);
     else begin();
   });
-  return { offset, hasComeIn: phase === 'open', isLeaving: phase === 'leaving' || phase === 'gone', slideIn };
+  return {
+    layer,
+    offset,
+    hasComeIn: phase === 'open',
+    isLeaving: phase === 'leaving' || phase === 'gone',
+    slideIn,
+  };
 }
 
 const useStyles = makeStyles((colors) => ({
