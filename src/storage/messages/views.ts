@@ -71,11 +71,12 @@ export async function deletedAmong(messageIds: string[]): Promise<ReadonlySet<st
   return new Set(deleted.map(({ messageId }) => messageId));
 }
 
-/** Looks through all texts of the device. */
+/** Looks through all texts of the device. Crossed, the join begins with them, and looks up no other message. */
 export async function listMessagesWithFile(attachmentId: string): Promise<MessageLocation[]> {
   const db = await getLocalDb();
   return db.getAll<MessageLocation>(
-    `SELECT messageId, message.conversationId FROM local_message_views JOIN local_messages AS message USING (messageId)
+    `SELECT messageId, message.conversationId
+      FROM local_message_views CROSS JOIN local_messages AS message USING (messageId)
       WHERE instr(renderText, ?) > 0 AND hiddenLocally = 0`,
     [attachmentId],
   );
