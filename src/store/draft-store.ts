@@ -1,10 +1,19 @@
 import type { StateCreator } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
 
+/** The new text of a message that is to be sent later. */
+export interface EditForLater {
+  id: string;
+  text: string;
+}
+
 interface DraftState {
   /** Markup by place: a chat, or a topic of it. Places without a draft have no entry, and the newest stands last. */
   draftsByConversation: Readonly<Record<string, string>>;
+  /** One a chat. */
+  editsForLater: Readonly<Record<string, EditForLater>>;
   setDraft(place: string, text: string): void;
+  setEditForLater(conversationId: string, edit: EditForLater | null): void;
   /** What was begun in topics that are gone goes on in the general thread, below what stands there. */
   leaveTopics(conversationId: string, topicsLeft: readonly string[]): void;
   /** Those of its topics, and for later, too. */
@@ -17,13 +26,20 @@ const isIn = (place: string, conversationId: string) =>
 /** Of what is written to be sent later: the chat does not show it. */
 export const placeForLater = (conversationId: string) => `later:${conversationId}`;
 
-const initialize: StateCreator<DraftState> = (set) => ({
+const initialize: StateCreator<DraftState> = (set, get) => ({
   draftsByConversation: {},
+  editsForLater: {},
   setDraft: (place, text) =>
     set((state) => {
       const { [place]: former = '', ...others } = state.draftsByConversation;
       if (former === text) return state;
       return { draftsByConversation: text ? { ...others, [place]: text } : others };
+    }),
+  setEditForLater: (conversationId, edit) =>
+    set((state) => {
+      const { [conversationId]: former = null, ...others } = state.editsForLater;
+      if (former === edit) return state;
+      return { editsForLater: edit ? { ...others, [conversationId]: edit } : others };
     }),
   leaveTopics: (conversationId, topicsLeft) =>
     set((state) => {
@@ -42,20 +58,22 @@ const initialize: StateCreator<DraftState> = (set) => ({
         },
       };
     }),
-  clearDraft: (conversationId) =>
+  clearDraft(conversationId) {
+    get().setEditForLater(conversationId, null);
     set((state) => {
       const drafts = Object.entries(state.draftsByConversation);
       const others = drafts.filter(
         ([place]) => !isIn(place, conversationId) && place !== placeForLater(conversationId),
       );
       return others.length === drafts.length ? state : { draftsByConversation: Object.fromEntries(others) };
-    }),
+    });
+  },
 });
 
 /** What was typed and not sent, for as long as the app runs, or the browser tab lives. */
 export const useDraftStore = createAccountStore(initialize, {
-  keep: ['draftsByConversation'],
-  reload: { name: 'drafts', fields: ['draftsByConversation'] },
+  keep: ['draftsByConversation', 'editsForLater'],
+  reload: { name: 'drafts', fields: ['draftsByConversation', 'editsForLater'] },
 });
 
 /** The newest one in the chat, empty without any. */

@@ -57,7 +57,7 @@ test('a message is sent later: once, at its time, and gone from the list', async
   await expect(marina.getByRole('button', { name: 'Отложенные сообщения' })).toHaveCount(0);
 });
 
-test('who is writing there stays with the scheduled messages when the last one has gone', async ({
+test('who is writing there keeps his texts, and stays when the last scheduled message has gone', async ({
   browser,
 }) => {
   const { marina } = await openFriends(browser);
@@ -66,7 +66,20 @@ test('who is writing there stays with the scheduled messages when the last one h
   await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
   const field = marina.getByRole('textbox', { name: 'Сообщение' }).last();
   await field.fill('И зонт');
-  await marina.getByRole('button', { name: /Не забудь ключи/ }).tap();
+  const row = marina.getByRole('button', { name: /Не забудь ключи/ });
+  await row.tap();
+  await marina.getByRole('menuitem', { name: 'Редактировать' }).tap();
+  await field.fill('Не забудь шарф');
+  // Neither text is lost, whichever way one leaves.
+  await marina.getByRole('button', { name: 'Назад' }).last().tap();
+  await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
+  await expect(field).toHaveValue('Не забудь шарф');
+  await marina.reload();
+  await expect(field).toHaveValue('Не забудь шарф');
+  await marina.getByRole('button', { name: 'Отменить изменение' }).tap();
+  await expect(field).toHaveValue('И зонт');
+
+  await row.tap();
   await marina.getByRole('menuitem', { name: 'Удалить' }).tap();
   await marina.getByRole('button', { name: 'Удалить', exact: true }).tap();
   await expect(marina.getByText('Здесь пока пусто')).toBeVisible();

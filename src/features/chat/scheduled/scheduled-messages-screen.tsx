@@ -8,7 +8,7 @@ import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { askBefore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { placeForLater, useDraftStore } from '@/store/draft-store';
+import { type EditForLater, placeForLater, useDraftStore } from '@/store/draft-store';
 import type { ScheduledMessage } from '@/store/scheduled-rows';
 import { type ScheduleResult, useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
@@ -53,7 +53,8 @@ export function ScheduledMessagesScreen() {
   // All three as they were when they were opened.
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
-  const [edit, setEdit] = useState<{ id: string; text: string } | null>(null);
+  const edit = useDraftStore((state) => state.editsForLater[chatId]);
+  const setEdit = (next: EditForLater | null) => useDraftStore.getState().setEditForLater(chatId, next);
   const place = placeForLater(chatId);
   const newText = useDraftStore((state) => state.draftsByConversation[place] ?? '');
   const setNewText = (change: SetStateAction<string>) => {
@@ -63,7 +64,9 @@ export function ScheduledMessagesScreen() {
   useLeavingWhenEmptied(rows, Boolean(edit?.text.trim() || newText.trim()));
 
   const saveEdit = async () => {
-    if (edit && (await run(actions().editText(chat, edit.id, edit.text)))) setEdit(null);
+    if (!edit || !(await run(actions().editText(chat, edit.id, edit.text)))) return;
+    // What was written while the server took the text stays.
+    if (useDraftStore.getState().editsForLater[chatId] === edit) setEdit(null);
   };
   const menuItems = (message: ScheduledMessage): (ActionMenuItem | false)[] => {
     const { id, enableDiscussion } = message;
@@ -86,7 +89,9 @@ export function ScheduledMessagesScreen() {
         label: 'Удалить',
         destructive: true,
         onPress: () =>
-          askBefore('Удалить сообщение?', undefined, 'Удалить', () => run(actions().cancel(chatId, id))),
+          askBefore('Удалить сообщение?', undefined, 'Удалить', async () => {
+            if ((await run(actions().cancel(chatId, id))) && edit?.id === id) setEdit(null);
+          }),
       },
     ];
   };
@@ -109,7 +114,7 @@ export function ScheduledMessagesScreen() {
             newText={newText}
             onWrite={setNewText}
             edited={edit?.text ?? null}
-            onEdit={(text) => setEdit((now) => now && { ...now, text })}
+            onEdit={(text) => edit && setEdit({ ...edit, text })}
             onLeaveEdit={() => setEdit(null)}
             onSaveEdit={saveEdit}
             onFailed={toast}
