@@ -108,6 +108,12 @@ export function sessionUser(core: Core, account: Account): SessionUser {
   };
 }
 
+/** Answers the device that has just changed the own profile, and tells the person's other ones. */
+export function changedUser(core: Core, id: string, exceptDeviceId: string | null): SessionUser {
+  core.events.sendToAccount(id, 'profile.changed', {}, { exceptDeviceId });
+  return sessionUser(core, findAccount(core, id)!);
+}
+
 /** Answers a plain GET; the key in it is unguessable and changes with the picture. */
 export function avatarUrl(core: Core, account: Pick<Account, 'avatar' | 'avatarKey'>) {
   return account.avatar && account.avatarKey ? `${core.apiUrl()}/avatars/${account.avatarKey}` : null;

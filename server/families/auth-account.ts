@@ -1,5 +1,5 @@
 /** Changing the own phone number and e-mail address, and deleting the account. */
-import { findAccount, normalizePhone, sessionUser } from '../core/accounts.ts';
+import { changedUser, normalizePhone } from '../core/accounts.ts';
 import { checkCode, sendCode } from '../core/codes.ts';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
@@ -32,14 +32,14 @@ export const accountRoutes = defineRoutes((api) => {
     return call;
   });
 
-  api.post('/users/me/phone/confirm', ({ core, account }) => {
+  api.post('/users/me/phone/confirm', ({ core, account, deviceId }) => {
     const phone = newPhones(core).get(account.id);
     if (!phone) throw fail(400, 'no verification call');
     if (!didCall(core, account.id, phone)) return { confirmed: false };
     newPhones(core).delete(account.id);
     checkPhoneFree(core, phone);
     core.db.run('UPDATE accounts SET phone = ?, phoneVerified = 1 WHERE id = ?', phone, account.id);
-    return { confirmed: true, user: sessionUser(core, findAccount(core, account.id)!) };
+    return { confirmed: true, user: changedUser(core, account.id, deviceId) };
   });
 
   api.post('/users/me/email/request-change', ({ core, account, body }) => {
@@ -61,14 +61,14 @@ export const accountRoutes = defineRoutes((api) => {
     });
   });
 
-  api.post('/users/me/email/confirm-change', ({ core, account, body }) => {
+  api.post('/users/me/email/confirm-change', ({ core, account, deviceId, body }) => {
     checkCode(core, 'email_change', account.id, text(body, 'code', { max: 20 }), 'no email change');
     const email = newEmails(core).get(account.id);
     if (!email) throw fail(400, 'no email change');
     newEmails(core).delete(account.id);
     if (isEmailTaken(core, email)) throw fail(409, 'this address has an account');
     core.db.run('UPDATE accounts SET email = ? WHERE id = ?', email, account.id);
-    return { user: sessionUser(core, findAccount(core, account.id)!) };
+    return { user: changedUser(core, account.id, deviceId) };
   });
 
   api.post('/users/me/delete/request', ({ core, account }) => {

@@ -3,11 +3,11 @@ import { foldForSearch } from '../../src/model/letters.ts';
 import type { PublicProfile } from '../../src/model/types/people';
 import {
   type Account,
+  changedUser,
   findAccount,
   findAccountByUsername,
   isUsernameFree,
   normalizePhone,
-  sessionUser,
   setAvatar,
   USERNAME_FORM,
 } from '../core/accounts.ts';
@@ -85,8 +85,7 @@ export const peopleRoutes = defineRoutes((api) => {
 
   api.large.patch('/users/me', ({ core, account, deviceId, body }) => {
     core.db.transaction(() => changeProfile(core, account, body));
-    core.events.sendToAccount(account.id, 'profile.changed', {}, { exceptDeviceId: deviceId });
-    return { user: sessionUser(core, findAccount(core, account.id)!) };
+    return { user: changedUser(core, account.id, deviceId) };
   });
 
   api.get('/users/me/privacy', ({ core, account }) => ({ privacy: privacyOf(core, account.id) }));

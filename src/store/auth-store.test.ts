@@ -390,6 +390,30 @@ test('what changes in the profile is kept for the next start', async () => {
   await app.session().logout();
 });
 
+test('of two changes that another device makes at once the later one is not lost', async () => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  await vi.waitFor(() => expect(app.isConnected()).toBe(true));
+  const laptop = await signIn(server, anna);
+  const { fetch } = globalThis;
+  const held: (() => void)[] = [];
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    const answer = await fetch(...request);
+    if (String(request[0]).endsWith('/auth/me')) await new Promise<void>((resolve) => held.push(resolve));
+    return answer;
+  });
+  await laptop.call('PATCH', '/users/me', { displayName: 'Аня' });
+  await vi.waitFor(() => expect(held).toHaveLength(1));
+  const newEmail = `new-${anna.email}`;
+  await laptop.call('POST', '/users/me/email/request-change', { newEmail });
+  await laptop.call('POST', '/users/me/email/confirm-change', { code: await server.mailedCode(newEmail) });
+  await vi.waitFor(() => expect(held).toHaveLength(2));
+  vi.unstubAllGlobals();
+  for (const answer of held) answer();
+  await vi.waitFor(() => expect(app.session().user).toMatchObject({ displayName: 'Аня', email: newEmail }));
+  await app.session().logout();
+});
+
 test('a refused change of the session changes nothing', async () => {
   const anna = await server.createAccount();
   const app = await startApp();

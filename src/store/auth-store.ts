@@ -359,9 +359,10 @@ async function refreshProfile() {
   try {
     const { user } = await authService.me();
     await withSessionEntries(async () => {
-      // What was changed here meanwhile is newer.
-      if (session !== currentSession || useAuthStore.getState().user !== known) return;
-      if (sameValue(user, known)) return;
+      const { user: shown } = useAuthStore.getState();
+      if (session !== currentSession || sameValue(user, shown)) return;
+      // It has changed meanwhile, here or by another answer, and only the server knows which is newer.
+      if (shown !== known) return void refreshProfile();
       setActiveAccountScope(user.id);
       rememberGreetingName(user);
       await setCachedUser(user);
@@ -496,7 +497,9 @@ function readProfileAgain() {
   if (useAuthStore.getState().status === 'authenticated') void refreshProfile();
 }
 whenChanged('profile.changed', readProfileAgain);
-onAppStateChange((state) => void (state === 'active' && readProfileAgain()));
+onAppStateChange((state) => {
+  if (state === 'active') readProfileAgain();
+});
 
 /** The profile's wish to be found rules over the device's own setting. */
 useAuthStore.subscribe(({ user }) => {
