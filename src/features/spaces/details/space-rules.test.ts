@@ -1,17 +1,6 @@
 import { expect, test } from 'vitest';
-import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
-import { countSpaceGroups, firstChosenSpaceRights, isMemberFound } from './space-rules';
-
-test('a group that is listed twice counts once, and one without a space belongs to the global one', () => {
-  const chats = [
-    { id: 'plans', spaceId: 'studio' },
-    { id: 'news', spaceId: 'studio', isChannel: true },
-    { id: 'plans', spaceId: 'studio', isChannel: false },
-    { id: 'family' },
-  ];
-  expect(countSpaceGroups('studio', chats)).toEqual({ groups: 1, channels: 1 });
-  expect(countSpaceGroups(LEGACY_SPACE_ID, chats)).toEqual({ groups: 1, channels: 0 });
-});
+import type { SpaceMember } from '@/model/types/spaces';
+import { firstChosenSpaceRights, isMemberFound } from './space-rules';
 
 const ALL = ['manage_members', 'manage_groups', 'message_members'];
 

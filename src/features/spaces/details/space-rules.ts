@@ -1,5 +1,4 @@
 import { foldForSearch } from '@/model/letters';
-import { spaceIdOf } from '@/model/spaces';
 import type { Space, SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 
 /** May lead the space. The global one is led by nobody. */
@@ -10,21 +9,6 @@ export function isMemberFound({ user }: SpaceMember, alias: string | null | unde
   const wanted = foldForSearch(query.trim());
   const texts = [alias, user.displayName, user.username, user.email].filter(Boolean);
   return foldForSearch(texts.join(' ')).includes(wanted);
-}
-
-export interface CountedChat {
-  id: string;
-  spaceId?: string | null;
-  isChannel?: boolean | null;
-}
-
-/** Of the groups that one is in and of those that one may join: some are both. */
-export function countSpaceGroups(spaceId: string, chats: CountedChat[]) {
-  const isChannelById = new Map(
-    chats.filter((chat) => spaceIdOf(chat) === spaceId).map(({ id, isChannel }) => [id, isChannel === true]),
-  );
-  const channels = [...isChannelById.values()].filter(Boolean).length;
-  return { groups: isChannelById.size - channels, channels };
 }
 
 export const SPACE_BOT_RIGHTS: { key: SpaceBotRight; label: string; hint: string }[] = [

@@ -1,38 +1,17 @@
-import { listOpenGroups } from '@/api/conversations-api';
+import { openGroupsOf } from '@/features/groups/joining/open-groups';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { useAnswer } from '@/ui/use-answer';
-import { type CountedChat, countSpaceGroups } from './space-rules';
+import { listSpaceGroups } from '../administration/group-rows';
 
-/**
- * How many groups and channels a space has for the user: those of the hidden folder never count. Nothing until all are
- * known.
- */
-export function useSpaceGroupCounts(spaceId: string): Partial<ReturnType<typeof countSpaceGroups>> {
+/** How many groups and channels a space has for the user. Nothing while there may be more to count. */
+export function useSpaceGroupCounts(spaceId: string): { groups?: number; channels?: number } {
   const listed = useConversationListStore((state) => state.conversations);
   const isComplete = useConversationListStore((state) => state.isComplete);
   const secretIds = useConversationListStore((state) => state.secretIds);
-  const others = useAnswer(spaceId, () => listOthers(spaceId));
-  if (!isComplete || others.status !== 'success' || !others.value) return {};
-  const chats = [...others.value, ...listed.filter(isGroup).map(asCounted)];
-  return countSpaceGroups(
-    spaceId,
-    chats.filter(({ id }) => !secretIds.has(id)),
-  );
+  const { value: archived } = useAnswer(spaceId, listArchivedChats);
+  const { value: open, status } = useAnswer(spaceId, () => openGroupsOf(spaceId));
+  if (!isComplete || !archived || status === 'loading') return {};
+  const sources = { joined: [...listed, ...archived], open: open ?? [], secretIds };
+  const count = (isChannel: boolean) => listSpaceGroups(spaceId, isChannel, sources).length;
+  return { groups: count(false), channels: count(true) };
 }
-
-/** The archived ones, and those that one may join. */
-async function listOthers(spaceId: string): Promise<CountedChat[]> {
-  const [archived, open] = await Promise.all([listArchivedChats(), listOpenGroups(spaceId)]);
-  return [
-    ...archived.filter(isGroup).map(asCounted),
-    ...open.map(({ id, isChannel }) => ({ id, isChannel, spaceId })),
-  ];
-}
-
-type Listed = ReturnType<typeof useConversationListStore.getState>['conversations'][number];
-const isGroup = ({ type, isSaved }: Listed) => type === 'group' && !isSaved;
-const asCounted = ({ conversationId: id, spaceId, isChannel }: Listed): CountedChat => ({
-  id,
-  spaceId,
-  isChannel,
-});
