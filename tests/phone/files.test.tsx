@@ -86,6 +86,7 @@ test('a file that was gone before it could be sent says so', async () => {
   await waitForTransfer('gone');
   await render(<PendingAttachmentPreview attachment={plan} transferId="gone" onRetry={() => {}} />);
   expect(screen.getByText(/Файла больше нет/)).toBeTruthy();
+  expect(screen.queryByRole('button')).toBeNull();
   await cleanup();
 });
 

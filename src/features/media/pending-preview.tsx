@@ -35,7 +35,7 @@ export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
       <Preview {...props} upload={upload} />
       {upload.isStopped ? (
         <>
-          <PressLayer label="Отправить файл ещё раз" onPress={onRetry} />
+          {upload.isLost ? null : <PressLayer label="Отправить файл ещё раз" onPress={onRetry} />}
           {!onCancel ? null : IS_ROW[attachment.kind] ? (
             <IconButton
               icon="trash-2"

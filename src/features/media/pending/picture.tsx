@@ -7,7 +7,7 @@ import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { CircularProgress } from '../circular-progress';
 import { pictureHeight, VIDEO_WIDTH } from '../media-sizes';
 import { sentPictures, shownPictures } from '../shown-pictures';
-import { CANCEL, type PreviewProps } from './preview-props';
+import { CANCEL, LOST, type PreviewProps } from './preview-props';
 import { StoppedVeil, Veil } from './veil';
 
 export function PendingPicture({ attachment, upload, onCancel, hideProgress, ...size }: PreviewProps) {
@@ -23,7 +23,7 @@ export function PendingPicture({ attachment, upload, onCancel, hideProgress, ...
         attachmentId={upload.attachmentId}
       />
       {upload.isStopped ? (
-        <StoppedVeil iconSize={20} />
+        <StoppedVeil iconSize={20} text={upload.isLost ? LOST : undefined} />
       ) : hideProgress ? null : (
         <Veil text={upload.sizeText}>
           <CircularProgress progress={upload.progress} size={36} label={CANCEL} onPress={onCancel} />

@@ -1,11 +1,11 @@
 import { StyleSheet } from 'react-native';
 import { formatPlaybackTime } from '@/model/playback-time';
 import { makeStyles } from '@/ui/theme/make-styles';
-import type { PreviewProps } from './preview-props';
+import { LOST, type PreviewProps } from './preview-props';
 
 export const textWhenStopped = ({ isStopped, isCancelled, isLost }: PreviewProps['upload']) => {
+  if (isLost) return `${LOST} — прикрепите его заново`;
   if (isCancelled) return 'Отменено — нажмите, чтобы повторить';
-  if (isLost) return 'Файла больше нет — прикрепите его заново';
   return isStopped ? 'Не удалось загрузить — нажмите, чтобы повторить' : null;
 };
 

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { CircularProgress } from '../circular-progress';
 import { VIDEO_WIDTH, videoHeight } from '../media-sizes';
-import { CANCEL, type PreviewProps } from './preview-props';
+import { CANCEL, LOST, type PreviewProps } from './preview-props';
 import { StoppedVeil, Veil } from './veil';
 
 export function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: PreviewProps) {
@@ -12,7 +12,10 @@ export function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WI
     <View style={[styles.frame, box]}>
       <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} poster={attachment.poster} />
       {upload.isStopped ? (
-        <StoppedVeil iconSize={26} text={upload.isCancelled ? 'Отменено' : 'Не удалось отправить'} />
+        <StoppedVeil
+          iconSize={26}
+          text={upload.isLost ? LOST : upload.isCancelled ? 'Отменено' : 'Не удалось отправить'}
+        />
       ) : (
         <Veil text={`${upload.isCompressing ? 'Сжатие' : 'Загрузка'} ${percent}%`}>
           <CircularProgress progress={upload.progress} size={44} label={CANCEL} onPress={onCancel} />
