@@ -1,6 +1,6 @@
 import { useIsFocused, useLocalSearchParams, usePreventRemove, useRoute, useRouter } from 'expo-router';
 import { Activity, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { Animated, Easing, Keyboard, useWindowDimensions, View } from 'react-native';
+import { Animated, Keyboard, useWindowDimensions, View } from 'react-native';
 import { PRESS_MAX_MS } from '@/features/navigation/open-chat';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { unlessUnsaved } from '@/store/unsaved-work';
@@ -12,7 +12,10 @@ import { ConversationMessageView } from './view/conversation-message-view';
 import { useIsBelowChat } from './view/use-below-chat';
 import { useNoLeavePrompt } from './view/use-no-leave-prompt';
 
-const SLIDE_MS = 200;
+/** Slower towards its end. */
+const IN = { duration: 200, curve: [1 / 3, 1, 2 / 3, 1] } as const;
+/** Slower at its beginning. */
+const OUT = { duration: 200, curve: [1 / 3, 0, 2 / 3, 0] } as const;
 /** Of the window's width. The slide's first frame already shows a piece of the chat. */
 const FIRST_STEP = 0.78;
 /** The screen comes in even when the chat does not say that it is ready. */
@@ -96,15 +99,12 @@ function useSlide() {
   const [motion] = useState(() => ({ started: false, closing: false, gone: false }));
 
   const slideIn = () => {
-    if (motion.started || motion.closing) return;
+    if (motion.started) return;
     motion.started = true;
-    const start = () => {
-      if (motion.closing) return;
-      const way = { from: width * FIRST_STEP, to: 0, duration: SLIDE_MS, easing: Easing.out(Easing.cubic) };
-      slideLayer(layer.current, offset, way, () => setPhase((now) => (now === 'coming' ? 'open' : now)));
-    };
     // The messages have been put in place only now: this frame draws them, so that the slide is smooth.
-    requestAnimationFrame(start);
+    requestAnimationFrame(() =>
+      slideLayer(layer.current, offset, { ...IN, from: width * FIRST_STEP, to: 0 }, () => setPhase('open')),
+    );
   };
   const startAtLast = useEffectEvent(slideIn);
   useEffect(() => {
@@ -126,8 +126,7 @@ function useSlide() {
       motion.closing = true;
       setPhase('leaving');
       Keyboard.dismiss();
-      const way = { from: 0, to: width, duration: SLIDE_MS, easing: Easing.in(Easing.cubic) };
-      slideLayer(layer.current, offset, way, leave);
+      slideLayer(layer.current, offset, { ...OUT, from: 0, to: width }, leave);
     };
     // The browser's own way back. All others have asked, or must not, as when the hidden chats close.
     if (data.action.type === 'RESET') unlessUnsaved(begin);

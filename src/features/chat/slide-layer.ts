@@ -1,19 +1,21 @@
-import { Animated, type EasingFunction } from 'react-native';
+import { Animated, Easing } from 'react-native';
 
 export interface Slide {
   from: number;
   to: number;
   duration: number;
-  easing: EasingFunction;
+  /** The control points, as style sheets have them. */
+  curve: readonly [number, number, number, number];
 }
 
 /** Sideways. `offset` is where the layer stands. */
 export function slideLayer(
   _layer: unknown,
   offset: Animated.Value,
-  { from, to, ...timing }: Slide,
+  { from, to, duration, curve }: Slide,
   onEnd: () => void,
 ) {
   offset.setValue(from);
-  Animated.timing(offset, { toValue: to, ...timing, useNativeDriver: true }).start(onEnd);
+  const easing = Easing.bezier(...curve);
+  Animated.timing(offset, { toValue: to, duration, easing, useNativeDriver: true }).start(onEnd);
 }
