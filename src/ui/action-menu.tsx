@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import type { RefObject } from 'react';
 import {
   Pressable,
   ScrollView,
@@ -127,9 +126,6 @@ export function ActionMenuRow(props: ActionMenuRowProps) {
     </Pressable>
   );
 }
-
-/** Menus close through their own backdrop, so nothing is watched here. */
-export function useDismissOnOutsidePress(_layer: RefObject<unknown>, _onClose: () => void) {}
 
 const useStyles = makeStyles((colors) => ({
   layer: { flexDirection: 'row' },

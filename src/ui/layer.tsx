@@ -2,7 +2,7 @@ import { type ComponentRef, type ReactNode, useRef } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useBackPress, useLayerFocus, useLayerKeys } from './back-press';
 import { useClosedWithScreen } from './cover';
-import { rightClick, usePressElsewhere } from './pointer';
+import { rightClick, useDismissOnOutsidePress } from './pointer';
 
 interface LayerProps {
   /** The way back, and a press beside what it holds. */
@@ -25,7 +25,7 @@ export function Layer(props: LayerProps) {
   useClosedWithScreen(true, onLeave);
   useLayerFocus(layer);
   useLayerKeys(layer, true);
-  usePressElsewhere(onPressOutside);
+  useDismissOnOutsidePress(onPressOutside);
   return (
     <View
       ref={layer}

@@ -28,4 +28,4 @@ export function pressBegins(handler: () => void): Partial<PressableProps> {
 }
 
 /** For a layer that covers a part of a wide window: hears a press in the other part, which acts there as well. */
-export function usePressElsewhere(_handler: (() => void) | null) {}
+export function useDismissOnOutsidePress(_onClose: (() => void) | null) {}

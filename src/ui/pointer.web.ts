@@ -35,11 +35,11 @@ export function pressBegins(handler: () => void): Partial<PressableProps> {
   return isMouseDevice() ? { onPointerDown: handler } : { onPressIn: handler };
 }
 
-export function usePressElsewhere(handler: (() => void) | null) {
-  const handle = useEffectEvent(() => handler?.());
+export function useDismissOnOutsidePress(onClose: (() => void) | null) {
+  const close = useEffectEvent(() => onClose?.());
   useEffect(() => {
     const hear = ({ target }: PointerEvent) => {
-      if (!(target as Element).closest('[aria-modal="true"]')) handle();
+      if (!(target as Element).closest('[aria-modal="true"]')) close();
     };
     document.addEventListener('pointerdown', hear, true);
     return () => document.removeEventListener('pointerdown', hear, true);
