@@ -27,7 +27,7 @@ const isSong = (session: AudioPlaybackSession | null) => session !== null && !se
 /** Plays what the store's session says, one song or voice message at a time, until the answer is called. */
 export function followAudioSession(): () => void {
   let session: AudioPlaybackSession | null = null;
-  /** From song to song, and from voice to voice, it stays the same: put away, a phone lets no other one begin. */
+  /** From song to song, and from voice to voice, it stays the same: behind a dark screen, phones let no new one begin. */
   let player: AudioPlayer | null = null;
   let lockScreenTexts: LockScreenTexts;
   let hasTrackKeys: boolean | null = null;
@@ -37,7 +37,7 @@ export function followAudioSession(): () => void {
   let unclaimed: ReturnType<typeof setTimeout> | undefined;
 
   function change(next: AudioPlaybackSession | null) {
-    const staysOpen = session !== null && session.isVoice === next?.isVoice;
+    const staysOpen = session?.isVoice === next?.isVoice;
     if (session) stopStreaming(session.attachmentId); // it may have played while it was loading
     stopListening?.();
     letGo?.(); // the player may still jump in the file
