@@ -1,10 +1,36 @@
+const { createHash } = require('node:crypto');
 const { readFileSync } = require('node:fs');
+const path = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
 
 const config = getDefaultConfig(__dirname);
 config.resolver.assetExts.push('wasm');
 // What was compiled with other settings must not come out of the cache.
 config.cacheVersion = readFileSync(`${__dirname}/babel.config.js`, 'utf8');
+
+/**
+ * A module has the same number in every build of the page: a new file must not change the scripts of all others. Those of
+ * packages are even, by which scripts/join-scripts.mjs knows them. The bundler puts modules in the order of their numbers,
+ * and a script compresses better when neighbours stay neighbours.
+ */
+function numberByPath() {
+  const numbers = new Map();
+  const taken = new Set();
+  const placeOf = (text, places) => createHash('md5').update(text).digest().readUInt32LE() % places;
+  return (file) => {
+    if (numbers.has(file)) return numbers.get(file);
+    const folder = path.dirname(path.relative(__dirname, file));
+    const owner = folder.split(path.sep, 2).join('/');
+    const isOwn = file.startsWith(__dirname) && !folder.startsWith('node_modules');
+    let number = 2 * (2000 * placeOf(owner, 500) + placeOf(folder, 2000)) + (isOwn ? 1 : 0);
+    while (taken.has(number)) number += 2;
+    taken.add(number);
+    numbers.set(file, number);
+    return number;
+  };
+}
+// Only the page: small numbers make the phone's bundle smaller.
+if (process.env.KESTRUP_BUILD === 'page') config.serializer.createModuleIdFactory = numberByPath;
 
 // Nothing of these folders belongs into the app, and a change there must not reload it.
 const root = __dirname.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

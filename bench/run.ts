@@ -46,6 +46,7 @@ const context = await openBrowser(path.join(folder, 'reader'));
 const page = context.pages()[0]!;
 const bench: Bench = {
   url,
+  folder: FOLDER,
   world,
   context,
   page,

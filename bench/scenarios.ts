@@ -34,6 +34,7 @@ import {
 } from './steps.ts';
 import { manyStickers, movingStickers } from './stickers.ts';
 import { lookThroughPictures } from './viewer.ts';
+import { weight } from './weight.ts';
 import { textOf } from './world.ts';
 
 const FRAME_MS = 17;
@@ -328,24 +329,6 @@ async function scroll(bench: Bench): Promise<Figure[]> {
     { name: 'a long chat: 99 of 100 frames', values: [slowest(chat.frames)], unit: 'ms', target: 20 },
     { name: 'a long chat: frames without rows', values: [chat.blank], unit: '%', target: 0 },
   ];
-}
-
-/** Every script until somebody can sign in, as it comes over the wire. */
-async function weight(bench: Bench): Promise<Figure[]> {
-  const page = await bench.freshPage();
-  let bytes = 0;
-  const client = await page.context().newCDPSession(page);
-  const scripts = new Set<string>();
-  await client.send('Network.enable');
-  await client.send('Network.setBypassServiceWorker', { bypass: true }); // what it has fetched would weigh nothing
-  client.on('Network.responseReceived', ({ requestId, type }) => type === 'Script' && scripts.add(requestId));
-  client.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-    if (scripts.has(requestId)) bytes += encodedDataLength;
-  });
-  await page.goto(bench.url);
-  await page.getByPlaceholder('Пароль').waitFor();
-  await page.context().close();
-  return [{ name: 'scripts of the first page', values: [bytes / 1000], unit: 'KB', target: 1000 }];
 }
 
 async function memory(bench: Bench): Promise<Figure[]> {

@@ -17,6 +17,8 @@ export interface Figure {
 
 export interface Bench {
   url: string;
+  /** Of the built page. */
+  folder: string;
   world: World;
   /** The reader's browser, signed in, with everything on the device. */
   context: BrowserContext;

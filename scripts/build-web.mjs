@@ -53,7 +53,7 @@ export function buildWeb(folder = 'dist/web') {
   const expo = spawnSync('expo', ['export', '--platform', 'web', '--output-dir', folder], {
     cwd: root,
     encoding: 'utf8',
-    env: { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' },
+    env: { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1', KESTRUP_BUILD: 'page' },
   });
   if (expo.status !== 0) {
     console.error(`${expo.stdout}\n${expo.stderr}`.trim());

@@ -1,5 +1,9 @@
 // The bundler cuts the scripts so that no page fetches anything twice or in vain, which gives the first screens over a
 // hundred small files. What the same ones of them need is joined here: each file costs a start half a millisecond.
+//
+// A release should bring what has changed and no more. The packages of the first script are therefore a script of their
+// own, names tell the content alone, and no script names another: the very first one, which is small, tells each import
+// what to fetch. That one is new with every build.
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -9,10 +13,29 @@ const FOLDER = '/_expo/static/js/web/';
 const FIRST_SCREENS = ['_layout', 'login', 'chats', '[chatId]'];
 
 const SCRIPT = String.raw`"/_expo/static/js/web/[^"]+\.js"`;
-/** What an import has to fetch, the imported file first. */
-const LIST = new RegExp(String.raw`\[${SCRIPT}(?:,${SCRIPT})*\]`, 'g');
+/** An imported module and what has to be fetched for it, its own script first; or a worker's only script. */
+const IMPORT = new RegExp(String.raw`"(\d+)":(${SCRIPT}|\[${SCRIPT}(?:,${SCRIPT})*\])`, 'g');
+/** Those of packages have even numbers (metro.config.js). After the number stand those of the modules it needs. */
+const PACKAGE_MODULE = /\},\d*[02468],(\[[\d,nul]*\]|\{[\d":,]*("paths":\{[^}]*\})?\})\);$/;
 
 const screenOf = (script) => path.basename(script).replace(/-[0-9a-f]{32}\.js$/, '');
+
+/** Takes the names of scripts out of all of them. Answers by module what an import has to fetch. */
+function takeNames(texts) {
+  const scriptsOf = new Map();
+  const workers = {};
+  for (const [name, text] of texts) {
+    const nameless = text.replace(IMPORT, (_, module, value) => {
+      const scripts = JSON.parse(value);
+      if (typeof scripts === 'string') workers[module] = scripts;
+      // What the importer has anyway is missing in its list.
+      else scriptsOf.set(module, new Set([...(scriptsOf.get(module) ?? []), ...scripts]));
+      return `"${module}":scriptsOf[${module}]`;
+    });
+    texts.set(name, nameless);
+  }
+  return { scriptsOf, workers };
+}
 
 /** Answers by screen what it needs now. */
 export function joinScripts(output) {
@@ -20,46 +43,51 @@ export function joinScripts(output) {
   const texts = new Map(
     readdirSync(folder).map((name) => [FOLDER + name, readFileSync(path.join(folder, name), 'utf8')]),
   );
+  const { scriptsOf, workers } = takeNames(texts);
+  const take = (name) => {
+    rmSync(path.join(output, name));
+    return texts.get(name);
+  };
+  const put = (start, text) => {
+    const name = `${FOLDER}${start}-${createHash('md5').update(text).digest('hex')}.js`;
+    writeFileSync(path.join(output, name), text);
+    return name;
+  };
 
   /** Of each script, the first screens that need it. */
   const users = new Map();
-  for (const list of new Set([...texts.values()].flatMap((text) => text.match(LIST) ?? []))) {
-    const scripts = JSON.parse(list);
-    const screen = screenOf(scripts[0]);
+  for (const [first, ...others] of scriptsOf.values()) {
+    const screen = screenOf(first);
     if (!FIRST_SCREENS.includes(screen)) continue;
-    for (const script of scripts) users.set(script, (users.get(script) ?? new Set()).add(screen));
+    for (const script of [first, ...others]) users.set(script, (users.get(script) ?? new Set()).add(screen));
   }
-  const groups = Map.groupBy(users.keys(), (script) => [...users.get(script)].sort().join());
 
-  // Names tell the content, and what a script says of the others changes with every group.
-  const grouping = JSON.stringify([...groups]);
-  const nameFor = (start, text) =>
-    `${FOLDER}${start}-${createHash('md5').update(grouping).update(text).digest('hex')}.js`;
   const newNames = new Map();
+  const groups = Map.groupBy(users.keys(), (script) => [...users.get(script)].sort().join());
   for (const scripts of groups.values()) {
-    const text = scripts.map((script) => texts.get(script)).join('\n');
-    const name = nameFor('__joined', text);
-    for (const script of scripts) {
-      newNames.set(script, name);
-      texts.delete(script);
-    }
-    texts.set(name, text);
+    const name = put('__joined', scripts.sort().map(take).join('\n'));
+    for (const script of scripts) newNames.set(script, name);
   }
-  for (const [name, text] of texts) {
-    if (!text.includes(`"${FOLDER}`) || name.includes('/__joined-')) continue;
-    newNames.set(name, nameFor(screenOf(name), text));
+  for (const script of new Set([...scriptsOf.values()].flatMap((scripts) => [...scripts]))) {
+    if (!newNames.has(script)) newNames.set(script, put(screenOf(script), take(script)));
   }
+  const renamed = (scripts) => [...new Set([...scripts].map((script) => newNames.get(script)))];
 
-  const newName = (name) => newNames.get(name) ?? name;
-  const rename = (text) =>
-    text
-      .replace(LIST, (list) => JSON.stringify([...new Set(JSON.parse(list).map(newName))]))
-      .replace(new RegExp(SCRIPT, 'g'), (script) => JSON.stringify(newName(JSON.parse(script))));
-  for (const name of newNames.keys()) rmSync(path.join(output, name));
-  for (const [name, text] of texts) writeFileSync(path.join(output, newName(name)), rename(text));
   const page = path.join(output, 'index.html');
-  writeFileSync(page, rename(readFileSync(page, 'utf8')));
-  const scriptsOf = (screen) =>
-    new Set([...users.keys()].filter((script) => users.get(script).has(screen)).map(newName));
-  return Object.fromEntries(FIRST_SCREENS.map((screen) => [screen, [...scriptsOf(screen)]]));
+  const html = readFileSync(page, 'utf8');
+  const [first, app] = [...html.matchAll(/<script src="([^"]+)" defer>/g)].map(([, script]) => script);
+  const imports = { ...workers };
+  for (const [module, scripts] of scriptsOf) imports[module] = renamed(scripts);
+  const parts = Map.groupBy(take(app).split(/\n(?=__d\(|__r\()/), (part) => PACKAGE_MODULE.test(part));
+  const scripts = [
+    put('__first', `var scriptsOf=${JSON.stringify(imports)};\n${take(first)}`),
+    put('__packages', parts.get(true).join('\n')),
+    put('index', parts.get(false).join('\n')),
+  ];
+  const tags = scripts.map((script) => `<script src="${script}" defer></script>`).join('');
+  const written = html.replace(/(<script src="[^"]+" defer><\/script>\s*)+/, () => tags);
+  writeFileSync(page, written);
+
+  const needs = (screen) => [...users.keys()].filter((script) => users.get(script).has(screen));
+  return Object.fromEntries(FIRST_SCREENS.map((screen) => [screen, renamed(needs(screen))]));
 }

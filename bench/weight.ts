@@ -1,0 +1,84 @@
+import { type AddressInfo, connect, createServer } from 'node:net';
+import type { Page } from 'playwright-core';
+import { buildWeb } from '../scripts/build-web.mjs';
+import { serveWebApp } from '../server/web-server.ts';
+import type { Bench, Figure } from './steps.ts';
+
+/** Every script of a first visit, as it comes over the wire, until the page is at rest. */
+async function firstVisit(bench: Bench) {
+  const page = await bench.freshPage();
+  let bytes = 0;
+  const client = await page.context().newCDPSession(page);
+  const scripts = new Set<string>();
+  await client.send('Network.enable');
+  await client.send('Network.setBypassServiceWorker', { bypass: true }); // what it has fetched would weigh nothing
+  client.on('Network.responseReceived', ({ requestId, type }) => type === 'Script' && scripts.add(requestId));
+  client.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    if (scripts.has(requestId)) bytes += encodedDataLength;
+  });
+  await page.goto(bench.url, { waitUntil: 'networkidle' });
+  await page.getByPlaceholder('Пароль').waitFor();
+  await page.context().close();
+  return bytes;
+}
+
+/** A way to the web server on which everything is counted, the requests of the service worker, too. */
+async function scales() {
+  const way = { port: 0, bytes: 0 };
+  const server = createServer((browser) => {
+    const web = connect(way.port);
+    web.on('data', ({ length }) => (way.bytes += length));
+    for (const end of [browser, web]) end.on('error', () => {}); // whoever goes first ends the other
+    browser.pipe(web).pipe(browser);
+  });
+  await new Promise<void>((resolve) => server.listen(0, resolve));
+  const { port } = server.address() as AddressInfo;
+  return Object.assign(way, { url: `http://localhost:${port}`, close: () => server.close() });
+}
+
+/** Until the service worker has the newest version whole. */
+const takeVersion = (page: Page) =>
+  page.evaluate(async () => {
+    const registration = await navigator.serviceWorker.ready;
+    await registration.update();
+    const fresh = registration.installing ?? registration.waiting;
+    while (fresh && fresh.state !== 'activated') {
+      await new Promise((resolve) => fresh.addEventListener('statechange', resolve, { once: true }));
+    }
+    return Boolean(fresh);
+  });
+
+/** What somebody who was there before gets again after a release that changed one line of ours. */
+async function release({ freshPage, world }: Bench, folder: string) {
+  const apiUrl = world.server.url;
+  const way = await scales();
+  const former = await serveWebApp({ folder, port: 0, apiUrl });
+  way.port = Number(new URL(former.url).port);
+  const page = await freshPage();
+  await page.goto(way.url);
+  await takeVersion(page);
+
+  const { EXPO_PUBLIC_SHORT_LINK_SITE: site } = process.env;
+  process.env.EXPO_PUBLIC_SHORT_LINK_SITE = `${site}/next`;
+  buildWeb(`${folder}-next`);
+  process.env.EXPO_PUBLIC_SHORT_LINK_SITE = site;
+  const next = await serveWebApp({ folder: `${folder}-next`, port: 0, apiUrl });
+  await former.close();
+  way.port = Number(new URL(next.url).port);
+  way.bytes = 0;
+  if (!(await takeVersion(page))) throw new Error('the new version is the old one');
+  await page.reload({ waitUntil: 'networkidle' });
+  await page.context().close();
+  await next.close();
+  way.close();
+  return way.bytes;
+}
+
+export async function weight(bench: Bench): Promise<Figure[]> {
+  const first = await firstVisit(bench);
+  const again = await release(bench, bench.folder);
+  return [
+    { name: 'scripts of the first page', values: [first / 1000], unit: 'KB', target: 600 },
+    { name: 'all that comes again with a release', values: [again / 1000], unit: 'KB', target: 300 },
+  ];
+}
