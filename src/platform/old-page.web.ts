@@ -35,8 +35,8 @@ async function untilNobodyWrites() {
 /** For whoever could not get a script of the app. The line may have lost it, or the version is no more. */
 export async function onScriptFailure(): Promise<void> {
   await untilNobodyWrites();
-  // The first file of a page's scripts knows the names of all others, and is renamed with each of them.
-  const build = [...document.scripts].find(({ src }) => src)?.src;
+  // The first script of the body knows the names of all others, and is renamed with each of them.
+  const build = document.body.querySelector<HTMLScriptElement>('script[src]')?.src;
   if (!build) return;
   const answer = await fetch(build, { method: 'HEAD', cache: 'no-store' }).catch(() => null);
   if (answer && isGone(answer)) handleOldPage(build);
