@@ -278,12 +278,14 @@ interface ReceivedEnvelope {
  * is asked for again if it was looked for.
  */
 async function pullEnvelopes(account: AccountWork, conversationId: string): Promise<void> {
+  const known = findSenders(account, conversationId); // the answer comes with that about the envelopes, or before
   const { deviceId } = await ensureDeviceRegistered();
   const { envelopes } = await account.get<{ envelopes: ReceivedEnvelope[] }>(
     apiPath`/conversations/${conversationId}/key-envelopes/mine?deviceId=${deviceId}`,
   );
   const identity = await getOrCreateDeviceIdentity();
-  let senders: PublicDevice[] | undefined;
+  let senders = await known;
+  let areNewest = false;
   const pause = startPacing();
   let storedCount = 0;
   let isLacking = false;
@@ -291,7 +293,10 @@ async function pullEnvelopes(account: AccountWork, conversationId: string): Prom
     if (!keyId) continue;
     const held = await readStoredKey(storeIdOf(conversationId, slot ?? ''), keyVersion);
     if (held?.kid === keyId) continue;
-    senders ??= await findSenders(account, conversationId);
+    if (!areNewest && !isFromAny(senders, encryptedKey)) {
+      senders = await findSenders(account, conversationId, { force: true }); // somebody may have signed in a moment ago
+      areNewest = true;
+    }
     try {
       const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
       const key = openKeyEnvelope(encryptedKey, context, identity, senders);
@@ -311,9 +316,12 @@ async function pullEnvelopes(account: AccountWork, conversationId: string): Prom
   if (isLacking) void askMembers(account, conversationId);
 }
 
-/** Never from what was told before: somebody may have signed in a moment ago. */
-async function findSenders(account: AccountWork, conversationId: string): Promise<PublicDevice[]> {
-  const state = await lookUpE2eState(account, conversationId, { force: true }).catch(() => null);
+async function findSenders(
+  account: AccountWork,
+  conversationId: string,
+  options?: { force: true },
+): Promise<PublicDevice[]> {
+  const state = await lookUpE2eState(account, conversationId, options).catch(() => null);
   return [...(state?.devices ?? []), ...(state?.bots ?? [])];
 }
 

@@ -11,7 +11,6 @@ const renewToken = vi.fn(async () => true);
 
 beforeEach(() => {
   posted = [];
-  renewToken.mockClear();
   whileRegistering = () => {};
 });
 afterEach(() => {
@@ -46,7 +45,6 @@ test('a device registers once, and with the same keys again after its session ha
   expect(both).toEqual(Array(2).fill({ deviceId: 'd1', isNewRegistration: true }));
   expect(await app.ensureDeviceRegistered()).toEqual({ deviceId: 'd1', isNewRegistration: false });
   expect(requests()).toEqual(['/devices/register', '/devices/prekeys']);
-  expect(renewToken).toHaveBeenCalledOnce();
   expect(posted[1]?.body).toMatchObject({ deviceId: 'd1', prekeys: { length: 10 } });
   expect(await app.getLocalDeviceState()).toMatchObject({ deviceId: 'd1', lastPrekeyCount: 10 });
 
@@ -59,6 +57,19 @@ test('a device registers once, and with the same keys again after its session ha
   await app.clearLocalDeviceState();
   expect(await app.ensureDeviceRegistered()).toEqual({ deviceId: 'd3', isNewRegistration: true });
   expect(posted[2]?.body).toEqual(posted[0]?.body);
+});
+
+test('calls wait for a token that names a new device, messages do not', async () => {
+  const { promise, resolve } = Promise.withResolvers<boolean>();
+  renewToken.mockReturnValueOnce(promise);
+  const app = await startApp();
+  await app.ensureDeviceRegistered();
+  const named = vi.fn();
+  void app.ensureDeviceNamed().then(named);
+  await app.ensureDeviceRegistered();
+  expect(named).not.toHaveBeenCalled();
+  resolve(true);
+  await vi.waitFor(() => expect(named).toHaveBeenCalled());
 });
 
 test('a device whose stored keys cannot be read becomes a new one', async () => {

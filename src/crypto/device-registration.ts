@@ -34,6 +34,8 @@ const flights = perAccount(() => ({
   registration: null as Promise<DeviceRegistration> | null,
   /** The keys were seen in the key store since the sign-in. */
   keysAreThere: false,
+  /** Asked for as soon as a device is registered. */
+  newToken: null as Promise<boolean> | null,
 }));
 
 /** Everybody who needs the device's id asks here; the first one makes the server know the device. */
@@ -46,7 +48,14 @@ export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
   return flight.registration;
 }
 
-async function registerIfNeeded(flight: { keysAreThere: boolean }): Promise<DeviceRegistration> {
+/** For calls and pushes: the token names the device as well, and so does the channel that opens anew with it. */
+export async function ensureDeviceNamed(): Promise<DeviceRegistration> {
+  const device = await ensureDeviceRegistered();
+  await flights().newToken;
+  return device;
+}
+
+async function registerIfNeeded(flight: ReturnType<typeof flights>): Promise<DeviceRegistration> {
   const account = beginAccountWork();
   const find = async () => {
     const known = await getLocalDeviceState();
@@ -57,8 +66,7 @@ async function registerIfNeeded(flight: { keysAreThere: boolean }): Promise<Devi
   // Tabs are one device, also those that start together.
   const registerOnce = async () => (await find()) ?? register(account);
   const device = (await find()) ?? (await withCrossTabLock('device_registration', registerOnce));
-  // The new token names the device, and so does the channel that opens anew with it.
-  if (device.isNewRegistration) await refreshAccessTokenNow();
+  if (device.isNewRegistration) flight.newToken = refreshAccessTokenNow();
   return device;
 }
 

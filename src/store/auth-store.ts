@@ -4,7 +4,7 @@ import { updateMyProfile } from '@/api/users-api';
 import { getActiveAccountScope, setActiveAccountScope } from '@/core/account-scope';
 import { dropLeftValues } from '@/core/notes';
 import { setOwnUserId } from '@/core/this-account';
-import { ensureDeviceRegistered, reportDeviceAppVersion } from '@/crypto/device-registration';
+import { ensureDeviceNamed, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
 import { getDisplayName } from '@/model/people';
@@ -311,7 +311,7 @@ async function endRefusedSession() {
 export async function warmDeviceRegistration(): Promise<void> {
   const session = currentSession;
   try {
-    const { deviceId } = await ensureDeviceRegistered();
+    const { deviceId } = await ensureDeviceNamed();
     if (session !== currentSession) return;
     void reportDeviceAppVersion(deviceId);
     await registerPushToken(deviceId);

@@ -29,7 +29,7 @@ vi.mock('@/session/realtime', async (original) => ({
   ensureSocketConnected: async () => isOnline,
 }));
 
-vi.mock('@/crypto/device-registration', () => ({ ensureDeviceRegistered: async () => registration }));
+vi.mock('@/crypto/device-registration', () => ({ ensureDeviceNamed: async () => registration }));
 
 /** A lost line has no sound here: the call has to be restored all the same. */
 vi.mock('@/platform/audio-player', () => ({

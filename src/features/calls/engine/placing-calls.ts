@@ -1,7 +1,7 @@
 import { dialByPhone } from '@/api/calls-api';
 import { perWorld } from '@/core/account-store';
 import { isDecoyMode } from '@/core/this-account';
-import { ensureDeviceRegistered } from '@/crypto/device-registration';
+import { ensureDeviceNamed } from '@/crypto/device-registration';
 import { getDisplayName } from '@/model/people';
 import type {
   CallEndReason,
@@ -70,7 +70,7 @@ const isServerThere = () =>
 
 /** A device that has just been signed in on is registered first: the server takes no calls from others. */
 const isDeviceKnown = () =>
-  ensureDeviceRegistered().then(
+  ensureDeviceNamed().then(
     () => true,
     () => false,
   );
