@@ -4,7 +4,8 @@
  *   sendCode(core, 'delete', account.id, { to: account.email, kind: 'delete_code', subject: '…', intro: '…' });
  *   checkCode(core, 'delete', account.id, code);     // throws 400 when wrong; right codes work once
  *
- * A code opens only the purpose it was sent for.
+ * A code opens only the purpose it was sent for. Where nobody has to sign in first, `ip` is the client's address:
+ * wrong codes from elsewhere leave whoever asked his own tries.
  */
 import { randomInt } from 'node:crypto';
 import type { Core } from './core.ts';
@@ -20,7 +21,9 @@ interface SentCode {
   code: string;
   sentAt: number;
   expiresAt: number;
-  attemptsLeft: number;
+  askedFrom: string | undefined;
+  /** Of the client address that asked for the code, and of all others together. */
+  attemptsLeft: { asker: number; others: number };
 }
 
 /** The page of a forgotten password offers another code sooner than the others. */
@@ -38,8 +41,9 @@ export function sendCode(
     advice = 'Никому его не сообщайте.',
     ...mail
   }: { to: string; kind: MailKind; subject: string; intro: string; advice?: string },
+  ip?: string,
 ) {
-  reserveCode(core, purpose, key);
+  reserveCode(core, purpose, key, ip);
   const code = codes(core).get(`${purpose}:${key}`)!.code;
   core.mails.send({
     ...mail,
@@ -49,12 +53,12 @@ export function sendCode(
 }
 
 /** Makes a code that nobody is told: the waiting time must not show whether an account exists. */
-export function reserveCode(core: Core, purpose: CodePurpose, key: string) {
+export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: string) {
   const now = core.clock.now();
   const map = codes(core);
   for (const [name, sent] of map) if (sent.expiresAt + 86_400_000 < now) map.delete(name);
   const last = map.get(`${purpose}:${key}`);
-  const { codeCooldownSeconds } = core.switches;
+  const { codeAttempts, codeCooldownSeconds } = core.switches;
   const cooldownSeconds =
     purpose === 'reset' ? Math.min(codeCooldownSeconds, RESET_COOLDOWN_SECONDS) : codeCooldownSeconds;
   const waitMs = last ? last.sentAt + cooldownSeconds * 1000 - now : 0;
@@ -68,7 +72,8 @@ export function reserveCode(core: Core, purpose: CodePurpose, key: string) {
     code: String(randomInt(1_000_000)).padStart(6, '0'),
     sentAt: now,
     expiresAt: now + core.switches.codeMinutes * 60_000,
-    attemptsLeft: core.switches.codeAttempts,
+    askedFrom: ip,
+    attemptsLeft: { asker: codeAttempts, others: codeAttempts },
   });
 }
 
@@ -84,18 +89,21 @@ export function checkCode(
   purpose: CodePurpose,
   key: string,
   code: string,
-  noneText = 'no verification code',
+  { ip, noneText = 'no verification code' }: { ip?: string; noneText?: string } = {},
 ) {
   const name = `${purpose}:${key}`;
   const sent = codes(core).get(name);
   if (!sent) throw fail(400, noneText);
   if (sent.expiresAt <= core.clock.now()) throw fail(400, 'code expired', { errorCode: 'CODE_EXPIRED' });
-  if (sent.attemptsLeft <= 0) throw fail(400, 'too many attempts', { errorCode: 'CODE_ATTEMPTS_EXCEEDED' });
+  const { attemptsLeft } = sent;
+  const guesser = ip === sent.askedFrom ? 'asker' : 'others';
+  if (attemptsLeft[guesser] <= 0)
+    throw fail(400, 'too many attempts', { errorCode: 'CODE_ATTEMPTS_EXCEEDED' });
   if (!isSameSecret(sent.code, code.trim())) {
-    sent.attemptsLeft -= 1;
+    attemptsLeft[guesser] -= 1;
     throw fail(400, 'Invalid verification code', {
       errorCode: 'CODE_INVALID',
-      attemptsLeft: sent.attemptsLeft,
+      attemptsLeft: attemptsLeft[guesser],
     });
   }
   codes(core).delete(name);

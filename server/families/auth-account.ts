@@ -62,7 +62,9 @@ export const accountRoutes = defineRoutes((api) => {
   });
 
   api.post('/users/me/email/confirm-change', ({ core, account, deviceId, body }) => {
-    checkCode(core, 'email_change', account.id, text(body, 'code', { max: 20 }), 'no email change');
+    checkCode(core, 'email_change', account.id, text(body, 'code', { max: 20 }), {
+      noneText: 'no email change',
+    });
     const email = newEmails(core).get(account.id);
     if (!email) throw fail(400, 'no email change');
     newEmails(core).delete(account.id);

@@ -27,14 +27,11 @@ const MAX_AGE = 150;
 export const registrationRoutes = defineRoutes((api) => {
   api.post(
     '/auth/email/request-verification',
-    ({ core, body }) => {
+    ({ core, body, ip }) => {
       const email = readEmail(text(body, 'email', { max: 320 }));
-      sendCode(core, 'registration', email, {
-        to: email,
-        kind: 'email_code',
-        subject: 'Код подтверждения Kestrup',
-        intro: 'Код для подтверждения адреса:',
-      });
+      const subject = 'Код подтверждения Kestrup';
+      const intro = 'Код для подтверждения адреса:';
+      sendCode(core, 'registration', email, { to: email, kind: 'email_code', subject, intro }, ip);
     },
     { noToken: true },
   );
@@ -49,7 +46,7 @@ export const registrationRoutes = defineRoutes((api) => {
       const purposes = sentPurposes(core, ['reset', 'registration'], email);
       const right = purposes.find((purpose, index) => {
         try {
-          checkCode(core, purpose, email, code);
+          checkCode(core, purpose, email, code, { ip });
           return true;
         } catch (error) {
           if (index === purposes.length - 1) throw error;

@@ -200,6 +200,26 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
+test.runIf(process.platform === 'linux')(
+  "wrong codes from elsewhere don't use up somebody's mailed code",
+  async () => {
+    const { email } = await server.createAccount();
+    const wrong = { email, code: 'x' };
+    const guessElsewhere = async (times: number) => {
+      for (let count = 0; count < times; count++) await postFromElsewhere('/auth/email/verify', wrong);
+      return (await postFromElsewhere('/auth/email/verify', wrong)).body.errorCode;
+    };
+    for (const ask of [post, postFromElsewhere]) {
+      await server.control('POST', '/clock', { advanceMs: 61_000 });
+      await ask('/auth/password/request-reset', { email });
+      expect(await guessElsewhere(5)).toBe('CODE_ATTEMPTS_EXCEEDED');
+      const code = await server.mailedCode(email);
+      expect((await postFromElsewhere('/auth/email/verify', { email, code })).status).toBe(400);
+      expect((await post('/auth/email/verify', { email, code })).status).toBe(200);
+    }
+  },
+);
+
 test('a deleted account is signed out everywhere and its address is free again', async () => {
   const anna = await signIn(server);
   await anna.connect();

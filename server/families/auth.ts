@@ -86,18 +86,15 @@ export const authRoutes = defineRoutes((api) => {
 
   api.post(
     '/auth/password/request-reset',
-    ({ core, body }) => {
+    ({ core, body, ip }) => {
       const email = normalizeEmail(text(body, 'email', { max: 320 }));
       if (!findAccountByLogin(core, email)) {
-        reserveCode(core, 'reset', email);
+        reserveCode(core, 'reset', email, ip);
         return;
       }
-      sendCode(core, 'reset', email, {
-        to: email,
-        kind: 'reset_code',
-        subject: 'Сброс пароля Kestrup',
-        intro: 'Код для сброса пароля:',
-      });
+      const subject = 'Сброс пароля Kestrup';
+      const intro = 'Код для сброса пароля:';
+      sendCode(core, 'reset', email, { to: email, kind: 'reset_code', subject, intro }, ip);
     },
     { noToken: true },
   );

@@ -87,13 +87,8 @@ export const parentalRoutes = defineRoutes((api) => {
 
   api.post('/parental/children/link', ({ core, account, body }) => {
     const child = findLinkable(core, account, body);
-    checkCode(
-      core,
-      'child_link',
-      `${account.id}:${child.id}`,
-      text(body, 'code', { max: 20 }),
-      'code expired',
-    );
+    const code = text(body, 'code', { max: 20 });
+    checkCode(core, 'child_link', `${account.id}:${child.id}`, code, { noneText: 'code expired' });
     startControl(core, child, account);
     return { child: describeChild(core, account, child.id) };
   });
