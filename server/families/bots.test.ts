@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import { readButtons } from '../demo/bots/program.ts';
@@ -145,6 +145,20 @@ test('an assistant answers people in the name of who has chosen it, by the neare
     await say(boris, 'ау', withEcho);
     expect((await hear(boris)).senderId).toBe(echoId);
   }
+});
+
+test('an assistant that was started in a space can be paused when the space is gone', async () => {
+  const botUserId = await addBot('secretary_demo_bot');
+  const { id: spaceId } = (await anna.call('POST', '/spaces', {})).body;
+  const chat = await anna.call('POST', '/conversations/direct', { userId: botUserId, spaceId });
+  await say(anna, '/start', chat.body.conversation.id);
+  const rules = [{ botUserId }];
+  await anna.call('PUT', '/secretaries', { paused: false, rules });
+  await anna.call('DELETE', `/spaces/${spaceId}`);
+  const isPurged = () => !server.core.db.one('SELECT 1 FROM messages WHERE senderId = ?', anna.id);
+  await vi.waitFor(() => expect(isPurged()).toBe(true), 3000);
+  const paused = { paused: true, rules, botUserIds: [botUserId] };
+  expect((await anna.call('PUT', '/secretaries', { paused: true, rules })).body).toEqual(paused);
 });
 
 test('a mini app opens by its button, stores values, sends data, and ends with its bot’s answer', async () => {

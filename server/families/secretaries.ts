@@ -54,11 +54,13 @@ function describeSettings(core: Core, userId: string) {
   };
 }
 
+/** Also those whose chat has gone since, with its messages: what was chosen for them still holds. */
 function startedAssistants(core: Core, userId: string) {
   const bots = core.db.all<{ id: string }>(
     `SELECT id FROM accounts WHERE isBot = 1 AND deletedAt IS NULL AND EXISTS
-       (SELECT 1 FROM conversations chat JOIN messages ON conversationId = chat.id AND senderId = ?1
-         WHERE chat.kind = 'direct' AND accounts.id IN (chat.createdBy, chat.partnerId)) ORDER BY createdAt`,
+       (SELECT 1 FROM conversations chat WHERE kind = 'direct' AND lastSequence IS NOT NULL
+         AND ? IN (chat.createdBy, chat.partnerId) AND accounts.id IN (chat.createdBy, chat.partnerId))
+      ORDER BY createdAt`,
     userId,
   );
   return bots.map(({ id }) => id).filter((id) => programOf(findAccount(core, id)!)?.standIn);
