@@ -82,7 +82,7 @@ function Created({ isPublic }: { isPublic: boolean }) {
   );
 }
 
-function KindSection({ access: { channel, link, isSaving, change } }: { access: Access }) {
+function KindSection({ access: { channel, link, needsInvite, isSaving, change } }: { access: Access }) {
   const styles = useStyles();
   const isPublic = channel?.isOpen === true;
   const choose = (isOpen: boolean) => {
@@ -105,10 +105,10 @@ function KindSection({ access: { channel, link, isSaving, change } }: { access: 
         />
         <View style={styles.linkBox}>
           <Text style={styles.link} numberOfLines={1}>
-            {link ?? (isPublic ? 'Придумайте ник — появится ссылка' : 'Загружаем ссылку…')}
+            {link ?? (needsInvite ? 'Загружаем ссылку…' : 'Придумайте ник — появится ссылка')}
           </Text>
           <Text style={styles.linkKind}>
-            {isPublic ? 'Публичная ссылка на канал' : 'Ссылка-приглашение в ваш канал'}
+            {needsInvite ? 'Ссылка-приглашение в ваш канал' : 'Публичная ссылка на канал'}
           </Text>
         </View>
       </Card>
@@ -154,9 +154,11 @@ function NameSection({ access }: { access: Access }) {
         onChange={access.setName}
         status={access.nameStatus}
         hint={
-          isPublic
-            ? `Публичная ссылка на канал: ${withoutScheme(channelLink('ник'))}`
-            : 'Закрытый канал открывается только по ссылке-приглашению выше'
+          !isPublic
+            ? 'Закрытый канал открывается только по ссылке-приглашению выше'
+            : access.needsInvite
+              ? 'По нику подписаться могут только участники пространства'
+              : `Публичная ссылка на канал: ${withoutScheme(channelLink('ник'))}`
         }
         freeText={access.isNameChanged ? 'Ник свободен' : null}
       >

@@ -2,6 +2,7 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
 import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
 import { useExits } from '@/features/chat-actions/use-exits';
 import { BotsSection } from '@/features/communities/members/bots-section';
@@ -14,6 +15,7 @@ import { formatContactLabel } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { toast } from '@/store/toast';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
@@ -31,7 +33,7 @@ import { type GroupMenu, GroupMenus } from './details/group-menus';
 import { MemberList } from './details/member-list';
 import { isManager } from './details/member-list-rules';
 import { type Group, useGroup } from './details/use-group';
-import { channelLink } from './forms/channel-names';
+import { channelLink, letsEverybodyIn } from './forms/channel-names';
 import { askBeforeDeleting, askBeforeLeaving } from './leaving-questions';
 
 /** Of a channel. */
@@ -55,17 +57,14 @@ export function GroupDetailsScreen() {
   const list = detail?.isChannel && view && view in VIEW_TITLES ? (view as ListKind) : null;
   const title = list ? VIEW_TITLES[list] : detail?.isChannel ? 'Информация о канале' : 'Информация о группе';
   const frame = useRef<ComponentRef<typeof View>>(null);
-  const [qr, setQr] = useState<{ link: string; label: string } | null>(null);
-  const { channelUsername } = detail ?? {};
+  const [qr, setQr] = useState<Qr | null>(null);
+  const showChannelQr = (channel: ConversationDetail) =>
+    void qrOfChannel(channel, group.title).then(setQr, () => toast('Не удалось загрузить ссылку'));
   const buttons =
     detail && !view ? (
       <>
-        {channelUsername ? (
-          <HeaderButton
-            icon={QrGlyph}
-            label="QR-код"
-            onPress={() => setQr({ link: channelLink(channelUsername), label: handleLabel(channelUsername) })}
-          />
+        {detail.channelUsername && (detail.isOpen || isManager(detail)) ? (
+          <HeaderButton icon={QrGlyph} label="QR-код" onPress={() => showChannelQr(detail)} />
         ) : null}
         {isManager(detail) ? (
           <HeaderButton
@@ -96,6 +95,21 @@ export function GroupDetailsScreen() {
       </View>
     </DetailPopupFrame>
   );
+}
+
+interface Qr {
+  link: string;
+  label: string;
+}
+
+/** Who may invite hands out what lets everybody in. */
+async function qrOfChannel(channel: ConversationDetail, title: string): Promise<Qr> {
+  const name = channel.channelUsername ?? '';
+  if (letsEverybodyIn(channel) || !isManager(channel)) {
+    return { link: channelLink(name), label: handleLabel(name) };
+  }
+  const { token } = await getGroupInviteLink(channel.id);
+  return { link: buildGroupInviteLinkUrl(token), label: title };
 }
 
 interface GroupPageProps {

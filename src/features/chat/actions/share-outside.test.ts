@@ -11,7 +11,11 @@ test.each([
   ['Озеро открыто', null, 'Озеро открыто'],
   [null, 'tropy', LINK],
   [null, null, ''],
-])('other apps get of the post %j in the channel %j: %j', (renderText, channelUsername, expected) => {
-  const row = { renderText, attachments: [] } as unknown as MessageRow;
-  expect(textForOutside(row, { channelUsername } as ConversationDetail)).toBe(expected);
-});
+  ['Озеро открыто', 'tropy', 'Озеро открыто', false],
+])(
+  'other apps get of the post %j in the channel %j: %j',
+  (renderText, channelUsername, expected, isOpen = true) => {
+    const row = { renderText, attachments: [] } as unknown as MessageRow;
+    expect(textForOutside(row, { channelUsername, isOpen } as ConversationDetail)).toBe(expected);
+  },
+);

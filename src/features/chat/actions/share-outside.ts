@@ -5,9 +5,9 @@ import { shareText } from '@/platform/links';
 import { toast } from '@/store/toast';
 import { wordsOf } from './copy';
 
-/** What other apps get of a post: its words, and where its channel is. May be empty. */
+/** What other apps get of a post: its words, and where its channel is, unless that is private. May be empty. */
 export const textForOutside = (row: MessageRow, detail: ConversationDetail | null): string =>
-  [wordsOf(row).trim(), detail?.channelUsername && channelLink(detail.channelUsername)]
+  [wordsOf(row).trim(), detail?.isOpen && detail.channelUsername && channelLink(detail.channelUsername)]
     .filter(Boolean)
     .join('\n\n');
 

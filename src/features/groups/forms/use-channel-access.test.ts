@@ -4,19 +4,29 @@ import { expect, test, vi } from 'vitest';
 import { openPage } from '../../../../tests/helpers/page';
 import { useChannelAccess } from './use-channel-access';
 
-const channel = (joinRequestsEnabled: boolean) => ({ id: 'channel', isOpen: true, joinRequestsEnabled });
+const channel = (joinRequestsEnabled: boolean, more = {}) => ({
+  ...{ id: 'channel', isOpen: true, joinRequestsEnabled },
+  ...more,
+});
 const api = vi.hoisted(() => ({ getConversation: vi.fn(), changeGroup: vi.fn() }));
 vi.mock('@/api/conversations-api', () => api);
+vi.mock('@/api/group-invites-api', () => ({
+  getGroupInviteLink: async () => ({ token: 'token' }),
+  buildGroupInviteLinkUrl: (token: string) => `invitation ${token}`,
+}));
 vi.mock('@/store/conversation-list-store', () => ({
   useConversationListStore: { getState: () => ({ syncFromServer: async () => {} }) },
 }));
 vi.mock('./use-channel-username-check', () => ({ useChannelUsernameCheck: () => null }));
-const page = vi.hoisted(() => ({ comeBack: () => {} }));
+const page = vi.hoisted(() => ({ onFocus: new Set<() => void>() }));
 vi.mock('expo-router', () => ({
   useLocalSearchParams: () => ({ chatId: 'channel' }),
   useFocusEffect(run: () => void) {
-    page.comeBack = run;
-    useEffect(run, [run]);
+    useEffect(() => {
+      page.onFocus.add(run);
+      run();
+      return () => void page.onFocus.delete(run);
+    }, [run]);
   },
 }));
 
@@ -34,9 +44,21 @@ test('a switch that was just turned is not turned back by an answer from before'
   api.getConversation.mockResolvedValue(channel(true));
   api.changeGroup.mockResolvedValue(channel(true));
   await act(async () => show(createElement(Requests)));
-  act(() => page.comeBack());
+  act(() => {
+    for (const run of page.onFocus) run();
+  });
   await act(async () => access.change({ joinRequestsEnabled: true }));
   expect(document.body.textContent).toBe('on');
   await act(async () => before.resolve(channel(false)));
   expect(document.body.textContent).toBe('on');
+});
+
+test.each([
+  ['public', { isOpen: true }, '/@news'],
+  ['public in a space', { isOpen: true, spaceId: 'studio' }, 'invitation token'],
+  ['private', { isOpen: false }, 'invitation token'],
+])('the link of a %s channel lets everybody in', async (_, more, link) => {
+  api.getConversation.mockResolvedValue(channel(false, { channelUsername: 'news', ...more }));
+  await act(async () => show(createElement(Requests)));
+  expect(access.link).toContain(link);
 });

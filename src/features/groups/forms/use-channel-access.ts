@@ -13,7 +13,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useContents } from '@/ui/use-contents';
 import { type Failure, useRequest } from '@/ui/use-request';
-import { channelLink } from './channel-names';
+import { channelLink, letsEverybodyIn } from './channel-names';
 import { useChannelUsernameCheck } from './use-channel-username-check';
 
 const SAVING_FAILED = 'Не удалось сохранить изменения';
@@ -30,7 +30,7 @@ export function useChannelAccess() {
   const [typedName, setTypedName] = useState<string | null>(null);
   const { isBusy: isSaving, error, run } = useRequest();
 
-  const needsInvite = channel !== undefined && !channel.isOpen;
+  const needsInvite = channel !== undefined && !letsEverybodyIn(channel);
   const { value: invite, missing: missingInvite } = useContents(
     needsInvite ? chatId : null,
     () => getGroupInviteLink(chatId),
@@ -56,12 +56,13 @@ export function useChannelAccess() {
   const ownTitle = isFresh ? title : undefined;
   const change = (settings: GroupChange) =>
     void save(() => changeGroup(chatId, settings, ownTitle), SAVING_FAILED);
-  const link = channel?.isOpen
-    ? savedName && channelLink(savedName)
-    : invite && buildGroupInviteLinkUrl(invite.token);
+  const link = needsInvite
+    ? invite && buildGroupInviteLinkUrl(invite.token)
+    : savedName && channelLink(savedName);
 
   return {
-    ...{ chatId, isFresh, channel, missing, missingInvite, isSaving, error, link: link || null, change },
+    ...{ chatId, isFresh, channel, missing, missingInvite, isSaving, error, change },
+    ...{ needsInvite, link: link || null },
     ...{ name, setName: setTypedName, nameStatus, isNameChanged: name !== savedName },
     saveName: () =>
       void save(
