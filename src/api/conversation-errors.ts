@@ -6,7 +6,11 @@ type Operation =
 /** By the code in the answer, or by its status. Codes are looked up first. */
 const TEXTS: Record<Operation, Record<string | number, string>> = {
   createDirect: { 400: 'Нельзя создать чат с самим собой', 404: 'Пользователь не найден' },
-  createGroup: { 404: 'Один или несколько участников не найдены', 409: 'Этот ник уже занят' },
+  createGroup: {
+    BOT_ACCESS_CLOSED: 'Доступ к боту закрыт',
+    404: 'Один или несколько участников не найдены',
+    409: 'Этот ник уже занят',
+  },
   addMember: {
     E2E_MEMBER_NOT_READY:
       'Чат защищён сквозным шифрованием — пусть пользователь обновит приложение, и его можно будет добавить',

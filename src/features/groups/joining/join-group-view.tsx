@@ -18,7 +18,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import { memberCountText } from './join-texts';
+import { GONE, memberCountText } from './join-texts';
 import { enterOpenGroup } from './open-groups';
 
 interface JoinGroupViewProps {
@@ -35,6 +35,7 @@ const CHANNEL = {
   locked: 'Подпишитесь на канал, чтобы читать посты и комментировать',
   join: 'Подписаться',
   failed: 'Не удалось подписаться на канал',
+  gone: GONE.channel,
   refused: 'Подписаться могут только участники пространства, в котором находится канал',
   count: (count: number) => `Канал · ${formatSubscriberCount(count)}`,
 };
@@ -46,6 +47,7 @@ const GROUP: typeof CHANNEL = {
   locked: 'Чтобы начать переписываться, вступите в группу',
   join: 'Вступить',
   failed: 'Не удалось вступить в группу',
+  gone: GONE.group,
   refused: 'Вступить могут только участники пространства, в котором находится группа',
   count: (count) => `Открытая группа · ${memberCountText(count)}`,
 };
@@ -135,7 +137,7 @@ function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CH
     } catch (error) {
       setStatus('idle');
       const isRefused = error instanceof ApiError && error.status === 403;
-      setFailure(joinFailure(error, isRefused ? texts.refused : texts.failed));
+      setFailure(joinFailure(error, isRefused ? texts.refused : texts.failed, texts.gone));
     }
   };
   return { status, failure, join, leave: embedded ? pane.clear : goBack };

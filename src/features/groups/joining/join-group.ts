@@ -5,6 +5,7 @@ import { openChatScreen } from '@/features/navigation/open-chat';
 import type { JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
+import { GONE } from './join-texts';
 import { enterOpenGroup, type OpenGroup, useJoiningStore } from './open-groups';
 
 /** What it is, before one belongs to it. */
@@ -22,22 +23,24 @@ export const openGroupPreview = (group: OpenGroup) =>
   });
 
 /** True when the chat is open now. */
-export async function joinGroup({ id }: OpenGroup): Promise<boolean> {
+export async function joinGroup({ id, isChannel }: OpenGroup): Promise<boolean> {
   if (useJoiningStore.getState().joiningGroupId) return false;
   useJoiningStore.setState({ joiningGroupId: id });
   try {
-    return await join(id);
+    return await join(id, isChannel);
   } finally {
     useJoiningStore.setState({ joiningGroupId: null });
   }
 }
 
-async function join(id: string): Promise<boolean> {
+async function join(id: string, isChannel: boolean): Promise<boolean> {
   let answer: JoinStatus;
   try {
     answer = await enterOpenGroup(id);
   } catch (error) {
-    if (!(error instanceof LateAnswerError)) toast(joinFailure(error, 'Не удалось вступить в группу'));
+    if (!(error instanceof LateAnswerError)) {
+      toast(joinFailure(error, 'Не удалось вступить в группу', isChannel ? GONE.channel : GONE.group));
+    }
     return false;
   }
   if (answer === 'pending') {
