@@ -177,10 +177,6 @@ function NameSection({ user, form }: { user: SessionUser; form: Form }) {
 }
 
 function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
-  const styles = useStyles();
-  const { colors } = useTheme();
-  const link = `${settings.shortLinkSite}/@${user.username}`;
-  const { copied, copy } = useCopy(link);
   return (
     <AccountSection label="Никнейм">
       <Card>
@@ -193,13 +189,22 @@ function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
         />
       </Card>
       <ErrorLine ofField text={form.errors.username} />
-      <Pressable accessibilityRole="button" style={styles.copyRow} onPress={copy}>
-        <Feather name="link" size={15} color={colors.accent} />
-        <Text style={styles.copyText} numberOfLines={1}>
-          {copied ? 'Ссылка скопирована' : `Копировать ссылку ${link.replace(/^https?:\/\//, '')}`}
-        </Text>
-      </Pressable>
+      {user.username ? <ProfileLink link={`${settings.shortLinkSite}/@${user.username}`} /> : null}
     </AccountSection>
+  );
+}
+
+function ProfileLink({ link }: { link: string }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const { copied, copy } = useCopy(link);
+  return (
+    <Pressable accessibilityRole="button" style={styles.copyRow} onPress={copy}>
+      <Feather name="link" size={15} color={colors.accent} />
+      <Text style={styles.copyText} numberOfLines={1}>
+        {copied ? 'Ссылка скопирована' : `Копировать ссылку ${link.replace(/^https?:\/\//, '')}`}
+      </Text>
+    </Pressable>
   );
 }
 

@@ -149,7 +149,7 @@ export function ProfileScreen() {
           <OwnAvatar user={user} />
           <Text style={styles.name}>{getDisplayName(user)}</Text>
           <Text style={styles.contact}>
-            {user.email ?? ''}, @{user.username ?? ''}
+            {[user.email, username && `@${username}`].filter(Boolean).join(', ')}
           </Text>
           {isChild ? (
             <View style={styles.badge}>
