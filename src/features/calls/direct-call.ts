@@ -2,7 +2,7 @@ import { forThisAccount } from '@/core/this-account';
 import { resolveDirectConversationId } from '@/features/navigation/open-chat';
 import { spaceIdOf } from '@/model/spaces';
 import type { CallMedia } from '@/model/types/calls';
-import { getLocalConversation } from '@/storage/conversations';
+import { getArchivedDirectConversation, getLocalConversation } from '@/storage/conversations';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { startCall } from './call-service';
 
@@ -29,6 +29,7 @@ export async function startDirectCall(
   const chat =
     known?.conversationId ??
     listedChatWith(id, spaceId) ??
+    (spaceId ? null : await forThisAccount(getArchivedDirectConversation(id)))?.conversationId ??
     (await forThisAccount(resolveDirectConversationId(id, spaceId)));
   await startCall(chat, { id, name, avatarUri }, media);
 }

@@ -15,6 +15,7 @@ import {
   openChatScreen,
   openOrDraftDirectChat,
   prepareConversationOpenDetail,
+  resolveDirectConversationId,
 } from './open-chat';
 
 const router = vi.hoisted(() => ({ navigate: vi.fn(), replace: vi.fn() }));
@@ -103,9 +104,13 @@ test('a chat that opens again does not begin with what was known at the last vis
   await preparing;
 });
 
-test('a bot keeps one chat for all spaces', async () => {
+test('a bot keeps one chat for all spaces, also in the archive', async () => {
   await openOrDraftDirectChat('bot');
-  expect(router.navigate.mock.calls[0]![0].params).toEqual({ chatId: 'bot-new' });
+  expect(router.navigate.mock.lastCall![0].params).toEqual({ chatId: 'bot-new' });
+  vi.useRealTimers();
+  const archived = { conversationId: 'bot-archived', participantId: 'old-bot', participantIsBot: true };
+  await upsertLocalConversation(chat({ ...archived, type: 'direct', spaceId: 's1', archived: true }));
+  expect(await resolveDirectConversationId('old-bot')).toBe('bot-archived');
 });
 
 test('a person is written to in the space at hand; a refusal is told', async () => {

@@ -2,14 +2,14 @@ import { router } from 'expo-router';
 import { createDirectConversation } from '@/api/conversations-api';
 import { getActiveAccountScope } from '@/core/account-scope';
 import { perWorld } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
+import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { ownSpaceOf, spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
-import { getLocalConversationDetail } from '@/storage/conversations';
+import { getArchivedDirectConversation, getLocalConversationDetail } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
@@ -217,7 +217,7 @@ export async function openChatScreen(conversationId: string, options: ChatOpenOp
   }
 }
 
-function findExistingDirect(
+function findListedDirect(
   userId: string,
   spaceId: string,
   onlyThisSpace: boolean,
@@ -237,12 +237,20 @@ function findExistingDirect(
     );
 }
 
+/** The chat with a bot is the one for all spaces also in the archive, which is in no list that is always there. */
+async function findDirect(userId: string, spaceId: string, onlyThisSpace = false) {
+  const listed = findListedDirect(userId, spaceId, onlyThisSpace);
+  if (listed || onlyThisSpace) return listed;
+  const archived = await forThisAccount(getArchivedDirectConversation(userId));
+  return archived?.participantIsBot ? archived : undefined;
+}
+
 const createDirect = (userId: string, spaceId: string) =>
   createDirectConversation(userId, ownSpaceOf({ spaceId }) ?? undefined);
 
 export async function resolveDirectConversationId(userId: string, spaceId?: string | null): Promise<string> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
-  const existing = findExistingDirect(userId, target, false);
+  const existing = await findDirect(userId, target);
   return existing?.conversationId ?? (await createDirect(userId, target)).id;
 }
 
@@ -281,7 +289,7 @@ export async function openOrDraftDirectChat(
     if (from !== 'feed' && spaceIdOf(chat) !== target)
       useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
   };
-  const existing = findExistingDirect(userId, target, inThisSpace);
+  const existing = await findDirect(userId, target, inThisSpace);
   if (existing) {
     showSpaceOf(existing);
     await openChatScreen(existing.conversationId, { from });
