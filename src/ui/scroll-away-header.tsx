@@ -16,14 +16,17 @@ export type ScrollAwayHeader = ReturnType<typeof useScrollAwayHeader>;
 export function useScrollAwayHeader() {
   const scrollY = useSharedValue(0);
   const searchHeight = useSharedValue(0);
+  /** Whoever gets there by Tab sees where he is. The next scroll takes the row away again. */
+  const isSearchFocused = useSharedValue(false);
   const { height, measured } = useViewHeight();
   const [collapsed, setCollapsed] = useState(false);
 
   const scrollHandler = useAnimatedScrollHandler((event) => {
     scrollY.set(Math.max(0, event.contentOffset.y));
+    isSearchFocused.set(false);
   });
   const bandStyle = useAnimatedStyle(() => ({
-    transform: [{ translateY: -Math.min(scrollY.get(), searchHeight.get()) }],
+    transform: [{ translateY: isSearchFocused.get() ? 0 : -Math.min(scrollY.get(), searchHeight.get()) }],
   }));
   useAnimatedReaction(
     () => searchHeight.get() > 0 && scrollY.get() >= searchHeight.get(),
@@ -42,7 +45,11 @@ export function useScrollAwayHeader() {
     bandStyle,
     /** For the band. */
     measured,
-    onSearchLayout: ({ nativeEvent: { layout } }: LayoutChangeEvent) => searchHeight.set(layout.height),
+    searchRow: {
+      onLayout: ({ nativeEvent: { layout } }: LayoutChangeEvent) => searchHeight.set(layout.height),
+      onFocus: () => isSearchFocused.set(true),
+      onBlur: () => isSearchFocused.set(false),
+    },
     /** Another list, at this offset, is in view now. Scrolls nothing. */
     reset: (offset = 0) => scrollY.set(Math.max(0, offset)),
     /** Of the list in view. */
@@ -75,7 +82,7 @@ export function ScrollAwayHeaderArea({
         style={[styles.band, ground ? { backgroundColor: ground } : null, header.bandStyle]}
         {...header.measured}
       >
-        <View onLayout={header.onSearchLayout}>{search}</View>
+        <View {...header.searchRow}>{search}</View>
         {sticky}
       </Animated.View>
       {children}

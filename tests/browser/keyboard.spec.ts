@@ -70,7 +70,14 @@ test('without a mouse one finds a chat, answers, edits and deletes, and never lo
 }) => {
   const { igor } = await newFriends(baseURL);
   await signIn(page, igor.email, igor.password);
-  await reach(page.getByPlaceholder('Поиск чатов'));
+  const search = page.getByPlaceholder('Поиск чатов');
+  await page.setViewportSize({ width: 1280, height: 500 });
+  await page.getByText('Вам может быть интересно').hover();
+  await page.mouse.wheel(0, 200);
+  await expect(button(page, 'Поиск')).toBeVisible(); // the field has gone with the first rows
+  await reach(search);
+  await search.click({ trial: true }); // nothing covers it
+  await page.setViewportSize(WIDE.viewport);
   await page.keyboard.type('Марина');
   await press(chatRow(page, 'Марина Ветрова').first(), 'Enter');
   await expect(composer(page)).toBeFocused();
