@@ -7,6 +7,7 @@ import Animated, {
   useSharedValue,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { belowBand } from './below-band';
 import { makeStyles } from './theme/make-styles';
 import { useViewHeight } from './view-height';
 
@@ -76,7 +77,7 @@ export function ScrollAwayHeaderArea({
 }: ScrollAwayHeaderAreaProps) {
   const styles = useStyles();
   return (
-    <View style={styles.area}>
+    <View style={styles.area} ref={belowBand(header.height)}>
       {/* First, though it lies above the list: so it is reached by keyboard, and read. */}
       <Animated.View
         style={[styles.band, ground ? { backgroundColor: ground } : null, header.bandStyle]}
