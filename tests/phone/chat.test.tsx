@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, test } from '@jest/globals';
+import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
 import { act, waitFor } from '@testing-library/react-native/pure';
+import * as Haptics from 'expo-haptics';
 import { DeviceEventEmitter } from 'react-native';
 import { useMessageStore } from '@/store/message-store';
 import { screen, signIn, startApp, stopApp, user } from './app';
@@ -28,6 +29,13 @@ test('a message gets any of the reactions', async () => {
   await user.press(await screen.findByLabelText('Все реакции'));
   await user.press(await screen.findByLabelText('Реакция 🎉'));
   await screen.findByLabelText('Реакция 🎉, 1');
+});
+
+test('the phone ticks when a message is copied', async () => {
+  const tick = jest.spyOn(Haptics, 'performAndroidHapticsAsync');
+  await user.press(screen.getByText(TEXT));
+  await user.press(await screen.findByLabelText('Копировать'));
+  await waitFor(() => expect(tick).toHaveBeenCalledWith(Haptics.AndroidHaptics.Clock_Tick));
 });
 
 test('a message that is pressed shows its menu, and the menu answers it', async () => {

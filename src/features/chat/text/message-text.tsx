@@ -9,7 +9,7 @@ import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
 import { type PhoneMenuKind, usePhoneMenuStore } from '@/store/phone-menu-store';
 import { toast } from '@/store/toast';
-import { hapticLongPress, hapticTap } from '@/ui/haptics';
+import { hapticLongPress } from '@/ui/haptics';
 import type { PointerPlace } from '@/ui/pointer';
 import { textLongPress } from '@/ui/text-long-press';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -360,7 +360,6 @@ async function copy(text: string, done = 'Скопировано', failed?: stri
   if (isMessageTextSelected()) return; // the mouse has picked a part of it
   try {
     await setClipboard(text);
-    hapticTap();
     toast(done);
   } catch {
     if (failed) toast(failed);

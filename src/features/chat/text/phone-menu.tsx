@@ -13,7 +13,6 @@ import {
 import { toast } from '@/store/toast';
 import { ActionMenuRow } from '@/ui/action-menu';
 import type { GlyphName } from '@/ui/glyphs';
-import { hapticTap } from '@/ui/haptics';
 import { Layer } from '@/ui/layer';
 import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -103,7 +102,6 @@ async function copy({ kind, phone }: PhoneMenuTarget) {
   usePhoneMenuStore.getState().close();
   try {
     await setClipboard(phone.trim());
-    hapticTap();
     toast(TEXTS[kind].copied);
   } catch {
     toast('Не удалось скопировать');
