@@ -18,13 +18,14 @@ test('demo data are there whole or not at all, and a later version adds only wha
   const starting = startServer({ dataFolder, demoData: true });
   // What another process sees now is what Ctrl+C would leave.
   const seen = new Set<number>();
+  let file: Database | undefined;
   const look = setInterval(() => {
-    const file = new Database(tables, path.join(dataFolder, 'kestrup.db'));
+    file ??= new Database(tables, path.join(dataFolder, 'kestrup.db')); // it compares all tables: once is enough
     seen.add(file.one<{ count: number }>('SELECT count(*) AS count FROM accounts')!.count);
-    file.close();
   }, 20);
   const server = await starting;
   clearInterval(look);
+  file?.close();
   const people = server.people.list();
   server.core.db.run('DELETE FROM demo_areas'); // as the first version left its folders
   await server.close();
