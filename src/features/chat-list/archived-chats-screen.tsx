@@ -29,6 +29,7 @@ const refreshArchive = () => useConversationListStore.getState().refreshArchived
 
 export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }) {
   const styles = useStyles();
+  const { top } = useSafeAreaInsets();
   const version = useConversationListStore((state) => state.archivedUnreadBySpace);
   const folder = useFolder({
     embedded,
@@ -87,7 +88,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
       {helpOpen ? (
         <ActionMenu
           onClose={() => setHelpOpen(false)}
-          topOffset={64}
+          topOffset={top + 64}
           rightOffset={12}
           items={[
             {
