@@ -375,7 +375,7 @@ const useStyles = makeStyles((colors) => ({
     borderLeftWidth: 3,
     borderLeftColor: colors.bubbleLink,
     borderRadius: 4,
-    backgroundColor: 'rgba(61, 155, 245, 0.12)',
+    backgroundColor: 'rgba(127, 208, 255, 0.12)',
   },
   quoted: { color: colors.textSecondary, backgroundColor: colors.fillSubtle },
   bold: { fontWeight: '700' },

@@ -14,20 +14,24 @@ export function DropHint() {
 const useStyles = makeStyles((colors) => ({
   layer: {
     ...StyleSheet.absoluteFill,
-    zIndex: 35,
+    zIndex: 50,
     alignItems: 'center',
     justifyContent: 'center',
     padding: 24,
-    backgroundColor: 'rgba(0,0,0,0.35)',
+    borderWidth: 3,
+    borderStyle: 'dashed',
+    borderColor: colors.accent,
+    backgroundColor: 'rgba(0,0,0,0.45)',
     pointerEvents: 'none',
   },
+  // It may stand over the words of a message.
   text: {
     paddingHorizontal: 20,
     paddingVertical: 14,
     overflow: 'hidden',
     borderRadius: 16,
-    backgroundColor: colors.surfaceElevated,
-    color: colors.text,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+    color: '#FFFFFF',
     fontSize: 16,
     fontWeight: '600',
     textAlign: 'center',
