@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ownUserId } from '@/core/this-account';
@@ -55,7 +56,8 @@ export function PollVotersSheet({ poll, results: { votes }, voterInfo, onClose }
   );
 }
 
-function Voter({ userId, name, uri }: { userId: string } & ReturnType<VoterInfo>) {
+/** The names of a thousand voters may come one after another: each draws one line only. */
+const Voter = memo(function Voter({ userId, name, uri }: { userId: string } & ReturnType<VoterInfo>) {
   const styles = useStyles();
   return (
     <View style={styles.voter}>
@@ -65,7 +67,7 @@ function Voter({ userId, name, uri }: { userId: string } & ReturnType<VoterInfo>
       </Text>
     </View>
   );
-}
+});
 
 const useStyles = makeStyles((colors) => ({
   sheet: { maxWidth: 560 },
