@@ -11,6 +11,7 @@ test.each([
   [`https://example.com/c и ${settings.shortLinkSite}/@Igor`, { username: 'Igor' }],
   [appendQuoteRange('да: https://example.com/d', { start: 1, length: 2 }), { page: 'https://example.com/d' }],
   ['https://bots.example/bot_0123456789abcdefghijklmn/getMe', null],
+  ['https://bots.example/bot_0123456789abcdefghijklmn?a', null],
   ['https://bots.example/botbot_0123456789abcdefghijklmn/getMe', null],
   [`https://example.com/${'a'.repeat(2000)}`, null],
   [`${settings.shortLinkSite}/@${'a'.repeat(2000)}`, null],

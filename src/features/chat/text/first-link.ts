@@ -6,7 +6,7 @@ import { getProfileLinkUsername, splitTextTokens } from './text-tokens';
 
 /** An address that holds an access token must reach nobody else. Before that of a bot "bot" may stand once more. */
 const PREFIXES = settings.accessTokenPrefixes.map((prefix) => prefix.replace(/^(.+)_$/, '(?:$1){1,2}_'));
-const HAS_TOKEN = new RegExp(`/(?:${PREFIXES.join('|')})[A-Za-z0-9_-]{20,}(?:/|$)`);
+const HAS_TOKEN = new RegExp(`/(?:${PREFIXES.join('|')})[A-Za-z0-9_-]{20,}(?:[/?#]|$)`);
 
 /** What is longer names nobody, and no page that somebody would know by its card. */
 const LONGEST_LINK = 2000;
