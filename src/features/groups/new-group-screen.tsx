@@ -56,7 +56,7 @@ function useNewGroup() {
       void useConversationListStore.getState().syncFromServer();
       router.replace({ pathname: '/chats/[chatId]', params: { chatId: group.id } });
       const refusals = memberIds.filter((id) => !group.members?.some(({ userId }) => userId === id)).length;
-      if (group.members && refusals > 0) toast(notAddedText(refusals, group.spaceId));
+      if (group.members && refusals > 0) toast(notAddedText(refusals, Boolean(group.spaceId)));
     } catch (reason) {
       setError(getConversationErrorMessage(reason, 'createGroup'));
       setCreating(false);

@@ -17,7 +17,7 @@ function Page() {
       if (userId === 'anna') throw new ApiError(403, { message: 'SPACE_LIMIT_REACHED_FOR_INVITEE' });
     },
     explain: () => 'Не вышло',
-    countText: (count) => `Не добавлено: ${count}`,
+    countText: (count, isAnyFull) => `Не добавлено: ${count}${isAnyFull ? ', лимит' : ''}`,
     writeInvitation: async () => '',
   });
   return null;
@@ -27,7 +27,7 @@ test('who can be in no more spaces keeps nobody behind him out', async () => {
   await act(async () => createRoot().render(createElement(Page)));
   adding.addAll(['anna', 'boris'].map((id) => ({ id }) as UserSummary));
   await act(async () => useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress!());
-  expect(adding).toMatchObject({ addedIds: new Set(['boris']), error: 'Не добавлено: 1' });
+  expect(adding).toMatchObject({ addedIds: new Set(['boris']), error: 'Не добавлено: 1, лимит' });
   await act(async () => adding.addOne({ id: 'anna' } as UserSummary));
   expect(adding.error).toMatch('3 пространства');
 });

@@ -10,7 +10,7 @@ interface AddingOptions {
   add(userId: string): Promise<void>;
   explain(reason: unknown): string;
   /** Of many people, those who let nobody add them or can be in no more spaces are counted, and the others go on. */
-  countText(keptOut: number): string;
+  countText(keptOut: number, isAnyFull: boolean): string;
   /** What somebody is sent who lets nobody add him: a text with the link. */
   writeInvitation(): Promise<string>;
   onAdded?(): void;
@@ -50,18 +50,22 @@ export function useAdding(options: AddingOptions) {
     if (isAddingAll) return;
     setError(null);
     setAddingAll(true);
-    let keptOut = 0;
+    let refusals = 0;
+    let full = 0;
     let failure: string | null = null;
     for (const user of users) {
       const reason = await add(user);
-      if (isInviteRestrictedError(reason, into) || isSpaceLimitReachedForInviteeError(reason)) keptOut += 1;
+      if (isInviteRestrictedError(reason, into)) refusals += 1;
+      else if (isSpaceLimitReachedForInviteeError(reason)) full += 1;
       else if (reason) {
         failure = explain(reason);
         break;
       }
     }
     setAddingAll(false);
-    setError([failure, keptOut > 0 ? countText(keptOut) : null].filter(Boolean).join('\n') || null);
+    const keptOut = refusals + full;
+    const count = keptOut > 0 ? countText(keptOut, full > 0) : null;
+    setError([failure, count].filter(Boolean).join('\n') || null);
   };
   /** One slip would add everybody one knows. */
   const addAll = (users: UserSummary[]) => {

@@ -48,7 +48,7 @@ const GROUP: typeof CHANNEL = {
   join: 'Вступить',
   failed: 'Не удалось вступить в группу',
   gone: GONE.group,
-  refused: 'Вступить могут только участники пространства, в котором находится группа',
+  refused: 'Не удалось вступить в группу', // it is offered in its space only: somebody has closed it since
   count: (count) => `Открытая группа · ${memberCountText(count)}`,
 };
 

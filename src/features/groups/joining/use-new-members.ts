@@ -37,7 +37,7 @@ export function useNewMembers() {
     into: 'group',
     add: async (userId) => void (await addConversationMember(chatId!, userId)),
     explain: (reason) => getConversationErrorMessage(reason, 'addMember'),
-    countText: (count) => notAddedText(count, group?.spaceId),
+    countText: notAddedText,
     async writeInvitation() {
       const [{ token }, title] = await Promise.all([getGroupInviteLink(chatId!), titleOf(group!)]);
       const text = `Приглашение для вступления в группу «${title?.trim() || 'группу'}»`;
@@ -48,9 +48,9 @@ export function useNewMembers() {
   return { group, spacePeople, missing, wantsBots, ...adding };
 }
 
-/** Who comes into a group of a space comes into the space, too. */
-export const notAddedText = (count: number, spaceId: string | null | undefined) =>
-  `Не добавлено: ${count} (запретили приглашения ${spaceId ? 'или лимит пространств' : 'в группы'})`;
+/** Who comes into a group of a space comes into the space, too: some may be in as many as they can. */
+export const notAddedText = (count: number, isAnyFull: boolean) =>
+  `Не добавлено: ${count} (запретили приглашения ${isAnyFull ? 'или лимит пространств' : 'в группы'})`;
 
 const titleOf = ({ id, title, titleCiphertext }: ConversationDetail) =>
   titleCiphertext ? decryptGroupTitle(id, titleCiphertext) : title;
