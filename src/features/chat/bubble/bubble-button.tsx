@@ -1,5 +1,5 @@
-import { createContext, use } from 'react';
-import { Pressable, type PressableProps } from 'react-native';
+import { createContext, type ReactNode, use } from 'react';
+import { Pressable, type PressableProps, View } from 'react-native';
 import { useChatState } from '../contract';
 
 /** What holding a finger on the message does. */
@@ -19,4 +19,10 @@ export function BubbleButton(props: PressableProps) {
       pointerEvents={selecting ? 'none' : 'auto'}
     />
   );
+}
+
+/** Contents with buttons of their own, which rest in the same way. */
+export function Pickable({ children }: { children: ReactNode }) {
+  const selecting = useChatState((state) => state.selectedIds !== null);
+  return <View pointerEvents={selecting ? 'none' : 'auto'}>{children}</View>;
 }

@@ -1,9 +1,8 @@
-import { View } from 'react-native';
+import { use } from 'react';
 import { ownUserId } from '@/core/this-account';
 import { contactCardHeight } from '@/features/cards/contact-card-size';
 import { ContactCardView } from '@/features/cards/contact-card-view';
-import { useSelectingPress } from '../bubble/use-row-presses';
-import { useChatState } from '../contract';
+import { HoldingContext, Pickable } from '../bubble/bubble-button';
 import type { ContentProps, ContentView } from './view';
 
 export const contactView: ContentView = {
@@ -12,12 +11,11 @@ export const contactView: ContentView = {
 };
 
 function ContactBody({ row, ownSide }: ContentProps) {
-  const selecting = useChatState((state) => state.selectedIds !== null);
-  const onLongPress = useSelectingPress(row);
+  const onLongPress = use(HoldingContext);
   if (!row.contact) return null;
   return (
-    <View pointerEvents={selecting ? 'none' : 'auto'}>
+    <Pickable>
       <ContactCardView card={row.contact} own={ownSide} onLongPress={onLongPress} />
-    </View>
+    </Pickable>
   );
 }

@@ -1,7 +1,8 @@
+import { use } from 'react';
 import { LocationMessageView } from '@/features/cards/places/place-card';
 import { placeMapSize } from '@/features/cards/places/place-size';
+import { HoldingContext } from '../bubble/bubble-button';
 import { BUBBLE_PADDING, useBubbleMaxWidth } from '../bubble/bubble-width';
-import { useSelectingPress } from '../bubble/use-row-presses';
 import { useChatState } from '../contract';
 import type { ContentProps, ContentView } from './view';
 
@@ -20,7 +21,7 @@ export const locationView: ContentView = {
 function LocationBody({ row, ownSide, hasAvatar = false }: ContentProps) {
   const maxWidth = useBubbleMaxWidth(hasAvatar) - BUBBLE_PADDING;
   const selecting = useChatState((state) => state.selectedIds !== null);
-  const startSelecting = useSelectingPress(row);
+  const onLongPress = use(HoldingContext);
   if (!row.location) return null;
   return (
     <LocationMessageView
@@ -28,7 +29,7 @@ function LocationBody({ row, ownSide, hasAvatar = false }: ContentProps) {
       own={ownSide}
       maxWidth={maxWidth}
       disabled={selecting}
-      onLongPress={startSelecting}
+      onLongPress={onLongPress}
     />
   );
 }

@@ -1,4 +1,4 @@
-import { View } from 'react-native';
+import { use } from 'react';
 import { ownUserId } from '@/core/this-account';
 import { PollCard } from '@/features/cards/poll-card';
 import { pollCardHeight } from '@/features/cards/poll-measures';
@@ -11,7 +11,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
 import { fetchedLater } from '@/ui/fetched-later';
 import { handlePollVote } from '../actions/poll';
-import { useSelectingPress } from '../bubble/use-row-presses';
+import { HoldingContext, Pickable } from '../bubble/bubble-button';
 import { useChatState, useChatView } from '../contract';
 import { useNamesOf } from '../view/use-chat-people';
 import type { ContentProps, ContentView } from './view';
@@ -28,14 +28,13 @@ export const pollView: ContentView = {
 
 function PollBody({ row, ownSide }: ContentProps) {
   const view = useChatView();
-  const selecting = useChatState((state) => state.selectedIds !== null);
   const voterInfo = useVoterInfo();
-  const onLongPress = useSelectingPress(row);
+  const onLongPress = use(HoldingContext);
   const { poll, reactions } = row;
   if (!poll) return null;
   const close = () => view.store.setState({ sheet: null });
   return (
-    <View pointerEvents={selecting ? 'none' : 'auto'}>
+    <Pickable>
       <PollCard
         poll={poll}
         results={computePollResults(poll, reactions, ownUserId())}
@@ -46,7 +45,7 @@ function PollBody({ row, ownSide }: ContentProps) {
         onVote={(options) => void handlePollVote(view, row, options)}
         onOpenVoters={() => view.store.setState({ sheet: <Voters row={row} onClose={close} /> })}
       />
-    </View>
+    </Pickable>
   );
 }
 

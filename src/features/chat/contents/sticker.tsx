@@ -1,7 +1,6 @@
-import { View } from 'react-native';
 import { stickerBox } from '@/features/emoji/stickers/sticker-size';
 import { StickerView } from '@/features/emoji/stickers/sticker-view';
-import { useChatState } from '../contract';
+import { Pickable } from '../bubble/bubble-button';
 import type { ContentProps, ContentView } from './view';
 
 export const stickerView: ContentView = {
@@ -11,10 +10,9 @@ export const stickerView: ContentView = {
 };
 
 function StickerBody({ row }: ContentProps) {
-  const selecting = useChatState((state) => state.selectedIds !== null);
   return row.sticker ? (
-    <View pointerEvents={selecting ? 'none' : 'auto'}>
+    <Pickable>
       <StickerView sticker={row.sticker} />
-    </View>
+    </Pickable>
   ) : null;
 }
