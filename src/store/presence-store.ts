@@ -75,10 +75,10 @@ export interface PersonPresence {
 export function presenceOf(person: PersonPresence, known: ToldPresence | undefined): PresenceStatus {
   if (person.isBot) return BOT;
   // Nobody tells of a visit that ends while we are not connected; a record fetched later does.
-  const isNewer = !person.isOnline && Date.parse(person.lastSeenAt ?? '') > (known?.toldAt ?? 0);
-  const isCurrent = known?.isOnline || !isNewer;
+  const isOutdated =
+    !known?.isOnline && !person.isOnline && Date.parse(person.lastSeenAt ?? '') > (known?.toldAt ?? 0);
   // Whoever deletes his account was there a moment ago.
-  if (known && isCurrent && person.readinessReason !== 'DELETED') return known;
+  if (known && !isOutdated && person.readinessReason !== 'DELETED') return known;
   return {
     isOnline: person.isOnline ?? false,
     lastSeenAt: person.lastSeenAt ?? null,
