@@ -177,12 +177,12 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     await cursors;
     if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
     await endAsking(opening);
-    const isStillLatest = isLatest();
-    if (isStillLatest && isActive(conversationId)) await showStoredTail(conversationId);
-    if (isStillLatest) {
+    if (isLatest()) {
+      // Also when another screen lies over the chat: it is there when that goes.
+      await showStoredTail(conversationId);
       const lowest = lowestSequence(page.messages.map(({ sequence }) => sequence));
       updateTimeline(conversationId, ({ rows, hasMoreOlder }) => {
-        // Who begins further down, or has left the chat meanwhile, is shown less than the server has told.
+        // Who begins further down is shown less than the server has told.
         const oldest = oldestDelivered(rows)?.sequence;
         const isPart = Boolean(lowest && oldest && compareSequences(oldest, lowest) > 0);
         return { isLoadingInitial: false, hasMoreOlder: hasMoreOlder && (page.hasMore || isPart) };

@@ -40,23 +40,25 @@ test('a chat that was opened without a line is empty as soon as the server says 
   expect(mayHaveMore()).toBe(false);
 });
 
-test('a chat that somebody leaves before the server answers still goes up to its beginning', async () => {
-  signInSomebodyNew();
-  const all = Array.from({ length: 30 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
-  await upsertLocalConversation(chat());
-  await upsertMessages(all.slice(20));
-  const { setActiveConversation, openConversation, loadOlderHistory } = useMessageStore.getState();
-  vi.stubGlobal('fetch', async (address: string) => {
-    if (!new URL(address).pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
-    setActiveConversation(null);
-    const messages = all.map(({ messageId: id, ...record }) => ({ ...record, id, reactions: [] }));
-    return Response.json({ messages, hasMore: false });
-  });
-  setActiveConversation('chat', context);
-  await openConversation(context);
-  await loadOlderHistory(context);
-  expect(useMessageStore.getState().byConversation.chat?.rows).toHaveLength(30);
-});
+test.each([0, 10])(
+  'a chat that somebody leaves before the server answers is there when he comes back, of which the device had %i messages',
+  async (stored) => {
+    signInSomebodyNew();
+    const all = Array.from({ length: 30 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
+    await upsertLocalConversation(chat());
+    await upsertMessages(all.slice(30 - stored));
+    const { setActiveConversation, openConversation } = useMessageStore.getState();
+    vi.stubGlobal('fetch', async (address: string) => {
+      if (!new URL(address).pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
+      setActiveConversation(null);
+      const messages = all.map(({ messageId: id, ...record }) => ({ ...record, id, reactions: [] }));
+      return Response.json({ messages, hasMore: false });
+    });
+    setActiveConversation('chat', context);
+    await openConversation(context);
+    expect(useMessageStore.getState().byConversation.chat?.rows).toHaveLength(30);
+  },
+);
 
 test.each([
   ['older unread messages are missing', 42, 81, false],
