@@ -231,6 +231,16 @@ test('an open chat that was empty shows all of many messages, the newest of whic
   await expect.poll(shown).toEqual(all.map(({ sequence }) => sequence));
 });
 
+test('what comes while somebody else signs in is not stored for him', async () => {
+  const messageHeader = { v: 2, kv: 1, kid: 'key', k: 'AAAA' };
+  const locked = await envelope(1, '', { cryptoFormat: 'KEY_V2', messageHeader });
+  const taking = takeOver('chat', [locked, await envelope(2, 'два')]);
+  await vi.waitUntil(() => requests.some((asked) => /device|key/.test(asked)), { interval: 1 });
+  signInSomebodyNew();
+  await Promise.allSettled([taking]);
+  expect(await getMessageById('message-2')).toBeNull();
+});
+
 test('a message that is drawn between its storing and its opening gets its text all the same', async () => {
   await store().openConversation(context, { localOnly: true });
   await upsertMessages([messageRecordFromEnvelope(await envelope(1, 'раз'))]);

@@ -1,4 +1,4 @@
-import { ownUserId } from '@/core/this-account';
+import { forThisAccount, ownUserId } from '@/core/this-account';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { type BeforeArrival, keepArrival, readBeforeArrival, type StoredMessage } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
@@ -42,7 +42,7 @@ export async function takeOver(
       envelopes.filter(({ id }) => !before.messages.has(id)).map((told) => [told.id, told]),
     );
     const fresh = takeInEnvelopes([...arrived.values()]).sort(bySequenceAscending);
-    const results = await open(fresh, before, userId);
+    const results = await forThisAccount(open(fresh, before, userId));
     const now = { conversation: before.chat, fresh, known: before.messages, results };
     if (fresh.length === 0) return now;
     const newest = newestOf(fresh);
