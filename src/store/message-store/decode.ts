@@ -107,21 +107,18 @@ export const emptied = (message: MessageLocation, deletedAt: string): Rewrite =>
 });
 
 interface Decoding {
+  conversationType: string | null;
   results: Map<string, DecodeResult>;
   /** Could not be read before, and may be readable by now. */
   retried: ReadonlySet<string>;
   /** Only these are told: whoever reads again at each notice would never end if the others were. */
   changed: string[];
   checkSignIn(): void;
+  pause(): Promise<void>;
 }
 
-async function decodeChunk(
-  inputs: DecodeInput[],
-  conversationType: string | null,
-  decoding: Decoding,
-  pause: () => Promise<void>,
-): Promise<void> {
-  const { results, retried, changed, checkSignIn } = decoding;
+async function decodeChunk(inputs: DecodeInput[], decoding: Decoding): Promise<void> {
+  const { conversationType, results, retried, changed, checkSignIn, pause } = decoding;
   checkSignIn(); // it may have waited for the keys of those before it
   const stored = await getMessageViews(inputs.map((input) => input.messageId));
   const outdated: string[] = [];
@@ -153,7 +150,7 @@ async function decodeChunk(
   for (const { messageId } of current)
     results.set(messageId, { renderText: null, decodeStatus: 'tombstoned' });
   const alive = current.filter(({ deletedAt }) => !deletedAt);
-  await decodeChunk(alive, conversationType, decoding, pause);
+  await decodeChunk(alive, decoding);
 }
 
 async function decodeAll(
@@ -164,14 +161,12 @@ async function decodeAll(
 ): Promise<void> {
   if (inputs.length === 0) return;
   const changed: string[] = [];
-  const decoding = { results, retried, changed, checkSignIn: signInGuard() };
-  const pause = startPacing();
+  const checkSignIn = signInGuard();
+  const decoding = { conversationType, results, retried, changed, checkSignIn, pause: startPacing() };
   try {
     for (let start = 0; start < inputs.length; start += DECODE_CHUNK) {
       const chunk = inputs.slice(start, start + DECODE_CHUNK);
-      await withRatchetLock(chunk[0]!.conversationId, () =>
-        decodeChunk(chunk, conversationType, decoding, pause),
-      );
+      await withRatchetLock(chunk[0]!.conversationId, () => decodeChunk(chunk, decoding));
     }
   } finally {
     if (changed.length > 0) notifyLocalMessagesChanged({ messageIds: changed });
