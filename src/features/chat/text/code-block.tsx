@@ -8,7 +8,6 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type HighlightKind, highlightCode } from './highlight-code';
-import { MOST_STYLED_FRAMES } from './text-blocks';
 import { useTextPieces } from './use-frames';
 
 const DARK: Record<HighlightKind, string | undefined> = {
@@ -85,12 +84,12 @@ export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
       </View>
       <ScrollView horizontal showsHorizontalScrollIndicator={false}>
         <View>
-          {pieces.map(({ text }, index) => (
+          {pieces.map(({ doc, isPlain }, index) => (
             <Code
               // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
               key={index}
-              code={text}
-              language={index < MOST_STYLED_FRAMES ? block.language : null}
+              code={doc.text}
+              language={isPlain ? null : block.language}
               color={color ?? colors.text}
             />
           ))}

@@ -11,6 +11,12 @@ import { splitTextTokens } from './text-tokens';
 /** Anything with a view of its own takes as long to draw as so many letters, or longer. */
 export const VIEW_COST = 100;
 
+/**
+ * After these a text goes on without links, boxes and styles. Nobody writes thousands of them by hand, and with a view for
+ * each the page would be at work for minutes.
+ */
+export const MOST_STYLED_FRAMES = 10;
+
 export interface LongTextPiece {
   doc: MarkupDoc;
   cost: number;

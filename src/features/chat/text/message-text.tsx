@@ -97,12 +97,14 @@ function Block({
 
 interface TextPieceProps extends Pick<MessageTextProps, 'style' | 'context'> {
   doc: MarkupDoc;
+  /** Nothing but its letters is shown. */
+  isPlain?: boolean;
 }
 
 /** A piece of a text in lines of one height: quotes and code stand in them, not in blocks of their own. */
-export function TextPiece({ doc, style, context }: TextPieceProps) {
+export function TextPiece({ doc, isPlain, style, context }: TextPieceProps) {
   const styles = useStyles();
-  return <FitText style={style}>{drawLines(doc, 0, { styles, context })}</FitText>;
+  return <FitText style={style}>{isPlain ? doc.text : drawLines(doc, 0, { styles, context })}</FitText>;
 }
 
 /** What all runs of a text have in common. Each by itself would listen to the colour scheme, thousands of them. */

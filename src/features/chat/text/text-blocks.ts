@@ -2,16 +2,10 @@ import { TEXT_BLOCK } from '@/model/letters';
 import { type MarkupDoc, parseMarkup } from '@/model/markup';
 import { type CodeBlock, splitCodeBlocks, splitQuoteBlocks } from '@/model/markup-render';
 import { checklistBoxes } from '@/model/rich-text-lists';
-import { splitLongText, VIEW_COST } from './long-text';
+import { MOST_STYLED_FRAMES, splitLongText, VIEW_COST } from './long-text';
 
 /** Its frame, its heading, a button and room to scroll. */
 const CODE_COST = 5 * VIEW_COST;
-
-/**
- * After these the text goes on without links, boxes and styles. Nobody writes thousands of them by hand, and with a view for
- * each the page would be at work for minutes.
- */
-export const MOST_STYLED_FRAMES = 10;
 
 /** A piece of a message that is drawn by itself. */
 export interface TextBlock {

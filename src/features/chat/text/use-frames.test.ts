@@ -8,12 +8,20 @@ const { show } = openPage();
 
 const LINES = ['а', 'б', 'в', 'г'].map((letter) => letter.repeat(11_000));
 
-const LongText = () => useTextPieces({ text: LINES.join('\n'), spans: [] }).map(({ text }) => text);
+const LongText = ({ text }: { text: string }) =>
+  useTextPieces({ text, spans: [] }).map(({ doc, isPlain }) => (isPlain ? '.' : doc.text));
+
+const nextFrame = () => new Promise((done) => requestAnimationFrame(done));
 
 test('a long text is drawn to its end, also where its pieces are short', async () => {
-  show(createElement(LongText));
+  show(createElement(LongText, { text: LINES.join('\n') }));
   expect(document.body.textContent).toBe(LINES[0]);
-  const nextFrame = () => new Promise((done) => requestAnimationFrame(done));
   for (const _ of LINES) await act(nextFrame);
   expect(document.body.textContent).toBe(LINES.join(''));
+});
+
+test('thousands of hashtags do not each get a view', async () => {
+  show(createElement(LongText, { text: '#a '.repeat(3000) }));
+  for (let frame = 0; frame < 20; frame += 1) await act(nextFrame);
+  expect(document.body.textContent).toMatch(/^(#a ?){1500,2500}\.+$/);
 });

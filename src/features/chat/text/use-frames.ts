@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { MarkupDoc } from '@/model/markup';
-import { splitLongText } from './long-text';
+import { MOST_STYLED_FRAMES, splitLongText } from './long-text';
 
 /** How many frames' work may be drawn by now: between them the page answers. */
 export function useFrames(count: number): number {
@@ -14,7 +14,8 @@ export function useFrames(count: number): number {
 }
 
 /** What of a long text is drawn by now, in pieces. */
-export function useTextPieces(doc: MarkupDoc, views?: number[]): MarkupDoc[] {
-  const pieces = splitLongText(doc, views);
-  return pieces.slice(0, useFrames(pieces.length)).map((piece) => piece.doc);
+export function useTextPieces(whole: MarkupDoc, views?: number[]) {
+  const pieces = splitLongText(whole, views);
+  const drawn = pieces.slice(0, useFrames(pieces.length));
+  return drawn.map(({ doc }, index) => ({ doc, isPlain: index >= MOST_STYLED_FRAMES }));
 }

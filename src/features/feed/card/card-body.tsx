@@ -162,7 +162,7 @@ function useLines(doc: MarkupDoc, width: number) {
 function LongText({ doc, ...look }: ComponentProps<typeof TextPiece>) {
   return useTextPieces(doc).map((piece, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
-    <TextPiece key={index} doc={piece} {...look} />
+    <TextPiece key={index} {...look} {...piece} />
   ));
 }
 
