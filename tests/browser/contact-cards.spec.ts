@@ -36,4 +36,6 @@ test('a contact is sent as a card, which is saved and leads to a chat with the p
   await write.click();
   await expect(marina.getByRole('heading', { name: 'Антон Скамейкин' })).toBeVisible();
   await expect(marina.getByText('Здесь пока тихо…')).toBeVisible();
+  await marina.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).last().click();
+  await marina.getByRole('button', { name: 'Отправить приветствие' }).click({ trial: true }); // nothing lies over it
 });

@@ -16,6 +16,7 @@ import { RowFrame } from '../bubble/row-frame';
 import { MessageText } from '../text/message-text';
 import { useTextContext } from '../text/use-text-context';
 import { LinkCard, ProfileCard } from './link-card';
+import { NoticePill } from './notice-pill';
 import type { ContentProps, ContentView } from './view';
 
 /** What the server wrote into the chat: who came, who went, what was changed. */
@@ -39,15 +40,6 @@ function SystemNotice({ row }: ContentProps) {
     <NoticePill text={getSystemNoticeText(payload)} />
   ) : (
     <NoticeBubble row={row} payload={payload} />
-  );
-}
-
-function NoticePill({ text }: { text: string }) {
-  const styles = useStyles();
-  return (
-    <View style={styles.pill}>
-      <Text style={styles.pillText}>{text}</Text>
-    </View>
   );
 }
 
@@ -113,16 +105,6 @@ function NoticeAvatar({ payload }: { payload: SystemNoticePayload }) {
 
 const useStyles = makeStyles((colors) => ({
   invitation: { marginHorizontal: 12, marginVertical: 4 },
-  pill: {
-    alignSelf: 'center',
-    maxWidth: '92%',
-    marginVertical: 6,
-    paddingHorizontal: 12,
-    paddingVertical: 6,
-    borderRadius: 14,
-    backgroundColor: colors.chatChrome,
-  },
-  pillText: { color: colors.text, fontSize: 13, textAlign: 'center' },
   column: { flexShrink: 1, alignItems: 'flex-start' },
   author: { marginBottom: 3, marginLeft: 4, color: colors.accent, fontSize: 12, fontWeight: '600' },
   bubble: {

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { ScrollView, Text, View, type ViewStyle } from 'react-native';
 import { canPostInChannel } from '@/features/groups/channel-rights';
 import { getAvatarColor } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -7,6 +7,7 @@ import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { EmptyBotChat } from '../bots/bot-intro';
 import { botOf } from '../bots/use-chat-bots';
+import { NoticePill } from '../contents/notice-pill';
 import { useChatState } from '../contract';
 import { useCoveredTop } from '../threads/thread-place';
 import { DiscussionParentPost } from './discussion-parent-post';
@@ -15,7 +16,6 @@ import { useEndRoom } from './use-end-room';
 
 /** What stands where no message is yet. */
 export function EmptyChat({ onShown }: { onShown?(): void }) {
-  const styles = useStyles();
   const detail = useChatState((state) => state.detail);
   const isDiscussion = useChatState((state) => state.discussionParent !== null);
   const shown = useEffectEvent(() => onShown?.());
@@ -27,7 +27,7 @@ export function EmptyChat({ onShown }: { onShown?(): void }) {
   if (detail?.type === 'system') {
     return (
       <Centre>
-        <Text style={styles.plain}>У Вас пока нет уведомлений</Text>
+        <NoticePill text="У Вас пока нет уведомлений" />
       </Centre>
     );
   }
@@ -54,25 +54,42 @@ function EmptyChannel({ detail }: { detail: ConversationDetail }) {
 }
 
 function EmptyDiscussion() {
-  const styles = useStyles();
-  const room = { paddingTop: useCoveredTop(), paddingBottom: useEndRoom() + 12 };
   return (
-    <ScrollView style={styles.scroll} contentContainerStyle={room}>
+    <FreePlace>
       <DiscussionParentPost />
-      <Text style={styles.plain}>{'Комментариев пока нет.\nВы можете быть первым!'}</Text>
-    </ScrollView>
+      <NoticePill text={'Комментариев пока нет.\nВы можете быть первым!'} />
+    </FreePlace>
   );
 }
 
 function Centre({ children }: { children: ReactNode }) {
   const styles = useStyles();
-  return <View style={styles.centre}>{children}</View>;
+  return <FreePlace style={styles.centre}>{children}</FreePlace>;
+}
+
+interface FreePlaceProps {
+  style?: ViewStyle;
+  children: ReactNode;
+}
+
+/** What the player, the composer and its emoji panel leave free. Where that is too low one can scroll. */
+function FreePlace({ style, children }: FreePlaceProps) {
+  const styles = useStyles();
+  const room = { paddingTop: useCoveredTop() + 12, paddingBottom: useEndRoom() + 12 };
+  return (
+    <ScrollView
+      style={styles.scroll}
+      contentContainerStyle={[room, style]}
+      keyboardShouldPersistTaps="handled"
+    >
+      {children}
+    </ScrollView>
+  );
 }
 
 const useStyles = makeStyles((colors) => ({
-  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
+  centre: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 24 },
   scroll: { flex: 1 },
-  plain: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
   channel: {
     maxWidth: 320,
     alignItems: 'center',

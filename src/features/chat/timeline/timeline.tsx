@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { ActivityIndicator, View } from 'react-native';
 import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
 import { noteReactionScrollActivity } from '@/features/emoji/reactions/effects';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
@@ -20,6 +20,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDraftRows } from '../bots/bot-draft';
 import { hasSenderLines } from '../bubble/sender-line';
+import { NoticePill } from '../contents/notice-pill';
 import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../threads/new-thread-card';
@@ -139,7 +140,7 @@ function UnknownChat() {
   const styles = useStyles();
   return (
     <View style={styles.centre}>
-      <Text style={styles.plain}>Сообщения появятся, когда будет связь</Text>
+      <NoticePill text="Сообщения появятся, когда будет связь" />
     </View>
   );
 }
@@ -379,7 +380,6 @@ function rememberPosition(place: string, { visible }: ViewReport, atLiveEnd: boo
 const useStyles = makeStyles((colors) => ({
   timeline: { flex: 1, overflow: 'hidden' },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center' },
-  plain: { color: colors.textSecondary, fontSize: 15, lineHeight: 21, textAlign: 'center' },
   spinner: {
     position: 'absolute',
     alignSelf: 'center',

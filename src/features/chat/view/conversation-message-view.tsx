@@ -23,6 +23,7 @@ import { useNoComposer } from '../bars/floating-composer';
 import { PinnedBanner } from '../bars/pinned-banner';
 import { useOthersPins } from '../bars/use-pins';
 import { useBotsLoading } from '../bots/use-chat-bots';
+import { NoticePill } from '../contents/notice-pill';
 import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { HeaderBlock } from '../header/header-block';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
@@ -186,7 +187,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   if (loadError) {
     return (
       <View style={styles.centre}>
-        <ErrorLine text={loadError} style={styles.error} />
+        <NoticePill text={loadError} isFailure />
       </View>
     );
   }
@@ -275,7 +276,6 @@ const useStyles = makeStyles((colors) => ({
   columns: { flex: 1, flexDirection: 'row' },
   main: { flex: 1, overflow: 'hidden' },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
-  error: { color: colors.text, fontSize: 15, textAlign: 'center' },
   errorLine: {
     position: 'absolute',
     alignSelf: 'center',
