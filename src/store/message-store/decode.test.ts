@@ -51,3 +51,16 @@ test('whoever signs in while messages of another account wait to be opened gets 
   await Promise.allSettled([locked, waiting].map((record) => ensureDecodedViews([record], 'group', null)));
   expect(await getMessageViews([waiting.messageId])).toEqual(new Map());
 });
+
+test('nothing is written for whoever signs in while a long opening lets the page draw', async () => {
+  signInSomebodyNew();
+  const opened = message(1, await sealed('раз'));
+  const now = vi.spyOn(performance, 'now').mockReturnValueOnce(0).mockReturnValueOnce(1000);
+  now.mockImplementationOnce(() => {
+    signInSomebodyNew();
+    return 1000;
+  });
+  await Promise.allSettled([ensureDecodedViews([opened], 'group', null)]);
+  expect(now).toHaveBeenCalledTimes(3);
+  expect(await getMessageViews([opened.messageId])).toEqual(new Map());
+});

@@ -124,6 +124,7 @@ async function decodeChunk(inputs: DecodeInput[], decoding: Decoding): Promise<v
   const outdated: string[] = [];
   let unwritten: OpenedView[] = [];
   const write = async () => {
+    checkSignIn(); // the pause may have been long
     outdated.push(...(await writeOpenedUntold(unwritten)));
     unwritten = [];
   };
