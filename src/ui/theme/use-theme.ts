@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { type ThemeScheme, useThemeStore } from '@/store/theme-store';
+import { createListeners, stopAll } from '@/tools/listeners';
 import { COLOR_THEMES, colorThemeById, type ThemePalette } from './palettes';
 import { getSystemScheme, onSystemSchemeChanged } from './system-scheme';
 
@@ -17,20 +18,11 @@ for (const { palettes } of COLOR_THEMES) {
   }
 }
 
-const followers = new Set<() => void>();
+const schemeChanges = createListeners();
 // One listener for everybody: a browser looks through all it has for each that comes or goes.
-onSystemSchemeChanged(() => {
-  for (const changed of [...followers]) changed();
-});
+onSystemSchemeChanged(schemeChanges.tell);
 
-function follow(changed: () => void) {
-  followers.add(changed);
-  const stop = useThemeStore.subscribe(changed);
-  return () => {
-    followers.delete(changed);
-    stop();
-  };
-}
+const follow = (changed: () => void) => stopAll(schemeChanges.on(changed), useThemeStore.subscribe(changed));
 
 const getActiveTheme = () => activeThemes.get(getPalette())!;
 

@@ -10,6 +10,7 @@ import {
 import { clearCallAudioRoute } from '@/session/native-push';
 import { getAudioController, isAtEnd, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
+import { stopAll } from '@/tools/listeners';
 
 /** Changing the way of the sound may pause the player, sooner or later. */
 const RESUME_AFTER_MS = [250, 700, 1400];
@@ -125,10 +126,10 @@ export function followEar(): () => void {
     resume();
   }
 
-  const stops = [useAudioPlaybackStore.subscribe(follow), useCallStore.subscribe(follow)];
+  const stop = stopAll(useAudioPlaybackStore.subscribe(follow), useCallStore.subscribe(follow));
   follow();
   return () => {
-    for (const stop of stops) stop();
+    stop();
     if (message !== null) end();
     forgetSteps();
   };
