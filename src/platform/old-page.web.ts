@@ -12,29 +12,8 @@ export function setOldPageHandler(handle: (build: string) => void): void {
 const isGone = ({ status, ok, headers }: Response) =>
   status === 404 || status === 410 || (ok && !headers.get('Content-Type')?.includes('javascript'));
 
-/** Between two letters hardly anybody takes longer. */
-const WRITING_MS = 3000;
-let lastLetterAt = 0;
-addEventListener(
-  'beforeinput',
-  () => {
-    lastLetterAt = Date.now();
-  },
-  true,
-);
-
-/** A message that comes may need a script, too: the page must not go from under the hands of somebody who writes. */
-async function untilNobodyWrites() {
-  for (;;) {
-    const left = lastLetterAt + WRITING_MS - Date.now();
-    if (left <= 0) return;
-    await new Promise((resolve) => setTimeout(resolve, left));
-  }
-}
-
 /** For whoever could not get a script of the app. The line may have lost it, or the version is no more. */
 export async function onScriptFailure(): Promise<void> {
-  await untilNobodyWrites();
   // The first script of the body knows the names of all others, and is renamed with each of them.
   const build = document.body.querySelector<HTMLScriptElement>('script[src]')?.src;
   if (!build) return;

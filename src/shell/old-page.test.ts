@@ -1,25 +1,44 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
-import './old-page';
+import './old-page.web';
 
-const page = vi.hoisted(() => ({
-  handleOld: async (_build: string) => {},
-  reloadOnce: vi.fn(async () => {}),
-}));
-vi.mock('@/platform/old-page', () => ({
+const page = vi.hoisted(() => {
+  const target = new EventTarget();
+  vi.stubGlobal('addEventListener', target.addEventListener.bind(target));
+  return { target, handleOld: (_build: string) => {}, begin: vi.fn(() => new Promise<void>(() => {})) };
+});
+vi.mock('@/platform/old-page.web', () => ({
   setOldPageHandler: (handle: typeof page.handleOld) => {
     page.handleOld = handle;
   },
 }));
-vi.mock('@/storage/reload-once', () => ({ reloadOnce: page.reloadOnce }));
+vi.mock('@/storage/reload-once', () => ({ reloadOnce: page.begin }));
+
+const questions = () => useAppAlertStore.getState().queue.length;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
 
 test('a new version ends no call: the page asks, and begins anew by itself only after it', async () => {
   useCallStore.getState().set({ phase: 'active' });
-  await page.handleOld('build');
-  expect(page.reloadOnce).not.toHaveBeenCalled();
-  expect(useAppAlertStore.getState().queue).toHaveLength(1);
+  page.handleOld('during a call');
+  await vi.advanceTimersByTimeAsync(0);
+  expect([page.begin.mock.calls.length, questions()]).toEqual([0, 1]);
   useCallStore.getState().set({ phase: 'ended' });
-  await page.handleOld('build');
-  expect(page.reloadOnce).toHaveBeenCalled();
+  page.handleOld('during a call');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(page.begin).toHaveBeenCalledOnce();
+});
+
+test('a new version waits for whoever writes, however much fails meanwhile', async () => {
+  page.begin.mockClear();
+  for (let letter = 0; letter < 5; letter++) {
+    page.target.dispatchEvent(new Event('beforeinput'));
+    page.handleOld('while somebody writes');
+    await vi.advanceTimersByTimeAsync(2000);
+  }
+  expect(page.begin).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([page.begin.mock.calls.length, questions()]).toEqual([1, 1]);
 });

@@ -1,0 +1,2 @@
+/** Only pages outlive their version. */
+export {};
