@@ -5,6 +5,8 @@ import { openPage } from '../../tests/helpers/page';
 import { fetchedLater } from './fetched-later';
 
 const { show } = openPage();
+const fetchAhead = vi.hoisted(() => vi.fn((fetch: () => unknown) => fetch()));
+vi.mock('@/platform/old-page', () => ({ fetchAhead }));
 
 test('a part whose script could not be had appears with a later try, and from then on at once', async () => {
   vi.useFakeTimers();
@@ -26,4 +28,12 @@ test('a part whose script could not be had appears with a later try, and from th
   show(createElement(Greeting, { name: 'Boris' }));
   expect(document.body.textContent).toBe('Hello Boris');
   expect(load).toHaveBeenCalledTimes(2);
+});
+
+test('nobody waits for a part in whose place another one stands', async () => {
+  const load = async () => () => 'picture';
+  show(createElement(fetchedLater(load)));
+  expect(fetchAhead).not.toHaveBeenCalled();
+  show(createElement(fetchedLater(load, () => 'text')));
+  expect([document.body.textContent, fetchAhead.mock.calls.length]).toEqual(['text', 1]);
 });

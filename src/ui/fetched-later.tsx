@@ -32,11 +32,15 @@ export function valueFetchedLater<Value>(load: () => Promise<Value>): FetchedVal
   };
 }
 
-export function useFetchedValue<Value>({ known, fetch }: FetchedValue<Value>): Value | null {
+/** `isWanted`: nothing can stand in its place until it has come. */
+export function useFetchedValue<Value>(
+  { known, fetch }: FetchedValue<Value>,
+  isWanted = false,
+): Value | null {
   const [value, setValue] = useState(known);
   useEffect(() => {
-    if (!value) void fetch({ isWanted: true }).then(() => setValue(known));
-  }, [value, known, fetch]);
+    if (!value) void fetch({ isWanted }).then(() => setValue(known));
+  }, [value, known, fetch, isWanted]);
   return value;
 }
 
@@ -52,7 +56,7 @@ export function fetchedLater<Props extends object>(
   const part = valueFetchedLater(load);
 
   function FetchedLater(props: Props) {
-    const Part = useFetchedValue(part) ?? Meanwhile;
+    const Part = useFetchedValue(part, !Meanwhile) ?? Meanwhile;
     return Part ? <Part {...props} /> : null;
   }
   return Object.assign(FetchedLater, { fetch: part.fetch });

@@ -53,7 +53,7 @@ export function ReactionEmojiPicker({ onSelect, topRow }: ReactionEmojiPickerPro
 
 /** The reactions that the text finds; null where nothing is looked for. */
 function useFound(text: string): string[] | null {
-  const search = useFetchedValue(emojiSearch);
+  const search = useFetchedValue(emojiSearch, true);
   if (!search || !text.trim()) return null;
   return [...new Set(search.searchEmojis(text).map(({ emoji }) => emoji))].filter(isReactionEmoji);
 }

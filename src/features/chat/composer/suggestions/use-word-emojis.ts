@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { fetchAhead } from '@/platform/old-page';
 import type { ComposerDocument } from '../composer-document';
 import { typedWord } from './typed';
 
@@ -12,8 +13,8 @@ export function useWordEmojis(message: ComposerDocument): string[] {
     let word = typedWord(message); // a draft was not typed now
     let timer: ReturnType<typeof setTimeout> | undefined;
     const suggest = async (wanted: string) => {
-      // They come with a table of all emoji.
-      const search = await import('@/features/emoji/emoji-search').catch(() => null);
+      // They come with a table of all emoji, for which nobody waits.
+      const search = await fetchAhead(() => import('@/features/emoji/emoji-search')).catch(() => null);
       if (search && word === wanted) {
         setEmojis(search.suggestEmojisForWord(wanted).map(({ emoji }) => emoji));
       }
