@@ -26,8 +26,16 @@ test.each([
   ['where it was left', null, '10', { place: { key: 'm4', top: -20 }, unreadAnchorKey: null, readTo: 10n }],
   ['where it was left, though nobody told how far it was read', null, null, { readTo: 0n }],
   ['a message asked for, with unread ones around it', null, '7', { unreadAnchorKey: null, readTo: 7n }],
-])('a chat opens at %s', (_, unreadAnchorSequence, readUpTo, start) => {
+  [
+    'the first unread message of a topic, though another one waits before it',
+    '8',
+    '2',
+    { place: { key: 'm8', top: 60 + 44 }, unreadAnchorKey: 'm8', readTo: 5n },
+    '6',
+  ],
+])('a chat opens at %s', (_, first, readUpTo, start, inOtherTopic?: string) => {
   if (readUpTo) noteOwnRead('chat', readUpTo);
+  const unreadAnchorSequence = inOtherTopic ?? first;
   const timeline = { unreadAnchorSequence, unreadCount: 2 } as ConversationTimeline;
-  expect(chooseStart('chat', timeline, rows, left, 60)).toMatchObject({ unreadCount: 2, ...start });
+  expect(chooseStart('chat', timeline, first, rows, left, 60)).toMatchObject({ unreadCount: 2, ...start });
 });

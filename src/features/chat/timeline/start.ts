@@ -17,26 +17,39 @@ export interface TimelineStart {
   readTo: bigint;
 }
 
-/** A chat opens at its first unread message, else where the reader left it, else at its end. */
+/**
+ * Up to here nothing waits in the whole chat; null when nobody has told. Own messages do not move the reader's mark, which
+ * may end far above the first unread one.
+ */
+export function readBefore(
+  chatId: string,
+  { unreadAnchorSequence, isPlaceGuessed }: ConversationTimeline,
+): bigint | null {
+  const mark = ownReadMark(chatId);
+  if (!unreadAnchorSequence || isPlaceGuessed) return mark;
+  const before = BigInt(unreadAnchorSequence) - 1n;
+  return mark !== null && mark > before ? mark : before;
+}
+
+/** A chat opens at `first`, the first unread message on show, else where the reader left it, else at its end. */
 export function chooseStart(
   chatId: string,
-  { unreadAnchorSequence, isPlaceGuessed, unreadCount }: ConversationTimeline,
+  timeline: ConversationTimeline,
+  first: string | null,
   rows: MessageRow[],
   left: ChatPosition | null,
   coveredTop: number,
-  isByTopic = false,
 ): TimelineStart {
-  const anchor = unreadAnchorSequence ? rows.find((row) => row.sequence === unreadAnchorSequence) : undefined;
+  const { isPlaceGuessed, unreadCount } = timeline;
+  const anchor = first ? rows.find((row) => row.sequence === first) : undefined;
   const nothingUnread = unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n;
-  const readTo = ownReadMark(chatId) ?? nothingUnread;
-  if (anchor?.sequence) {
-    // Own messages do not move the mark, which may end far above. But before the first one of a topic others may wait.
-    const mayOthersWait = isPlaceGuessed || (isByTopic && ownReadMark(chatId) !== null);
+  const readTo = readBefore(chatId, timeline) ?? nothingUnread;
+  if (anchor) {
     return {
       place: { key: stableKey(anchor), top: coveredTop + UNREAD_GAP },
       unreadAnchorKey: isPlaceGuessed ? null : anchor.key,
       unreadCount,
-      readTo: mayOthersWait ? readTo : BigInt(anchor.sequence) - 1n,
+      readTo,
     };
   }
   const isThere = left !== null && rows.some((row) => stableKey(row) === left.key);

@@ -6,13 +6,7 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
-import {
-  awayArrivalKeys,
-  keepReaderPlace,
-  liveArrivalIds,
-  ownReadMark,
-  useMessageStore,
-} from '@/store/message-store';
+import { awayArrivalKeys, keepReaderPlace, liveArrivalIds, useMessageStore } from '@/store/message-store';
 import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
 import { stopAll } from '@/tools/listeners';
 import { hapticTap } from '@/ui/haptics';
@@ -37,7 +31,7 @@ import { buildTimelineEntries } from './entries';
 import { JumpButtons, RoomForAttention } from './jump-buttons';
 import { loadMoreHistory, mayHaveOlder } from './load-more-history';
 import { type ChatPosition, savePosition } from './positions';
-import { chooseStart, type TimelineStart, UNREAD_GAP } from './start';
+import { chooseStart, readBefore, type TimelineStart, UNREAD_GAP } from './start';
 import { renderTimelineEntry } from './timeline-entry';
 import { TimelineList } from './timeline-list';
 import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
@@ -125,10 +119,12 @@ function firstUnreadHere(
   chatId: string,
   timeline: ConversationTimeline,
   rows: MessageRow[],
-  { topics }: ShownThreads,
+  { isByTopic, topics }: ShownThreads,
 ): string | null {
   const marks = useBotThreadReadStore.getState().byChat[chatId];
-  return firstUnreadInThread(rows, timeline, topics, marks, ownReadMark(chatId))?.sequence ?? null;
+  const readTo = readBefore(chatId, timeline);
+  const first = isByTopic && firstUnreadInThread(rows, timeline, topics, marks, readTo);
+  return first ? first.sequence : timeline.unreadAnchorSequence;
 }
 
 /** Each topic is left at a place of its own. */
@@ -187,9 +183,8 @@ function MessageTimeline(props: MessageTimelineProps) {
   const coveredTop = useCoveredTop();
   const endRoom = useEndRoom();
   const [start] = useState(() => {
-    const first = topics.isByTopic ? firstUnreadHere(chatId, timeline, rows, topics) : null;
-    const opened = first ? { ...timeline, unreadAnchorSequence: first } : timeline;
-    return chooseStart(chatId, opened, rows, left, coveredTop, topics.isByTopic);
+    const first = firstUnreadHere(chatId, timeline, rows, topics);
+    return chooseStart(chatId, timeline, first, rows, left, coveredTop);
   });
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
