@@ -8,6 +8,7 @@ import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/profile-rules';
 import { applyBaseAudioMode } from '@/platform/audio-mode';
+import { fetchAhead } from '@/platform/old-page';
 import { keepPageForOffline } from '@/platform/page-cache';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
@@ -55,7 +56,8 @@ const SIGNED_IN_STEPS: Step[] = [
 
 /** Not while the first screens are being drawn. */
 function clearOldFiles() {
-  const clear = async () => (await import('@/messaging/storage-usage')).applyStorageLimits();
+  const clear = async () =>
+    (await fetchAhead(() => import('@/messaging/storage-usage'))).applyStorageLimits();
   const timer = setTimeout(() => clear().catch(() => {}), FILES_CLEARED_AFTER_MS);
   return () => clearTimeout(timer);
 }

@@ -1,3 +1,4 @@
+import { fetchAhead } from '@/platform/old-page';
 import { setCallEventHandlers } from '@/session/call-events';
 import { isCallSessionAvailable } from '@/session/native-push';
 import { onChannelEvent } from '@/session/server-events';
@@ -79,7 +80,7 @@ const passOn =
   };
 setCallEventHandlers({ onIncoming: passOn('onIncoming'), onEnded: passOn('onEnded') });
 
-const fetchAhead = () => void fetchEngine().catch(() => {}); // the first call tries again
+const prepare = () => void fetchAhead(fetchEngine).catch(() => {}); // the first call tries again
 // The phone may have been told to answer before the app ran.
-if (isCallSessionAvailable) fetchAhead();
-else onChannelEvent('connected', () => void setTimeout(fetchAhead, QUIET_MOMENT_MS));
+if (isCallSessionAvailable) prepare();
+else onChannelEvent('connected', () => void setTimeout(prepare, QUIET_MOMENT_MS));
