@@ -8,6 +8,7 @@ import { useAppAlertStore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import {
@@ -61,6 +62,32 @@ test('a double tap opens a chat once, a later tap again', async () => {
   vi.advanceTimersByTime(200);
   await openChatScreen('b');
   expect(router.navigate).toHaveBeenCalledTimes(2);
+});
+
+test('of chats that are pressed before one of them is there, the last one opens', async () => {
+  vi.useRealTimers(); // the first one is made by the server
+  const created = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', () => created.promise);
+  const presses = [
+    openOrDraftDirectChat('person'),
+    openChatScreen('a'),
+    openChatScreen(async () => 'comments'),
+    openChatScreen('b', { messageId: 'm1' }),
+    openChatScreen('b', { messageId: 'm2' }),
+    openChatScreen('b'),
+  ];
+  created.resolve(Response.json({ conversation: { id: 'new', type: 'direct' } }));
+  await Promise.all(presses);
+  expect(router.navigate.mock.calls.map(([route]) => route.params)).toMatchObject([
+    { chatId: 'b', messageId: 'm2' },
+  ]);
+});
+
+test('a chat that comes late takes the place of none that was chosen beside the list', async () => {
+  const opening = openChatScreen('a');
+  useWidePaneStore.getState().select('b');
+  await opening;
+  expect(router.navigate).not.toHaveBeenCalled();
 });
 
 test('who has left a chat may open another one at once', async () => {

@@ -15,6 +15,7 @@ import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { onChatsVanished, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useWidePaneStore } from '@/store/layout-store';
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
 import { isShownChat } from '@/store/shown-chats';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
@@ -41,19 +42,41 @@ const PRELOAD_WAIT_MS = 250;
 const PUSH_SYNC_WAIT_MS = 1200;
 const PREPARED_DETAIL_MAX = 8;
 
-let opening = false;
-let quietUntil = 0;
-/** The chat opened last, and whether it has been in front since. */
-let latest = { conversationId: '', wasShown: false };
+/** Somebody wants to see a chat. */
+interface Press {
+  /** Empty as long as the server is asked for the chat. */
+  conversationId: string;
+  /** Null as long as the chat is on its way. */
+  quietUntil: number | null;
+  /** The chat has been in front since. */
+  wasShown: boolean;
+  /** Beside the list of a wide window chats open at once, without a press of this kind. */
+  choicesBeside: number;
+}
+
+let latest: Press = { conversationId: '', quietUntil: 0, wasShown: false, choicesBeside: 0 };
+
+const choicesBeside = () => useWidePaneStore.getState().choices;
+
+function beginPress(): Press {
+  latest = { conversationId: '', quietUntil: null, wasShown: false, choicesBeside: choicesBeside() };
+  return latest;
+}
+
+/** As long as no chat is there anybody may press another one: the last press counts. */
+const isLatest = (press: Press) => press === latest && press.choicesBeside === choicesBeside();
 
 useMessageStore.subscribe(({ activeConversationId }) => {
   if (activeConversationId === latest.conversationId) latest.wasShown = true;
 });
 
-/** Who has left the chat means another one by the next tap. */
-const isSecondTap = () =>
-  Date.now() < quietUntil &&
-  !(latest.wasShown && useMessageStore.getState().activeConversationId !== latest.conversationId);
+function isSecondTap(conversationId: string, messageId: string | undefined): boolean {
+  const { quietUntil, wasShown } = latest;
+  if (quietUntil === null) return conversationId === latest.conversationId && !messageId && isLatest(latest);
+  // Who has left the chat means another one by the next tap.
+  const hasLeft = wasShown && useMessageStore.getState().activeConversationId !== latest.conversationId;
+  return Date.now() < quietUntil && !hasLeft;
+}
 
 /** The chats prepared last, oldest first: the chat screen shows their headers with its first frame. */
 const worldDetails = perWorld(() => new Map<string, ConversationDetail>());
@@ -174,19 +197,22 @@ function isUnread(conversationId: string, messageId: string | undefined): boolea
   return !isHere || timeline?.unreadAnchorSequence !== null;
 }
 
-async function prepareAndNavigate(conversationId: string, options: ChatOpenOptions): Promise<void> {
-  const { messageId, fromPush, search, replace, from } = options;
+async function makeReady(conversationId: string, options: ChatOpenOptions): Promise<void> {
+  const { messageId, fromPush } = options;
   if (fromPush && isSignedIn()) await catchUpWithPush(conversationId);
-  if (isSignedIn()) {
-    const { messages, detail } = takePreparation(conversationId, options);
-    if (fromPush) await messages;
-    // A snapshot may have shown the messages by now.
-    else if (!messageId && messages && !hasFreshPreload(conversationId)) {
-      await Promise.race([messages, wait(PRELOAD_WAIT_MS)]);
-    }
-    // Of a chat with one person the list knows enough for the first frame; a group needs its members.
-    if (listedChat(conversationId)?.type !== 'direct') await detail;
+  if (!isSignedIn()) return;
+  const { messages, detail } = takePreparation(conversationId, options);
+  if (fromPush) await messages;
+  // A snapshot may have shown the messages by now.
+  else if (!messageId && messages && !hasFreshPreload(conversationId)) {
+    await Promise.race([messages, wait(PRELOAD_WAIT_MS)]);
   }
+  // Of a chat with one person the list knows enough for the first frame; a group needs its members.
+  if (listedChat(conversationId)?.type !== 'direct') await detail;
+}
+
+function navigate(conversationId: string, options: ChatOpenOptions) {
+  const { messageId, fromPush, search, replace, from } = options;
   if (!isShownChat(conversationId)) {
     // A notification of a real chat may be tapped after the decoy PIN, or just before it.
     if (!isDecoyMode()) toast('Не удалось открыть чат');
@@ -204,16 +230,23 @@ async function prepareAndNavigate(conversationId: string, options: ChatOpenOptio
   else goToChat(params);
 }
 
-/** Opens a chat so that its screen appears with its messages in place. */
-export async function openChatScreen(conversationId: string, options: ChatOpenOptions = {}): Promise<void> {
-  if (opening || isSecondTap()) return;
-  opening = true;
-  latest = { conversationId, wasShown: false };
+/**
+ * Opens a chat so that its screen appears with its messages in place, unless another one is pressed meanwhile. Whoever has
+ * to ask the server for the chat lets this do it.
+ */
+export async function openChatScreen(
+  chat: string | (() => Promise<string>),
+  options: ChatOpenOptions = {},
+): Promise<void> {
+  if (typeof chat === 'string' && isSecondTap(chat, options.messageId)) return;
+  const press = beginPress();
   try {
-    await prepareAndNavigate(conversationId, options);
+    const conversationId = typeof chat === 'string' ? chat : await chat();
+    press.conversationId = conversationId;
+    await makeReady(conversationId, options);
+    if (isLatest(press)) navigate(conversationId, options);
   } finally {
-    opening = false;
-    quietUntil = Date.now() + OPEN_GUARD_MS;
+    press.quietUntil = Date.now() + OPEN_GUARD_MS;
   }
 }
 
@@ -289,12 +322,16 @@ export async function openOrDraftDirectChat(
     if (from !== 'feed' && spaceIdOf(chat) !== target)
       useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
   };
+  const open = (chat: LocalConversationRecord) => {
+    showSpaceOf(chat);
+    return openChatScreen(chat.conversationId, { from });
+  };
+  const listed = findListedDirect(userId, target, inThisSpace);
+  if (listed) return open(listed);
+  const press = beginPress();
   const existing = await findDirect(userId, target, inThisSpace);
-  if (existing) {
-    showSpaceOf(existing);
-    await openChatScreen(existing.conversationId, { from });
-    return;
-  }
+  if (!isLatest(press)) return;
+  if (existing) return open(existing);
   let created: ConversationDetail;
   try {
     created = await createDirect(userId, target);
@@ -305,6 +342,7 @@ export async function openOrDraftDirectChat(
   // Opened and closed again, it would tell that there is a hidden one.
   if (created.secret && !useHiddenChatsStore.getState().revealed)
     throw new TypeError('Network request failed');
+  if (!isLatest(press)) return;
   showSpaceOf(created); // the server begins it where both people are
   goToChat({ chatId: created.id, ...(from && { from }) });
 }

@@ -17,7 +17,7 @@ export async function openDiscussion(view: ChatView, row: MessageRow): Promise<v
   starting.add(messageId);
   try {
     const { openMessageDiscussion } = useMessageStore.getState();
-    await openChatScreen(await openMessageDiscussion(view.chatId, messageId));
+    await openChatScreen(() => openMessageDiscussion(view.chatId, messageId));
   } catch {
     view.store.setState({ errorLine: 'Не удалось открыть комментарии' });
   } finally {

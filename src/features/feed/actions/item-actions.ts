@@ -18,7 +18,7 @@ const commentsOf = async ({ discussionConversationId, conversationId, messageId 
 /** Never fails: what goes wrong is told. */
 export async function openFeedComments(item: FeedItem): Promise<void> {
   try {
-    await openChatScreen(await commentsOf(item), { from: 'feed' });
+    await openChatScreen(item.discussionConversationId ?? (() => commentsOf(item)), { from: 'feed' });
   } catch {
     appAlert('Не удалось открыть комментарии', 'Проверьте соединение и попробуйте снова.');
   }
