@@ -19,12 +19,11 @@ vi.mock('react-native', () => ({ View: 'View' }));
 vi.mock('@/features/cards/poll-card', () => ({ PollCard: take }));
 vi.mock('@/ui/fetched-later', () => ({ fetchedLater: () => take }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-vi.stubGlobal('fetch', async () => Response.json({ user: { id: 'boris', displayName: 'Борис' } }));
+const answerOf = (userId: string) => Response.json({ user: { id: userId, displayName: 'Борис' } });
 
-test('voters whom the chat does not name have their names', async () => {
-  const anna = { id: 'anna', displayName: 'Анна', displayAlias: 'Аня' } as Contact;
-  useContactsStore.setState({ contactsById: { anna } });
-  const reactions = ['anna', 'boris'].map((userId) => ({ userId, attachmentId: 'poll:0' }));
+/** The poll of a chat that names nobody, with the list of its voters open. */
+async function openVoters(userIds: string[]) {
+  const reactions = userIds.map((userId) => ({ userId, attachmentId: 'poll:0' }));
   const row = { messageId: 'm', poll: { options: [{}] }, reactions } as MessageRow;
   const store = createStore(() => ({ people: EMPTY_PEOPLE, selectedIds: null }) as ChatViewState);
   const value = { chatId: 'chat', store } as ChatView;
@@ -32,8 +31,29 @@ test('voters whom the chat does not name have their names', async () => {
   const show = (node: ReactNode) =>
     act(async () => root.render(createElement(ChatViewContext, { value }, node)));
   await show(createElement(pollView.Body, { row, ownSide: false } as ContentProps));
-  expect(given.voterInfo('anna').name).toBe('Аня');
   given.onOpenVoters();
   await show(store.getState().sheet);
+  return { close: () => show(null) };
+}
+
+test('voters whom the chat does not name have their names', async () => {
+  vi.stubGlobal('fetch', async () => answerOf('boris'));
+  const anna = { id: 'anna', displayName: 'Анна', displayAlias: 'Аня' } as Contact;
+  useContactsStore.setState({ contactsById: { anna } });
+  await openVoters(['anna', 'boris']);
+  expect(given.voterInfo('anna').name).toBe('Аня');
   await vi.waitFor(() => expect(given.voterInfo('boris').name).toBe('Борис'));
+});
+
+test('whoever closes the list of many voters does not go on asking for them', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const fetch = vi.fn(() => promise.then(() => answerOf('somebody')));
+  vi.stubGlobal('fetch', fetch);
+  const voters = await openVoters(Array.from({ length: 100 }, (_, number) => `voter-${number}`));
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+  await voters.close();
+  const { length } = fetch.mock.calls;
+  resolve();
+  await new Promise((done) => setTimeout(done, 100));
+  expect(fetch).toHaveBeenCalledTimes(length);
 });

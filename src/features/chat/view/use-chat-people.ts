@@ -104,8 +104,9 @@ export function useNamesOf(userIds: (string | null)[]) {
   useEffect(() => {
     const { names } = view.store.getState().people;
     const ownId = ownUserId();
+    let isOver = false;
     void sideBySide([...new Set(userIds)], PROFILES_AT_ONCE, async (id) => {
-      if (!id || id === ownId || names[id] || asked.current.has(id)) return;
+      if (isOver || !id || id === ownId || names[id] || asked.current.has(id)) return;
       asked.current.add(id);
       const contact = useContactsStore.getState().contactsById[id];
       await getPublicProfile(id).then(
@@ -123,5 +124,8 @@ export function useNamesOf(userIds: (string | null)[]) {
         },
       );
     });
+    return () => {
+      isOver = true; // a thousand voters would keep other requests waiting
+    };
   }, [view, userIds]);
 }
