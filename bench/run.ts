@@ -35,7 +35,7 @@ mkdirSync(results, { recursive: true });
 const url = `http://localhost:${PORT}`;
 process.env.EXPO_PUBLIC_API_URL = `http://localhost:${PORT + 1}`;
 process.env.EXPO_PUBLIC_SHORT_LINK_SITE = url;
-buildWeb(FOLDER);
+await buildWeb(FOLDER);
 
 console.log('Writing 1,000 chats …');
 const client = await buildClientFile();

@@ -60,7 +60,7 @@ async function release({ freshPage, world }: Bench, folder: string) {
 
   const { EXPO_PUBLIC_SHORT_LINK_SITE: site } = process.env;
   process.env.EXPO_PUBLIC_SHORT_LINK_SITE = `${site}/next`;
-  buildWeb(`${folder}-next`);
+  await buildWeb(`${folder}-next`);
   process.env.EXPO_PUBLIC_SHORT_LINK_SITE = site;
   const next = await serveWebApp({ folder: `${folder}-next`, port: 0, apiUrl });
   await former.close();

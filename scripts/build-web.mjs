@@ -4,6 +4,8 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
+import { brotliCompress } from 'node:zlib';
 import { joinScripts } from './join-scripts.mjs';
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
@@ -43,7 +45,7 @@ function sourcesHash() {
   return hash.digest('hex');
 }
 
-export function buildWeb(folder = 'dist/web') {
+export async function buildWeb(folder = 'dist/web') {
   const output = path.join(root, folder);
   const stamp = path.join(output, '.sources');
   const wanted = sourcesHash();
@@ -63,6 +65,7 @@ export function buildWeb(folder = 'dist/web') {
   fetchFirstScreenEarly(output, joinScripts(output));
   startDatabaseEarly(output);
   listBuiltFiles(output);
+  await packScripts(output);
   writeFileSync(stamp, wanted);
 }
 
@@ -109,6 +112,9 @@ function startDatabaseEarly(output) {
 /** Many or large, and not needed by everybody: pictures of single emoji, and the player of animated stickers. */
 const FETCHED_WHEN_USED = /^assets\/assets\/(emoji|reactions)\/|^vendor\/dotlottie/;
 
+/** In bytes: for smaller scripts it makes no difference. */
+const LARGE = 20_000;
+
 /** For the service worker, which keeps them. */
 function listBuiltFiles(output) {
   const files = readdirSync(output, { recursive: true, withFileTypes: true })
@@ -125,4 +131,18 @@ function listBuiltFiles(output) {
   writeFileSync(path.join(output, 'built-files.js'), `self.BUILD = ${JSON.stringify(build)};\n`);
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) buildWeb(process.argv[2]);
+/**
+ * The best compression takes seconds and saves a tenth. Web servers that know files of this name send them in place of the
+ * others (server/web-server.ts; nginx with `brotli_static`).
+ */
+async function packScripts(output) {
+  const scripts = readdirSync(output, { recursive: true }).filter((name) => name.endsWith('.js'));
+  const pack = async (name) => {
+    const script = readFileSync(path.join(output, name));
+    if (script.length > LARGE)
+      writeFileSync(path.join(output, `${name}.br`), await promisify(brotliCompress)(script));
+  };
+  await Promise.all(scripts.map(pack));
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildWeb(process.argv[2]);

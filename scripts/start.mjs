@@ -5,5 +5,5 @@ import { pageAddresses } from './page-addresses.mjs';
 
 await checkPorts();
 Object.assign(process.env, pageAddresses());
-buildWeb();
+await buildWeb();
 await import('../server/main.ts');

@@ -2,11 +2,13 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { brotliCompressSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { serveWebApp } from './web-server.ts';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-web-'));
 const SCRIPT = '/_expo/static/js/entry-0123456789abcdef0123456789abcdef.js';
+const PACKED_SCRIPT = '/_expo/static/js/packed-0123456789abcdef0123456789abcdef.js';
 let web: Awaited<ReturnType<typeof serveWebApp>>;
 
 beforeAll(async () => {
@@ -14,6 +16,8 @@ beforeAll(async () => {
   mkdirSync(path.dirname(app + SCRIPT), { recursive: true });
   writeFileSync(`${app}/index.html`, '<!doctype html><script>boot()</script><p>Kestrup');
   writeFileSync(app + SCRIPT, 'run();'.repeat(1000));
+  writeFileSync(app + PACKED_SCRIPT, 'run();'.repeat(1000));
+  writeFileSync(`${app}${PACKED_SCRIPT}.br`, brotliCompressSync('packed();'));
   writeFileSync(`${folder}/secrets.json`, '{}');
   web = await serveWebApp({ folder: app, port: 0, apiUrl: 'http://localhost:4000' });
 });
@@ -28,6 +32,7 @@ test.each([
   ['/invite/anna@example.com', 200, 'no-cache'],
   [SCRIPT, 200, 'immutable'],
   ['/_expo/static/js/gone.js', 404, null],
+  [`${PACKED_SCRIPT}.br`, 404, null],
 ])('%s answers %d, kept: %s', async (address, status, kept) => {
   const answer = await fetch(web.url + address);
   expect(answer.status).toBe(status);
@@ -43,6 +48,15 @@ test('scripts travel compressed, and the page may run only its own', async () =>
   const policy = (await fetch(web.url)).headers.get('content-security-policy');
   expect(policy).toMatch(/script-src 'self' 'wasm-unsafe-eval' 'sha256-[^']+'/);
   expect(policy).toContain('ws://localhost:4000');
+});
+
+test('a script that was built compressed travels as it was built', async () => {
+  const answer = (coding: string) =>
+    fetch(web.url + PACKED_SCRIPT, { headers: { 'Accept-Encoding': coding } }).then((script) =>
+      script.text(),
+    );
+  expect(await answer('br')).toBe('packed();');
+  expect(await answer('gzip')).toBe('run();'.repeat(1000));
 });
 
 test.each(['/../secrets.json', '/%2e%2e/secrets.json', '/..%2fsecrets.json', '/%zz'])(

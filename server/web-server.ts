@@ -18,7 +18,7 @@ interface WebFile {
   isHashed: boolean;
   etag: string;
   isPackable: boolean;
-  /** Made at the first request for them. */
+  /** Built with the file, or made at the first request for it. */
   packed: Partial<Record<'br' | 'gzip', Promise<Buffer>>>;
 }
 
@@ -97,6 +97,12 @@ function readFiles(folder: string) {
       isPackable: content.length > 1000 && PACKABLE.test(entry.name),
       packed: {},
     });
+  }
+  for (const [name, { content }] of files) {
+    const file = name.endsWith('.br') && files.get(name.slice(0, -'.br'.length));
+    if (!file) continue;
+    file.packed.br = Promise.resolve(content);
+    files.delete(name);
   }
   return files;
 }
