@@ -32,6 +32,15 @@ function numberByPath() {
 // Only the page: small numbers make the phone's bundle smaller.
 if (process.env.KESTRUP_BUILD === 'page') config.serializer.createModuleIdFactory = numberByPath;
 
+/** The package compares versions at each start and brings `semver` for that. For the page it is done here. */
+const VERSION_CHECK = 'react-native-reanimated/scripts/validate-worklets-version';
+const versions = require(VERSION_CHECK)(require('react-native-reanimated/package.json').version);
+if (!versions.ok) throw new Error(versions.message);
+config.resolver.resolveRequest = (context, name, platform) =>
+  platform === 'web' && name === VERSION_CHECK
+    ? { type: 'sourceFile', filePath: `${__dirname}/scripts/left-out/version-check.js` }
+    : context.resolveRequest(context, name, platform);
+
 // Nothing of these folders belongs into the app, and a change there must not reload it.
 const root = __dirname.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 const others = new RegExp(`^${root}/(server|tests|bench|dist|\\.data|\\.git)/`);

@@ -21,6 +21,7 @@ const SOURCES = [
   'index.web.ts',
   'package-lock.json',
   'scripts/join-scripts.mjs',
+  'scripts/left-out',
 ];
 
 function sourcesHash() {
@@ -80,10 +81,10 @@ function fetchFirstScreenEarly(output, { _layout, login, chats }) {
     app.push(script);
     return '';
   });
-  const [runtime, ...rest] = app;
-  const after = (screen) => JSON.stringify([runtime, ...new Set([..._layout, ...screen]), ...rest]);
+  const [first, ...rest] = app;
+  const inOrder = (...screens) => JSON.stringify([first, ...new Set(screens.flat()), ...rest]);
   const start = `
-      for (const script of lastDatabase ? ${after(chats)} : ${after(login)}) {
+      for (const script of lastDatabase ? ${inOrder(_layout, chats)} : ${inOrder(login)}) {
         document.body.append(Object.assign(document.createElement('script'), { src: script, async: false }));
       }
     `;

@@ -1,7 +1,7 @@
 // The bundler cuts the scripts so that no page fetches anything twice or in vain, which gives the first screens over a
 // hundred small files. What the same ones of them need is joined here: each file costs a start half a millisecond.
 //
-// A release should bring what has changed and no more. The packages of the first script are therefore a script of their
+// A release should bring what has changed and no more. What the first screens need of packages therefore has scripts of its
 // own, names tell the content alone, and no script names another: the very first one, which is small, tells each import
 // what to fetch. That one is new with every build.
 import { createHash } from 'node:crypto';
@@ -18,7 +18,14 @@ const IMPORT = new RegExp(String.raw`"(\d+)":(${SCRIPT}|\[${SCRIPT}(?:,${SCRIPT}
 /** Those of packages have even numbers (metro.config.js). After the number stand those of the modules it needs. */
 const PACKAGE_MODULE = /\},\d*[02468],(\[[\d,nul]*\]|\{[\d":,]*("paths":\{[^}]*\})?\})\);$/;
 
-const screenOf = (script) => path.basename(script).replace(/-[0-9a-f]{32}\.js$/, '');
+/** Where a module begins, or what a script does once it has them all. */
+const STATEMENT = /\n(?=__d\(|__r\(|\(function\(\)\{var s=)/;
+/** Tells the loader that the script is whole. */
+const ENDING = /^\(function/;
+/** In characters. For less, one more file costs more than it saves. */
+const MUCH = 20_000;
+
+const screenOf = (script) => path.basename(script).replace(/(-[0-9a-f]{16})?-[0-9a-f]{32}\.js$/, '');
 
 /** Takes the names of scripts out of all of them. Answers by module what an import has to fetch. */
 function takeNames(texts) {
@@ -53,6 +60,15 @@ export function joinScripts(output) {
     writeFileSync(path.join(output, name), text);
     return name;
   };
+  /** What belongs to packages apart, if it is much: most releases leave it as it is. */
+  const putApart = (start, text) => {
+    const parts = Map.groupBy(text.split(STATEMENT), (statement) => PACKAGE_MODULE.test(statement));
+    const packages = (parts.get(true) ?? []).join('\n');
+    if (packages.length < MUCH) return [put(start, text)];
+    const own = parts.get(false);
+    const ending = own.find((statement) => ENDING.test(statement)) ?? '';
+    return [put('__packages', `${packages}\n${ending}`), put(start, own.join('\n'))];
+  };
 
   /** Of each script, the first screens that need it. */
   const users = new Map();
@@ -65,24 +81,22 @@ export function joinScripts(output) {
   const newNames = new Map();
   const groups = Map.groupBy(users.keys(), (script) => [...users.get(script)].sort().join());
   for (const scripts of groups.values()) {
-    const name = put('__joined', scripts.sort().map(take).join('\n'));
-    for (const script of scripts) newNames.set(script, name);
+    const names = putApart('__joined', scripts.sort().map(take).join('\n'));
+    for (const script of scripts) newNames.set(script, names);
   }
   for (const script of new Set([...scriptsOf.values()].flatMap((scripts) => [...scripts]))) {
-    if (!newNames.has(script)) newNames.set(script, put(screenOf(script), take(script)));
+    if (!newNames.has(script)) newNames.set(script, [put(screenOf(script), take(script))]);
   }
-  const renamed = (scripts) => [...new Set([...scripts].map((script) => newNames.get(script)))];
+  const renamed = (scripts) => [...new Set([...scripts].flatMap((script) => newNames.get(script)))];
 
   const page = path.join(output, 'index.html');
   const html = readFileSync(page, 'utf8');
   const [first, app] = [...html.matchAll(/<script src="([^"]+)" defer>/g)].map(([, script]) => script);
   const imports = { ...workers };
   for (const [module, scripts] of scriptsOf) imports[module] = renamed(scripts);
-  const parts = Map.groupBy(take(app).split(/\n(?=__d\(|__r\()/), (part) => PACKAGE_MODULE.test(part));
   const scripts = [
     put('__first', `var scriptsOf=${JSON.stringify(imports)};\n${take(first)}`),
-    put('__packages', parts.get(true).join('\n')),
-    put('index', parts.get(false).join('\n')),
+    ...putApart('index', take(app)),
   ];
   const tags = scripts.map((script) => `<script src="${script}" defer></script>`).join('');
   const written = html.replace(/(<script src="[^"]+" defer><\/script>\s*)+/, () => tags);

@@ -1,4 +1,3 @@
-import { argon2idAsync } from '@noble/hashes/argon2.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { onAccountScopeChange, signInWatch } from '@/core/account-scope';
@@ -81,6 +80,7 @@ async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: Passwor
       // The portable way is slower and always there.
     }
   }
+  const { argon2idAsync } = await import('@noble/hashes/argon2.js');
   return argon2idAsync(password, salt, { m: memoryKiB, t: iterations, p: parallelism, dkLen: 32 });
 }
 

@@ -1,11 +1,11 @@
 import { usePathname } from 'expo-router';
 import { type ReactNode, useContext } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { useMiniAppBarOffset, useMiniAppStore } from '@/store/mini-app-store';
 import { fetchedLater } from '@/ui/fetched-later';
+import { useKeyboardMotion } from '@/ui/keyboard-motion';
 import { lockedAway, outOfReach } from '@/ui/out-of-reach';
 import { LockedContext } from '@/ui/window-layers';
 
@@ -38,7 +38,7 @@ export function AboveMiniAppBar({ children }: { children: ReactNode }) {
   const isCovered = useMiniAppStore(({ activeId, minimized }) => activeId !== null && !minimized);
   const isLocked = useContext(LockedContext);
   const isForwarding = usePathname() === '/forward'; // the bar is away there
-  const { height: keyboard } = useReanimatedKeyboardAnimation();
+  const { height: keyboard } = useKeyboardMotion();
   const room = useAnimatedStyle(() => ({
     paddingBottom: isForwarding ? 0 : Math.max(0, offset + keyboard.get()),
   }));

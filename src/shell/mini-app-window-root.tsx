@@ -1,6 +1,4 @@
 import { useEffect } from 'react';
-import { GestureHandlerRootView } from 'react-native-gesture-handler';
-import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { MiniAppOverlays } from '@/features/bots/mini-apps/overlay/mini-app-overlays';
 import { delegateToMainWindow } from '@/features/mini-app-launch/desktop-windows';
@@ -11,6 +9,8 @@ import { getDesktopShell } from '@/session/desktop-shell';
 import { getAppLockChange, SecureVaultKeys } from '@/session/secure-vault';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
+import { GestureRoot } from '@/ui/gesture-root';
+import { KeyboardRoot } from '@/ui/keyboard-motion';
 import { useTheme } from '@/ui/theme/use-theme';
 import { AppAlertHost } from './alert-host';
 import { releaseSplash } from './splash';
@@ -20,14 +20,14 @@ export function MiniAppWindowRoot() {
   const { colors } = useTheme();
   useEffect(() => void fillWindow(), []);
   return (
-    <GestureHandlerRootView style={{ flex: 1, backgroundColor: colors.background }}>
-      <KeyboardProvider>
+    <GestureRoot style={{ flex: 1, backgroundColor: colors.background }}>
+      <KeyboardRoot>
         <SafeAreaProvider>
           <MiniAppOverlays />
           <AppAlertHost />
         </SafeAreaProvider>
-      </KeyboardProvider>
-    </GestureHandlerRootView>
+      </KeyboardRoot>
+    </GestureRoot>
   );
 }
 

@@ -3,8 +3,6 @@ import { StatusBar } from 'expo-status-bar';
 import { setBackgroundColorAsync } from 'expo-system-ui';
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
-import { GestureHandlerRootView } from 'react-native-gesture-handler';
-import { KeyboardProvider } from 'react-native-keyboard-controller';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { AudioPlayerLayout } from '@/features/media/playback/audio-player-layout';
 import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
@@ -13,6 +11,8 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { fetchedLater } from '@/ui/fetched-later';
+import { GestureRoot } from '@/ui/gesture-root';
+import { KeyboardRoot } from '@/ui/keyboard-motion';
 import { useKeyboardShown } from '@/ui/keyboard-shown';
 import { useKeptFocus } from '@/ui/lost-focus';
 import { useDefaultOrientationPolicy } from '@/ui/orientation';
@@ -23,7 +23,6 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { MediaToast } from '@/ui/toast-view';
 import { LockedContext } from '@/ui/window-layers';
 import { AppAlertHost } from './alert-host';
-import { AppLockScreen } from './app-lock-screen';
 import { AppSheets } from './app-sheets';
 import { BelowCallBar } from './below-call-bar';
 import { CallLayer } from './call-layer';
@@ -40,6 +39,7 @@ import '@/store/first-view';
 
 const INDICATOR_DELAY_MS = 300;
 
+const AppLockScreen = fetchedLater(() => import('./app-lock-screen').then((file) => file.AppLockScreen));
 const MiniAppWindowRoot = fetchedLater(() =>
   import('./mini-app-window-root').then((file) => file.MiniAppWindowRoot),
 );
@@ -59,8 +59,8 @@ function AppRootLayout() {
   useEffect(() => setNavigationBarStyle(isDark), [isDark]);
 
   return (
-    <GestureHandlerRootView style={styles.root} onTouchStart={noteHiddenChatsActivity}>
-      <KeyboardProvider>
+    <GestureRoot style={styles.root} onTouchStart={noteHiddenChatsActivity}>
+      <KeyboardRoot>
         <SafeAreaProvider>
           <ThemeProvider value={navigationTheme(colors, isDark)}>
             <StatusBar style={isDark ? 'light' : 'dark'} />
@@ -70,8 +70,8 @@ function AppRootLayout() {
             <Toast />
           </ThemeProvider>
         </SafeAreaProvider>
-      </KeyboardProvider>
-    </GestureHandlerRootView>
+      </KeyboardRoot>
+    </GestureRoot>
   );
 }
 
@@ -87,6 +87,9 @@ function LockedScreens() {
   const { locked, isRead, decoyMode } = useAppLockStore();
   const signedIn = session === 'authenticated';
   const isLocked = signedIn && locked;
+  useEffect(() => {
+    if (signedIn) void AppLockScreen.fetch(); // it may lock without a line
+  }, [signedIn]);
   // The field would go with its screen, and the keyboard with the field.
   useSteadyLayout(useKeyboardShown() && !isMouseDevice());
   if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;

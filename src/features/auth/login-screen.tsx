@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { Keyboard, Pressable, Text, View } from 'react-native';
 import { getLastKnownDisplayName } from '@/session/secure-vault';
 import { useAuthStore } from '@/store/auth-store';
+import { fetchedLater } from '@/ui/fetched-later';
 import { QrGlyph } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -20,8 +21,12 @@ import {
 import { openInfoPage } from './info-pages';
 import { checkLoginForm } from './login-rules';
 import { tellMissingKeys } from './missing-keys';
-import { QrLoginPanel } from './qr-login-panel';
 import { startAfresh } from './start-afresh';
+
+const QrLoginPanel = fetchedLater(
+  () => import('./qr-login-panel').then((file) => file.QrLoginPanel),
+  ({ onUsePassword }) => <AuthLink label="Войти по email и паролю" onPress={onUsePassword} />,
+);
 
 export function LoginScreen() {
   const styles = useStyles();

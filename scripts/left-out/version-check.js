@@ -1,0 +1,2 @@
+// For the page, whose build has compared them (metro.config.js).
+module.exports = () => ({ ok: true });

@@ -1,0 +1,2 @@
+/** An app is opened to be used. */
+export const useIsPageUsed = (): boolean => true;

@@ -1,0 +1,7 @@
+import type { ReactNode } from 'react';
+
+/** Browsers make the page lower for a keyboard. */
+export const KeyboardRoot = ({ children }: { children: ReactNode }) => children;
+
+const AT_REST = { height: { get: () => 0 } };
+export const useKeyboardMotion = () => AT_REST;

@@ -1,0 +1,2 @@
+/** The page itself ends where a keyboard begins. */
+export { View as KeyboardRoom } from 'react-native';
