@@ -67,6 +67,7 @@ export function joinScripts(output) {
     if (packages.length < MUCH) return [put(start, text)];
     const own = parts.get(false);
     const ending = own.find((statement) => ENDING.test(statement)) ?? '';
+    if (!ending && start === '__joined') throw new Error('The scripts of the bundler end in a new way.');
     return [put('__packages', `${packages}\n${ending}`), put(start, own.join('\n'))];
   };
 
