@@ -90,6 +90,16 @@ test('a chat that comes late takes the place of none that was chosen beside the 
   expect(router.navigate).not.toHaveBeenCalled();
 });
 
+test('what led to no chat is in the way of no other press', async () => {
+  const refuse = () => Promise.reject(new TypeError('Network request failed'));
+  await expect(openChatScreen(refuse)).rejects.toThrow();
+  const passedOver = openChatScreen('a');
+  useWidePaneStore.getState().select('beside');
+  await passedOver;
+  await openChatScreen('b');
+  expect(router.navigate.mock.calls.map(([route]) => route.params.chatId)).toEqual(['b']);
+});
+
 test('who has left a chat may open another one at once', async () => {
   const { setActiveConversation } = useMessageStore.getState();
   await openChatScreen('a');

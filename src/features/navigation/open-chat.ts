@@ -46,7 +46,7 @@ const PREPARED_DETAIL_MAX = 8;
 interface Press {
   /** Empty as long as the server is asked for the chat. */
   conversationId: string;
-  /** Null as long as the chat is on its way. */
+  /** Null as long as the chat is on its way, 0 when it has led to none. */
   quietUntil: number | null;
   /** The chat has been in front since. */
   wasShown: boolean;
@@ -244,9 +244,11 @@ export async function openChatScreen(
     const conversationId = typeof chat === 'string' ? chat : await chat();
     press.conversationId = conversationId;
     await makeReady(conversationId, options);
-    if (isLatest(press)) navigate(conversationId, options);
-  } finally {
+    if (!isLatest(press)) return;
+    navigate(conversationId, options);
     press.quietUntil = Date.now() + OPEN_GUARD_MS;
+  } finally {
+    press.quietUntil ??= 0;
   }
 }
 

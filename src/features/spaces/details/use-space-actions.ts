@@ -44,7 +44,7 @@ export function useSpaceActions(space: Space) {
         const known = useConversationListStore
           .getState()
           .conversations.find((chat) => chat.type === 'system' && chat.spaceId === spaceId);
-        await openChatScreen(known?.conversationId ?? (await getSystemStream(spaceId)).id);
+        await openChatScreen(known?.conversationId ?? (async () => (await getSystemStream(spaceId)).id));
       }, 'Не удалось открыть уведомления'),
     changePrefs: (prefs: SpacePrefs, shown: Partial<Space>) =>
       change('Не удалось изменить уведомления', async () => {
