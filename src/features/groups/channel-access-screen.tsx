@@ -5,6 +5,7 @@ import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { AccountSection } from '@/features/auth/account-field';
 import { FormScreen } from '@/features/communities/forms/form-screen';
 import { shareLink } from '@/features/people/share-link';
+import { ownSpaceOf } from '@/model/spaces';
 import { Button } from '@/ui/button';
 import { Card } from '@/ui/cards';
 import { ModalCard } from '@/ui/modal-card';
@@ -82,7 +83,7 @@ function Created({ isPublic }: { isPublic: boolean }) {
   );
 }
 
-function KindSection({ access: { channel, link, needsInvite, isSaving, change } }: { access: Access }) {
+function KindSection({ access: { channel, link, isSaving, change } }: { access: Access }) {
   const styles = useStyles();
   const isPublic = channel?.isOpen === true;
   const choose = (isOpen: boolean) => {
@@ -105,10 +106,10 @@ function KindSection({ access: { channel, link, needsInvite, isSaving, change } 
         />
         <View style={styles.linkBox}>
           <Text style={styles.link} numberOfLines={1}>
-            {link ?? (needsInvite ? 'Загружаем ссылку…' : 'Придумайте ник — появится ссылка')}
+            {link ?? (isPublic ? 'Придумайте ник — появится ссылка' : 'Загружаем ссылку…')}
           </Text>
           <Text style={styles.linkKind}>
-            {needsInvite ? 'Ссылка-приглашение в ваш канал' : 'Публичная ссылка на канал'}
+            {isPublic ? 'Публичная ссылка на канал' : 'Ссылка-приглашение в ваш канал'}
           </Text>
         </View>
       </Card>
@@ -145,7 +146,7 @@ function TypeOption({ selected, title, subtitle, onPress }: TypeOptionProps) {
 }
 
 function NameSection({ access }: { access: Access }) {
-  const isPublic = access.channel?.isOpen === true;
+  const { channel } = access;
   const canSave = access.isNameChanged && access.nameStatus === 'available';
   return (
     <AccountSection label="Ник канала">
@@ -154,9 +155,9 @@ function NameSection({ access }: { access: Access }) {
         onChange={access.setName}
         status={access.nameStatus}
         hint={
-          !isPublic
+          !channel?.isOpen
             ? 'Закрытый канал открывается только по ссылке-приглашению выше'
-            : access.needsInvite
+            : ownSpaceOf(channel)
               ? 'По нику подписаться могут только участники пространства'
               : `Публичная ссылка на канал: ${withoutScheme(channelLink('ник'))}`
         }

@@ -33,7 +33,7 @@ import { type GroupMenu, GroupMenus } from './details/group-menus';
 import { MemberList } from './details/member-list';
 import { isManager } from './details/member-list-rules';
 import { type Group, useGroup } from './details/use-group';
-import { channelLink, letsEverybodyIn } from './forms/channel-names';
+import { channelLink } from './forms/channel-names';
 import { askBeforeDeleting, askBeforeLeaving } from './leaving-questions';
 
 /** Of a channel. */
@@ -102,12 +102,10 @@ interface Qr {
   label: string;
 }
 
-/** Who may invite hands out what lets everybody in. */
+/** The name of a private channel lets nobody in: who leads it hands out an invitation. */
 async function qrOfChannel(channel: ConversationDetail, title: string): Promise<Qr> {
   const name = channel.channelUsername ?? '';
-  if (letsEverybodyIn(channel) || !isManager(channel)) {
-    return { link: channelLink(name), label: handleLabel(name) };
-  }
+  if (channel.isOpen) return { link: channelLink(name), label: handleLabel(name) };
   const { token } = await getGroupInviteLink(channel.id);
   return { link: buildGroupInviteLinkUrl(token), label: title };
 }

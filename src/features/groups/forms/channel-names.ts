@@ -1,5 +1,3 @@
-import { ownSpaceOf } from '@/model/spaces';
-import type { ConversationDetail } from '@/model/types/chats';
 import { settings } from '@/settings';
 
 export const CHANNEL_USERNAME_MIN = 4;
@@ -14,10 +12,6 @@ export const isValidChannelUsername = (name: string) => VALID_NAME.test(name);
 export const cleanChannelUsernameInput = (text: string) => text.replace(/\s/g, '').replace(/^@+/, '');
 
 export const channelLink = (name: string) => `${settings.shortLinkSite}/@${name}`;
-
-/** By its name. Who is not in the space of a channel needs an invitation, which leads into both. */
-export const letsEverybodyIn = (channel: ConversationDetail) =>
-  channel.isOpen === true && ownSpaceOf(channel) === null;
 
 /** As people read it aloud. */
 export const withoutScheme = (link: string) => link.replace(/^https?:\/\//, '');

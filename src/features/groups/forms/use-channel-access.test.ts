@@ -55,9 +55,9 @@ test('a switch that was just turned is not turned back by an answer from before'
 
 test.each([
   ['public', { isOpen: true }, '/@news'],
-  ['public in a space', { isOpen: true, spaceId: 'studio' }, 'invitation token'],
+  ['public in a space', { isOpen: true, spaceId: 'studio' }, '/@news'],
   ['private', { isOpen: false }, 'invitation token'],
-])('the link of a %s channel lets everybody in', async (_, more, link) => {
+])('the link of a %s channel lets nobody into its space unless it has to', async (_, more, link) => {
   api.getConversation.mockResolvedValue(channel(false, { channelUsername: 'news', ...more }));
   await act(async () => show(createElement(Requests)));
   expect(access.link).toContain(link);

@@ -13,7 +13,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useContents } from '@/ui/use-contents';
 import { type Failure, useRequest } from '@/ui/use-request';
-import { channelLink, letsEverybodyIn } from './channel-names';
+import { channelLink } from './channel-names';
 import { useChannelUsernameCheck } from './use-channel-username-check';
 
 const SAVING_FAILED = 'Не удалось сохранить изменения';
@@ -30,7 +30,8 @@ export function useChannelAccess() {
   const [typedName, setTypedName] = useState<string | null>(null);
   const { isBusy: isSaving, error, run } = useRequest();
 
-  const needsInvite = channel !== undefined && !letsEverybodyIn(channel);
+  // An invitation also leads into the channel's space: what is public does without one.
+  const needsInvite = channel !== undefined && !channel.isOpen;
   const { value: invite, missing: missingInvite } = useContents(
     needsInvite ? chatId : null,
     () => getGroupInviteLink(chatId),
@@ -61,8 +62,7 @@ export function useChannelAccess() {
     : savedName && channelLink(savedName);
 
   return {
-    ...{ chatId, isFresh, channel, missing, missingInvite, isSaving, error, change },
-    ...{ needsInvite, link: link || null },
+    ...{ chatId, isFresh, channel, missing, missingInvite, isSaving, error, link: link || null, change },
     ...{ name, setName: setTypedName, nameStatus, isNameChanged: name !== savedName },
     saveName: () =>
       void save(
