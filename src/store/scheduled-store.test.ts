@@ -3,6 +3,7 @@ import * as api from '@/api/scheduled-api';
 import { setDecoyMode } from '@/core/this-account';
 import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { contextOfDetail } from '@/messaging/chat-context';
+import { appendQuoteRange, splitQuoteRange } from '@/model/quote-range';
 import type { ScheduledMessageRecord } from '@/model/types/scheduled';
 import { ApiError } from '@/session/api-client';
 import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
@@ -112,6 +113,15 @@ test('a text is sealed anew when the encryption of its chat was switched meanwhi
     'b',
     'b',
   ]);
+});
+
+test('a new text leaves the quoted fragment as it was, also before the list is there', async () => {
+  const range = { start: 2, length: 3 };
+  kept = [record('a', { ciphertext: appendQuoteRange('a', range) })];
+  vi.mocked(api.updateScheduledMessage).mockResolvedValueOnce(record('a'));
+  await store().editText(chat, 'a', 'b');
+  const [{ plaintext }] = vi.mocked(prepareOutgoingEnvelope).mock.lastCall!;
+  expect(splitQuoteRange(plaintext)).toEqual({ text: 'b', range });
 });
 
 test('a message that was posted before the answer to its scheduling does not stay', async () => {

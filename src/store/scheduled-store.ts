@@ -240,6 +240,10 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       async editText(context, id, text) {
         if (!text.trim()) return BLANK;
         const checkAccount = accountGuard();
+        // The list tells what else the message carries. A text may have been begun before this page, which has none yet.
+        if (!get().byConversation[context.conversationId]) {
+          await get().loadForConversation(context.conversationId);
+        }
         const before = get().byConversation[context.conversationId]?.find((row) => row.id === id);
         return attempt(() =>
           sealAndPost(context.conversationId, async () => {
