@@ -19,14 +19,16 @@ function numberByPath() {
   const placeOf = (text, places) => createHash('md5').update(text).digest().readUInt32LE() % places;
   return (file) => {
     if (numbers.has(file)) return numbers.get(file);
-    const folder = path.dirname(path.relative(__dirname, file));
-    const owner = folder.split(path.sep, 2).join('/');
-    const isOwn = file.startsWith(__dirname) && !folder.startsWith('node_modules');
-    let number = 2 * (2000 * placeOf(owner, 500) + placeOf(folder, 2000)) + (isOwn ? 1 : 0);
-    while (taken.has(number)) number += 2;
-    taken.add(number);
-    numbers.set(file, number);
-    return number;
+    const name = path.relative(__dirname, file);
+    const folder = path.dirname(name);
+    const area = folder.split(path.sep, 3).join('/');
+    const isOwn = !name.startsWith('..') && !name.startsWith('node_modules');
+    // Two in one place are rare, and only the second of them depends on the first.
+    let place = (placeOf(area, 512) * 16 + placeOf(folder, 16)) * 256 + placeOf(name, 256);
+    while (taken.has(place)) place += 1;
+    taken.add(place);
+    numbers.set(file, 2 * place + (isOwn ? 1 : 0));
+    return numbers.get(file);
   };
 }
 // Only the page: small numbers make the phone's bundle smaller.
