@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { act, createElement } from 'react';
+import { createRoot } from 'test-renderer';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
-import { EMPTY_PEOPLE } from '../contract';
-import { peopleOf, updatePeople } from './use-chat-people';
+import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from '../contract';
+import { peopleOf, updatePeople, useChatPeople } from './use-chat-people';
 
 const member = (userId: string, displayName: string, role = 'MEMBER') =>
   ({ userId, role, user: { id: userId, displayName, username: userId } }) as ConversationMember;
@@ -16,4 +19,19 @@ test('a chat that is loaded again changes only what is new about its people', ()
   const renamed = updatePeople(first, group(member('anna', 'Аня')));
   expect(renamed.names).toEqual({ anna: 'Аня', boris: 'Борис' });
   expect(renamed.avatars).toBe(first.avatars);
+});
+
+const Comments = () => void useChatPeople();
+
+test('whoever wrote what others comment on has a name there, also before he takes part', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  vi.stubGlobal('fetch', async () => Response.json({ user: { id: 'boris', displayName: 'Борис' } }));
+  const detail = { type: 'group', isDiscussionThread: true } as ConversationDetail;
+  const discussionParent = { chatId: 'group', chat: null, row: { senderId: 'boris', isOwn: false } };
+  const store = createStore(() => ({ people: EMPTY_PEOPLE, detail, discussionParent }) as ChatViewState);
+  const value = { chatId: 'comments', store } as ChatView;
+  await act(async () =>
+    createRoot().render(createElement(ChatViewContext, { value }, createElement(Comments))),
+  );
+  await vi.waitFor(() => expect(store.getState().people.names).toEqual({ boris: 'Борис' }));
 });

@@ -88,7 +88,9 @@ function useStrangers() {
       detail?.type === 'group' && (detail.isDiscussionThread || Boolean(detail.members?.length)),
   );
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
-  const authors = (rows ?? []).flatMap((row) => [
+  const parent = useChatState(({ discussionParent }) => discussionParent);
+  const parentRow = parent && !parent.chat?.isChannel ? [parent.row] : []; // posts of channels name nobody
+  const authors = [...parentRow, ...(rows ?? [])].flatMap((row) => [
     row.forwardedFromSenderId,
     knowsMembers && !row.isOwn ? row.senderId : null,
   ]);
