@@ -651,6 +651,7 @@ test('voters who have posted nothing are asked for once, and one who is gone hid
   server.refused = { 'GET /users/gone': 404 };
   await feed().learnPeople(['gone', 'lena', 'lena']);
   await feed().learnPeople(['lena']);
+  await feed().learnPeople(['mira'], AbortSignal.abort());
   expect(Object.keys(feed().users)).toEqual(['lena']);
   expect(server.requests.filter((request) => request.includes('lena'))).toHaveLength(1);
 });

@@ -52,13 +52,14 @@ export async function learn(sources: readonly FeedSource[], users: readonly User
 
 const PROFILES_AT_ONCE = 6;
 
-/** Asks for those whom nothing in the feed has named yet. */
-export async function learnPeople(userIds: readonly string[]): Promise<void> {
+/** Asks for those whom nothing in the feed has named yet, as long as somebody wants to know. */
+export async function learnPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void> {
   const isStillHere = accountWatch();
   const { users } = feedState.getState();
   const unknown = new Set(userIds.filter((id) => !(id in users)));
   await sideBySide([...unknown], PROFILES_AT_ONCE, async (id) => {
-    const person = isStillHere() && (await getPublicProfile(id).catch(() => null)); // he stays without a name
+    if (wish?.aborted || !isStillHere()) return;
+    const person = await getPublicProfile(id).catch(() => null); // he stays without a name
     if (person && isStillHere()) await learn([], [person]);
   });
 }

@@ -65,7 +65,7 @@ export interface FeedVerbs {
   /** Makes a source known before the server names it. */
   addSource(source: FeedSource): void;
   /** For people who have posted nothing, but are named. Never fails. */
-  learnPeople(userIds: readonly string[]): Promise<void>;
+  learnPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void>;
   load(spaceId: string | null, mode?: 'initial' | 'refresh'): Promise<void>;
   loadMore(spaceId: string | null): Promise<void>;
   openPostComposer(): void;

@@ -29,7 +29,10 @@ export function CardPoll({ item, poll, ownId, disabled }: CardPollProps) {
     if (!areVotersOpen) return;
     const { contactsById } = useContactsStore.getState();
     const voters = item.reactions.map(({ userId }) => userId);
-    void useFeedStore.getState().learnPeople(voters.filter((id) => id !== ownId && !(id in contactsById)));
+    const strangers = voters.filter((id) => id !== ownId && !(id in contactsById));
+    const wish = new AbortController();
+    void useFeedStore.getState().learnPeople(strangers, wish.signal);
+    return () => wish.abort(); // a thousand voters would keep other requests waiting
   }, [areVotersOpen, item.reactions, ownId]);
   const vote = (options: number[]) =>
     void useFeedStore.getState().setPollVote(item, options.map(pollVoteKey));
