@@ -129,3 +129,23 @@ test('whoever answers the first of many unread messages has done with the others
   await send(page, 'Хорошо');
   await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
 });
+
+test('whoever writes before the messages are there has done with them', async ({ browser, baseURL }) => {
+  const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const texts = Array.from({ length: 100 }, (_, index) => `Сообщение ${index + 1}`);
+  await say(baseURL, friend.username, reader.username, texts);
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, reader.email, reader.password);
+  const { promise, resolve } = Promise.withResolvers<void>();
+  await page.route(/\/messages\?/, async (route) => {
+    await promise;
+    await route.fallback();
+  });
+  const chat = chatRow(page, friend.displayName);
+  await expect(chat).toHaveAccessibleName(/Непрочитанных/);
+  await chat.click();
+  await send(page, 'Хорошо');
+  resolve();
+  await expect(page.getByRole('log').getByText('Хорошо')).toBeInViewport();
+  await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
+});

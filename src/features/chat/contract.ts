@@ -168,6 +168,8 @@ export interface TimelineHandle {
   readAgain(): void;
   /** The user has seen what lies below, by opening a menu or selecting there. */
   countBelowAsSeen(): void;
+  /** The user has written, and has done with what waited before. */
+  readToEnd(): void;
 }
 
 export interface ComposerHandle {

@@ -25,7 +25,7 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     return;
   }
   view.store.setState({ replyTarget: null, staged: [] });
-  if (!view.timeline) openAtEnd(view);
+  if (!view.timeline) void openAtEnd(view);
   const threadId = threadOfNewMessage(view, replyTarget?.messageId);
   try {
     // A refused message keeps its text and files in its own failed row.
@@ -45,9 +45,10 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
 export const whyUnsent = (error: unknown): string =>
   unlessNoRoom(error, 'Не удалось отправить сообщение — попробуйте ещё раз');
 
-/** Who writes before the messages are there wants to see his own, not the first unread one. */
-function openAtEnd(view: ChatView) {
-  void useMessageStore.getState().openConversation(view.context(), { atEnd: true });
+/** Who writes before the messages are there wants to see his own, not the first unread one, and has done with those. */
+async function openAtEnd(view: ChatView) {
+  await useMessageStore.getState().openConversation(view.context(), { atEnd: true });
+  view.timeline?.readToEnd();
 }
 
 export interface NewMessage {

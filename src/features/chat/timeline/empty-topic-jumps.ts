@@ -34,6 +34,7 @@ export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps)
       scrollToNewest: nothing,
       readAgain: nothing,
       countBelowAsSeen: nothing,
+      readToEnd: nothing,
     };
     return () => {
       view.timeline = null;

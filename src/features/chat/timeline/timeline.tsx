@@ -250,6 +250,7 @@ function MessageTimeline(props: MessageTimelineProps) {
       countBelowAsSeen: () => {
         if (view.store.getState().atLiveEnd) reading.countAsSeen();
       },
+      readToEnd: reading.readToEnd,
     };
     return () => {
       view.timeline = null;
