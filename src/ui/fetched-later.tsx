@@ -47,16 +47,17 @@ export function useFetchedValue<Value>(
 /**
  * A part of the app with a script of its own, fetched when it is first drawn. Until then `Meanwhile` stands in its place
  * or nothing does, so `fetch` it before that where a wait would be seen. React's `lazy` would hold back what is drawn
- * around it, and a script that could not be had once would be missing for good.
+ * around it, and a script that could not be had once would be missing for good. `isWanted`: somebody waits for the part.
  */
 export function fetchedLater<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
   Meanwhile?: ComponentType<Props>,
+  isWanted = !Meanwhile,
 ) {
   const part = valueFetchedLater(load);
 
   function FetchedLater(props: Props) {
-    const Part = useFetchedValue(part, !Meanwhile) ?? Meanwhile;
+    const Part = useFetchedValue(part, isWanted) ?? Meanwhile;
     return Part ? <Part {...props} /> : null;
   }
   return Object.assign(FetchedLater, { fetch: part.fetch });

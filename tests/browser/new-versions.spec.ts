@@ -32,9 +32,9 @@ async function releases(page: Page) {
 }
 
 /** Whoever presses just as the page begins anew, for what it draws a while after its start, presses again. */
-const openTab = (page: Page, name: string, text: string) =>
+const open = (page: Page, role: 'tab' | 'button', name: string, text: string) =>
   expect(async () => {
-    await page.getByRole('tab', { name }).click();
+    await page.getByRole(role, { name }).click();
     await expect(page.getByText(text)).toBeVisible({ timeout: 8000 });
   }).toPass();
 
@@ -45,10 +45,19 @@ test('each screen opens in a page that stays open over new versions', async ({ b
     const release = await releases(page);
     await signIn(page, igor.email, igor.password);
     release();
-    await openTab(page, 'Звонки', 'Здесь появятся ваши звонки');
+    await open(page, 'tab', 'Звонки', 'Здесь появятся ваши звонки');
     release();
-    await openTab(page, 'Профиль', 'Конфиденциальность');
+    await open(page, 'tab', 'Профиль', 'Конфиденциальность');
   }
+});
+
+test('so does the code that one signs in by', async ({ browser }) => {
+  const page = await openWindow(browser, WIDE);
+  const release = await releases(page);
+  await page.goto('/login');
+  await expect(page.getByPlaceholder('Пароль')).toBeVisible();
+  release();
+  await open(page, 'button', 'Войти по QR-коду', 'Войдите по QR-коду');
 });
 
 test('who writes in such a page writes on while something comes that it cannot draw', async ({

@@ -26,6 +26,7 @@ import { startAfresh } from './start-afresh';
 const QrLoginPanel = fetchedLater(
   () => import('./qr-login-panel').then((file) => file.QrLoginPanel),
   ({ onUsePassword }) => <AuthLink label="Войти по email и паролю" onPress={onUsePassword} />,
+  true,
 );
 
 export function LoginScreen() {
