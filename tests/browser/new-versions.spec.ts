@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, type Page } from '@playwright/test';
 import { BROWSER, BROWSER_ARGS } from './address.ts';
 import { chatRow, composer, newFriends, send, signIn, WIDE } from './people.ts';
@@ -60,22 +61,26 @@ test('so does the code that one signs in by', async ({ browser }) => {
   await open(page, 'button', 'Войти по QR-коду', 'Войдите по QR-коду');
 });
 
-test('who writes in such a page writes on while something comes that it cannot draw', async ({
+test('who writes in such a page writes on, also after a pause in which something comes that it cannot draw', async ({
   browser,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   const [friend, page] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   const release = await releases(page);
+  const isComplete = page.waitForResponse(/call-hosts/); // the last that each page fetches
   await Promise.all([signIn(friend, igor.email, igor.password), signIn(page, marina.email, marina.password)]);
   await chatRow(friend, marina.displayName).click();
   await chatRow(page, igor.displayName).click();
   await expect(composer(page)).toBeVisible();
+  await isComplete;
   release();
-  const text = 'Сегодня был длинный день';
   const isMissing = page.waitForResponse((response) => response.status() === 404);
-  await Promise.all([composer(page).pressSequentially(text, { delay: 200 }), send(friend, '👍'), isMissing]);
-  await expect(composer(page)).toHaveText(text);
+  await composer(page).pressSequentially('Сегодня');
+  await Promise.all([send(friend, '👍'), isMissing]);
+  await sleep(5000);
+  await page.keyboard.type(' был длинный день');
+  await expect(composer(page)).toHaveText('Сегодня был длинный день');
 });
 
 test('a lost request leaves no icon empty', async ({ browser, baseURL }) => {
