@@ -1,4 +1,4 @@
-import { LEGACY_SPACE_ID } from './types/spaces';
+import { LEGACY_SPACE_ID, type Space } from './types/spaces';
 
 type InSpace = { spaceId?: string | null } | null | undefined;
 
@@ -8,3 +8,7 @@ export const spaceIdOf = (chat: InSpace): string => chat?.spaceId ?? LEGACY_SPAC
 /** The same, but null for the global space, which requests leave out. */
 export const ownSpaceOf = (chat: InSpace): string | null =>
   chat?.spaceId && chat.spaceId !== LEGACY_SPACE_ID ? chat.spaceId : null;
+
+/** May lead the space. The global one is led by nobody. */
+export const isSpaceManager = ({ isLegacy, myRole }: Pick<Space, 'isLegacy' | 'myRole'>) =>
+  !isLegacy && myRole !== 'MEMBER';

@@ -5,7 +5,9 @@ import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { AccountSection } from '@/features/auth/account-field';
 import { FormScreen } from '@/features/communities/forms/form-screen';
 import { shareLink } from '@/features/people/share-link';
-import { ownSpaceOf } from '@/model/spaces';
+import { isSpaceManager, ownSpaceOf } from '@/model/spaces';
+import type { ConversationDetail } from '@/model/types/chats';
+import { useSpacesStore } from '@/store/spaces-store';
 import { Button } from '@/ui/button';
 import { Card } from '@/ui/cards';
 import { ModalCard } from '@/ui/modal-card';
@@ -47,6 +49,7 @@ export function ChannelAccessScreen() {
           <KindSection access={access} />
           <NameSection access={access} />
           {access.link ? <LinkButtons link={access.link} /> : <NotLoaded {...access.missingInvite} />}
+          {channel.isOpen ? <InviteToSpace channel={channel} /> : null}
           <RequestsCard access={access} />
           <Card>
             <SettingsRow
@@ -181,6 +184,24 @@ function LinkButtons({ link }: { link: string }) {
       <ActionButton icon="copy" label={copied ? 'Скопировано' : 'Скопировать'} onPress={() => void copy()} />
       <ActionButton icon="share-2" label="Поделиться" onPress={() => void shareLink(link)} />
     </View>
+  );
+}
+
+/** The public link leads only those into a channel who are in its space already. */
+function InviteToSpace({ channel }: { channel: ConversationDetail }) {
+  const router = useRouter();
+  const spaceId = ownSpaceOf(channel);
+  const space = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));
+  if (!space || !isSpaceManager(space)) return null;
+  return (
+    <Card>
+      <SettingsRow
+        title="Пригласить в пространство"
+        subtitle="По публичной ссылке подписаться могут только его участники"
+        chevron
+        onPress={() => router.push({ pathname: '/space/add-member', params: { spaceId: space.id } })}
+      />
+    </Card>
   );
 }
 

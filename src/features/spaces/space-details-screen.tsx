@@ -2,6 +2,7 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ComponentRef, type RefObject, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { ShareQr } from '@/features/people/qr/share-qr';
+import { isSpaceManager } from '@/model/spaces';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { KeyboardRoom } from '@/ui/keyboard-room';
@@ -12,7 +13,6 @@ import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { SpaceOverview } from './details/space-overview';
 import type { SpacePage } from './details/space-pages-store';
 import { SpacePeople } from './details/space-people';
-import { isSpaceManager } from './details/space-rules';
 import { useSpaceActions } from './details/use-space-actions';
 import { useSpacePage } from './details/use-space-page';
 

@@ -1,8 +1,8 @@
 import { changeSpaceMemberRole, removeSpaceMember, setSpaceMemberTag } from '@/api/spaces-api';
 import type { Community } from '@/features/communities/members/community';
+import { isSpaceManager } from '@/model/spaces';
 import type { Space, SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 import { useSpacePagesStore } from './space-pages-store';
-import { isSpaceManager } from './space-rules';
 
 /** A space for the menus and sheets of its members. */
 export function spaceCommunity(space: Space): Community<SpaceMember, SpaceBotRight> {

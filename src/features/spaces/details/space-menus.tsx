@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
+import { isSpaceManager } from '@/model/spaces';
 import type { Space } from '@/model/types/spaces';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { isSpaceManager } from './space-rules';
 import type { SpaceActions } from './use-space-actions';
 
 export interface OpenSpaceMenu {

@@ -8,6 +8,7 @@ import { InviteLinkBlock, type InviteLinks } from '@/features/communities/joinin
 import { useMemberCountLine } from '@/features/communities/members/use-member-count-line';
 import { ActionButton } from '@/features/people/profile-action-row';
 import { ProfileHero } from '@/features/people/profile-hero';
+import { isSpaceManager } from '@/model/spaces';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
@@ -18,7 +19,6 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useSpaceExits } from '../visibility/use-space-exits';
 import { type OpenSpaceMenu, SpaceMenus } from './space-menus';
 import type { SpacePage } from './space-pages-store';
-import { isSpaceManager } from './space-rules';
 import type { SpaceActions } from './use-space-actions';
 import { useSpaceGroupCounts } from './use-space-group-counts';
 

@@ -9,6 +9,7 @@ import {
   type MemberTarget,
 } from '@/features/communities/members/member-dialogs';
 import { MemberRow } from '@/features/communities/members/member-row';
+import { isSpaceManager } from '@/model/spaces';
 import type { SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { useContactsStore } from '@/store/contacts-store';
 import { ErrorLine } from '@/ui/error-line';
@@ -23,7 +24,7 @@ import { type ListSearch, useListSearch } from '../use-list-search';
 import { BotRightsSheet } from './space-bot-rights-sheet';
 import { spaceCommunity } from './space-community';
 import type { SpacePage } from './space-pages-store';
-import { isMemberFound, isSpaceManager } from './space-rules';
+import { isMemberFound } from './space-rules';
 import type { SpaceActions } from './use-space-actions';
 
 type Row = SpaceMember | SpaceJoinRequest;

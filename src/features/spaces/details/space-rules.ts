@@ -1,9 +1,5 @@
 import { foldForSearch } from '@/model/letters';
-import type { Space, SpaceBotRight, SpaceMember } from '@/model/types/spaces';
-
-/** May lead the space. The global one is led by nobody. */
-export const isSpaceManager = ({ isLegacy, myRole }: Pick<Space, 'isLegacy' | 'myRole'>) =>
-  !isLegacy && myRole !== 'MEMBER';
+import type { SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 
 export function isMemberFound({ user }: SpaceMember, alias: string | null | undefined, query: string) {
   const wanted = foldForSearch(query.trim());

@@ -3,11 +3,11 @@ import { useEffect } from 'react';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceMembers, getSpaces, inviteSpaceMember } from '@/api/spaces-api';
 import { useAdding } from '@/features/communities/joining/use-adding';
+import { isSpaceManager } from '@/model/spaces';
 import { ifRefused } from '@/session/api-client';
 import { resolveSpaceDisplayName } from '@/store/spaces-store';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { useContents } from '@/ui/use-contents';
-import { isSpaceManager } from '../details/space-rules';
 
 /** The space into which people or bots are invited. Null: the user is not in it. */
 async function loadSpace(spaceId: string) {
