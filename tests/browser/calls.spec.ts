@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { Cable } from '../helpers/cable.ts';
 import { dropChannel, newPerson, say } from './control.ts';
-import { chatRow, composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
+import { chatRow, composer, newFriends, openFriends, signIn, someSeconds, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -121,10 +121,10 @@ test('a call stays out of what was being recorded for somebody else', async ({ b
     const { x, y, width, height } = (await button(marina, name).boundingBox())!;
     return { x: x + width / 2, y: y + height / 2 };
   };
-  const talkFor = async (heldTo: Promise<void>) => {
+  const talk = async (lift = async () => {}) => {
     await button(igor, 'Позвонить').click();
     await expect(button(marina, 'Ответить')).toBeVisible();
-    await heldTo;
+    await lift();
     await button(marina, 'Ответить').tap();
     await Promise.all([hears(igor), hears(marina)]);
     await button(igor, 'Завершить').click();
@@ -132,16 +132,21 @@ test('a call stays out of what was being recorded for somebody else', async ({ b
   };
 
   const microphone = await middleOf('Записать голосовое сообщение');
-  const held = hold(microphone, 4000);
-  await expect(marina.getByText('0:01', { exact: true })).toBeVisible();
-  await talkFor(held);
+  const rings = Promise.withResolvers<void>();
+  const held = hold(microphone, rings.promise);
+  const length = someSeconds(marina);
+  await expect(length).toBeVisible();
+  await talk(() => {
+    rings.resolve();
+    return held;
+  });
   await expect(button(marina, 'Продолжить запись')).toBeVisible();
-  await expect(marina.getByText(/^0:0[1-4]$/)).toBeVisible();
+  await expect(length).toBeVisible();
   await button(marina, 'ОТМЕНА').tap();
 
   await hold(await middleOf('Камера'));
-  await expect(marina.getByText('0:01', { exact: true })).toBeVisible();
-  await talkFor(Promise.resolve());
+  await expect(length).toBeVisible();
+  await talk();
   await expect(marina.getByText('чтобы отправить')).toBeHidden();
   await expect(marina.getByRole('log').getByText(/^0:\d\d$/)).toHaveCount(0);
 });

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { openFriends } from './people.ts';
+import { openFriends, someSeconds } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -81,7 +81,7 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
 
   await photos(igor).click();
   await viewer.getByRole('button', { name: 'Записать голосовой ответ' }).click();
-  await expect(viewer.getByText('0:01')).toBeVisible();
+  await expect(someSeconds(viewer)).toBeVisible();
   await viewer.getByRole('button', { name: 'Редактировать' }).click();
   await button(igor, 'Закрыть редактор').click();
   await viewer.getByRole('button', { name: 'Продолжить запись' }).click(); // nobody saw that the microphone was on

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { type Download, expect, type Page } from '@playwright/test';
 import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
-import { beginToReload, chatRow, composer, openFriends, pickFiles } from './people.ts';
+import { beginToReload, chatRow, composer, openFriends, pickFiles, someSeconds } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -173,7 +173,7 @@ test('a held microphone sends, and a locked one asks before it loses what was sa
   const microphone = igor.getByRole('button', { name: 'Записать голосовое сообщение' });
   await microphone.hover();
   await igor.mouse.down();
-  await expect(igor.getByText('0:01')).toBeVisible();
+  await expect(someSeconds(igor)).toBeVisible();
   await igor.mouse.up();
   await expect(marina.getByRole('log').getByText(/^0:0[1-9]$/)).toBeVisible();
 

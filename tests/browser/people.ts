@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
-import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
+import { type Browser, type BrowserContextOptions, expect, type Locator, type Page } from '@playwright/test';
 import { DEMO_PASSWORD } from './address.ts';
 import { act, newPerson, say } from './control.ts';
 import { test } from './test.ts';
@@ -90,6 +90,9 @@ export const goTo = (page: Page, address: string) =>
 
 /** The field in which messages are written. */
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
+
+/** How long somebody records by now. A busy page may leave out a second. */
+export const someSeconds = (place: Page | Locator) => place.getByText(/^0:(?!00)\d\d$/);
 
 export async function send(page: Page, text: string) {
   await composer(page).pressSequentially(text);

@@ -26,9 +26,10 @@ export async function finger(page: Page) {
     await touch('touchEnd', []);
   }
 
-  async function hold(point: Point, ms = 700) {
+  /** For so many milliseconds, or until something has come. */
+  async function hold(point: Point, time: number | Promise<void> = 700) {
     await touch('touchStart', [point]);
-    await page.waitForTimeout(ms);
+    await (typeof time === 'number' ? page.waitForTimeout(time) : time);
     await touch('touchEnd', []);
   }
 

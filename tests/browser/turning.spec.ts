@@ -1,7 +1,17 @@
 import { expect, type Page } from '@playwright/test';
 import { topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
-import { atRest, chatRow, composer, newFriends, newGroup, openFriends, send, signIn } from './people.ts';
+import {
+  atRest,
+  chatRow,
+  composer,
+  newFriends,
+  newGroup,
+  openFriends,
+  send,
+  signIn,
+  someSeconds,
+} from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -166,7 +176,7 @@ test('a settings page stays open on a phone that is turned', async ({ browser, b
 test('the way back of the browser asks for what is half done', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await button(marina, 'Записать голосовое сообщение').press('Enter');
-  await expect(marina.getByText('0:01')).toBeVisible();
+  await expect(someSeconds(marina)).toBeVisible();
   await marina.goBack();
   await button(marina, 'Продолжить').tap();
   await marina.goBack();
@@ -199,7 +209,7 @@ test('a voice message that loses its topic waits in the chat', async ({ browser,
   await page.locator(`#chat-row-${groupId}`).tap();
   await page.getByRole('tab', { name: 'Еда' }).tap();
   await button(page, 'Записать голосовое сообщение').press('Enter');
-  await expect(page.getByText('0:01')).toBeVisible();
+  await expect(someSeconds(page)).toBeVisible();
   await asIgor('DELETE', `/topics/${topic.id}`);
   await expect(page.getByRole('button', { name: /^Убрать voice/ })).toBeVisible();
 });
@@ -207,7 +217,7 @@ test('a voice message that loses its topic waits in the chat', async ({ browser,
 test('a voice message waits while another screen lies over the chat', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await button(marina, 'Записать голосовое сообщение').press('Enter');
-  await expect(marina.getByText('0:01')).toBeVisible();
+  await expect(someSeconds(marina)).toBeVisible();
   await marina
     .getByRole('button', { name: /^Игорь Соколов/ })
     .last()
