@@ -76,7 +76,7 @@ test('a finger reads upwards through 300 messages while somebody writes, and not
   let far = 0;
   const drag = async () => {
     await swipe({ x: 200, y: 160 }, { x: 200, y: 780 }, { steps: 8, restMs: 100 });
-    const { down } = await wayOf(page);
+    const down = await atRest(async () => (await wayOf(page)).down); // a busy page draws the last steps late
     ways.push(down - far);
     far = down;
   };
