@@ -11,7 +11,12 @@ import {
   setLocalConversationSecret,
   upsertLocalConversation,
 } from '@/storage/conversations';
-import { getMessageById, messageRecordFromEnvelope, upsertMessages } from '@/storage/messages';
+import {
+  getMessageById,
+  messageRecordFromEnvelope,
+  readStoredMessages,
+  upsertMessages,
+} from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
@@ -234,11 +239,17 @@ test('an open chat that was empty shows all of many messages, the newest of whic
 test('what comes while somebody else signs in is not stored for him', async () => {
   const messageHeader = { v: 2, kv: 1, kid: 'key', k: 'AAAA' };
   const locked = await envelope(1, '', { cryptoFormat: 'KEY_V2', messageHeader });
-  const taking = takeOver('chat', [locked, await envelope(2, 'два')]);
+  const [two, three, four] = [await envelope(2, ''), await envelope(3, ''), await envelope(4, '')];
+  const hear = (message: MessageEnvelope) => handleIncomingNew({ conversationId: 'chat', message });
+  const taking = [hear(locked), hear(two)];
   await vi.waitUntil(() => requests.some((asked) => /device|key/.test(asked)), { interval: 1 });
+  taking.push(
+    hear(three),
+    takeOver('chat', [four]).then(() => {}),
+  );
   signInSomebodyNew();
-  await Promise.allSettled([taking]);
-  expect(await getMessageById('message-2')).toBeNull();
+  await Promise.allSettled(taking);
+  expect(await readStoredMessages([two.id, three.id, four.id])).toEqual(new Map());
 });
 
 test('a message that is drawn between its storing and its opening gets its text all the same', async () => {

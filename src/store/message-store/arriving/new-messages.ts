@@ -1,5 +1,5 @@
 import { perWorld } from '@/core/account-store';
-import { ownUserId } from '@/core/this-account';
+import { accountWatch, ownUserId } from '@/core/this-account';
 import type { NewMessageEvent } from '@/model/server-events';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { getAppState } from '@/platform/app-state';
@@ -124,10 +124,11 @@ function readNew({ conversationId, message }: NewMessageEvent): Promise<void> {
   }
   const inbox: Inbox = { waiting: [message], work: Promise.resolve() };
   inboxes.set(conversationId, inbox);
+  const isStillHere = accountWatch();
   const work = async () => {
     // Events of one network packet come one after another without a pause.
     await Promise.resolve();
-    while (inbox.waiting.length > 0) {
+    while (isStillHere() && inbox.waiting.length > 0) {
       const batch = inbox.waiting;
       inbox.waiting = [];
       try {

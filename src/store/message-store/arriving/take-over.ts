@@ -1,4 +1,4 @@
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { accountGuard, ownUserId } from '@/core/this-account';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { type BeforeArrival, keepArrival, readBeforeArrival, type StoredMessage } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
@@ -36,13 +36,15 @@ export async function takeOver(
   { live = false } = {},
 ): Promise<TakenOver> {
   const userId = ownUserId();
+  const checkAccount = accountGuard();
   const taken = await inArrivalOrder(conversationId, async () => {
+    checkAccount(); // it may have waited for the keys of others
     const before = await readBeforeArrival(conversationId, envelopes);
     const arrived = new Map(
       envelopes.filter(({ id }) => !before.messages.has(id)).map((told) => [told.id, told]),
     );
     const fresh = takeInEnvelopes([...arrived.values()]).sort(bySequenceAscending);
-    const results = await forThisAccount(open(fresh, before, userId));
+    const results = await open(fresh, before, userId);
     const now = { conversation: before.chat, fresh, known: before.messages, results };
     if (fresh.length === 0) return now;
     const newest = newestOf(fresh);
@@ -56,6 +58,7 @@ export async function takeOver(
       touch: newest ? touchOf(newest, results.get(newest.messageId)) : null,
     };
     await inTurn(conversationId, () => {
+      checkAccount();
       if (live && results.size === fresh.length) showArrived(conversationId, fresh, results, envelopes);
       return keepArrival(arrival);
     });
