@@ -124,6 +124,16 @@ test('a new text leaves the quoted fragment as it was, also before the list is t
   expect(splitQuoteRange(plaintext)).toEqual({ text: 'b', range });
 });
 
+test('no new text leaves while nobody knows what else the message carries', async () => {
+  vi.mocked(api.listScheduledMessages).mockRejectedValueOnce(new TypeError());
+  vi.mocked(api.updateScheduledMessage).mockClear();
+  expect(await store().editText(chat, 'a', 'b')).toEqual({
+    ok: false,
+    error: expect.stringMatching(/^Нет соединения/),
+  });
+  expect(api.updateScheduledMessage).not.toHaveBeenCalled();
+});
+
 test('a message that was posted before the answer to its scheduling does not stay', async () => {
   await store().loadForConversation('chat');
   vi.mocked(api.createScheduledMessage).mockImplementation(async () => {

@@ -239,19 +239,20 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
 
       async editText(context, id, text) {
         if (!text.trim()) return BLANK;
-        const checkAccount = accountGuard();
-        // The list tells what else the message carries. A text may have been begun before this page, which has none yet.
-        if (!get().byConversation[context.conversationId]) {
-          await get().loadForConversation(context.conversationId);
-        }
-        const before = get().byConversation[context.conversationId]?.find((row) => row.id === id);
-        return attempt(() =>
-          sealAndPost(context.conversationId, async () => {
+        const { conversationId } = context;
+        return attempt(async () => {
+          const checkAccount = accountGuard();
+          // The list tells what else the message carries. A text may have been begun before this page, which has none yet.
+          if (!get().byConversation[conversationId]) await get().loadForConversation(conversationId);
+          const rows = get().byConversation[conversationId];
+          if (!rows) throw new Error('no list');
+          const before = rows.find((row) => row.id === id);
+          await sealAndPost(conversationId, async () => {
             const sealed = await seal(context, editedContent(before?.renderText, text, []));
             checkAccount();
-            await update(context.conversationId, id, sealed);
-          }),
-        );
+            await update(conversationId, id, sealed);
+          });
+        });
       },
 
       setDiscussion: (context, id, enableDiscussion) => get().applyUpdate(context, id, { enableDiscussion }),
