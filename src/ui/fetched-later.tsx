@@ -44,6 +44,9 @@ export function useFetchedValue<Value>(
   return value;
 }
 
+/** Stands in the place of what a page can do without: nobody waits for it. */
+export const Nothing = () => null;
+
 /**
  * A part of the app with a script of its own, fetched when it is first drawn. Until then `Meanwhile` stands in its place
  * or nothing does, so `fetch` it before that where a wait would be seen. React's `lazy` would hold back what is drawn

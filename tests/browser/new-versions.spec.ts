@@ -78,6 +78,7 @@ test('who writes in such a page writes on, also after a pause in which something
   const isMissing = page.waitForResponse((response) => response.status() === 404);
   await composer(page).pressSequentially('Сегодня');
   await Promise.all([send(friend, '👍'), isMissing]);
+  await send(friend, 'https://example.com');
   await sleep(5000);
   await page.keyboard.type(' был длинный день');
   await expect(composer(page)).toHaveText('Сегодня был длинный день');

@@ -1,6 +1,6 @@
 import { ownUserId } from '@/core/this-account';
 import { openChatScreen } from '@/features/navigation/open-chat';
-import { fetchedLater } from '@/ui/fetched-later';
+import { fetchedLater, Nothing } from '@/ui/fetched-later';
 import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
 import { cardLinkOf } from '../text/first-link';
@@ -8,9 +8,11 @@ import { openMessageLink, openProfile, openUsername } from '../text/open-link';
 
 const LinkPreviewCard = fetchedLater(
   async () => (await import('../link-cards/link-preview-card')).LinkPreviewCard,
+  Nothing,
 );
 const ProfileLinkCard = fetchedLater(
   async () => (await import('../link-cards/profile-link-card')).ProfileLinkCard,
+  Nothing,
 );
 
 interface LinkCardProps {

@@ -9,15 +9,16 @@ import Animated, {
   withSequence,
   withTiming,
 } from 'react-native-reanimated';
-import { fetchedLater, useFetchedValue } from '@/ui/fetched-later';
+import { fetchedLater, Nothing, useFetchedValue } from '@/ui/fetched-later';
 import { MovingPicture } from '@/ui/moving-picture';
 import { useReactionEffectRun } from './effects';
 import { PictureOrText } from './picture-or-text';
 import { reactionPictures } from './pictures';
 import type { ReactionEffectSpec } from './reaction-pictures';
 
-const UniversalReactionEffect = fetchedLater(() =>
-  import('./universal-effect').then((file) => file.UniversalReactionEffect),
+const UniversalReactionEffect = fetchedLater(
+  () => import('./universal-effect').then((file) => file.UniversalReactionEffect),
+  Nothing,
 );
 const UNIVERSAL_EFFECT_MS = 1150;
 /** An effect stays so much longer than its picture plays. */

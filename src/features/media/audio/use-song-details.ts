@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { perAccount } from '@/core/account-store';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { AudioPlayer, AudioPlayerStatus } from '@/platform/audio-player-types';
+import { fetchAhead } from '@/platform/old-page';
 import { readAudioTags } from '../audio-tags';
 import type { AudioTags } from '../id3';
 
@@ -43,7 +44,7 @@ export function useSongLength({ attachmentId, durationSeconds }: MessageAttachme
       measured().set(attachmentId, duration);
       setLength(duration); // which also ends the player
     };
-    import('@/platform/audio-player').then(
+    fetchAhead(() => import('@/platform/audio-player')).then(
       ({ createAudioPlayer }) => {
         if (!isOver) player = createAudioPlayer(source, { onStatus });
       },

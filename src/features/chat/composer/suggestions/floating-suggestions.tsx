@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { loneEmoji } from '@/features/emoji/lone-emoji';
 import { serializeMarkup } from '@/model/markup';
 import { applyTextEdit, trimDoc } from '@/model/rich-text-editing';
-import { fetchedLater } from '@/ui/fetched-later';
+import { fetchedLater, Nothing } from '@/ui/fetched-later';
 import { useChatState, useChatView } from '../../contract';
 import { handleSendSticker } from '../../sends/send-media';
 import { takesFiles } from '../../sends/staging';
@@ -12,8 +12,9 @@ import { setPanelOpen } from '../emoji-panel';
 import { EmojiWordBar } from './emoji-word-bar';
 import { typedWord } from './typed';
 
-const StickerSuggestions = fetchedLater(() =>
-  import('@/features/emoji/sticker-suggestions').then((file) => file.StickerSuggestions),
+const StickerSuggestions = fetchedLater(
+  () => import('@/features/emoji/sticker-suggestions').then((file) => file.StickerSuggestions),
+  Nothing,
 );
 
 interface FloatingSuggestionsProps {
