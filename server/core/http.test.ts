@@ -89,18 +89,20 @@ test('what is asked for again is made once in each chat', async () => {
   expect([(await again({})).status, (await again({ titleCiphertext: 'x' })).status]).toEqual([400, 200]);
 });
 
-test('answers are kept for a while, but long ones do not fill the memory', async () => {
+test('answers are kept for a while, but long ones make room in the end, and not those of others', async () => {
   const { id } = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation;
   const message = { clientMessageId: 'm', cryptoFormat: 'STUB_V1' };
   const path = `/conversations/${id}/messages`;
   await anna.call('POST', path, { ...message, ciphertext: 'x'.repeat(4_000_000) });
-  const mark = async () => (await anna.call('POST', '/spaces?once=first', {})).body.id;
-  const first = await mark();
-  expect(await mark()).toBe(first);
+  const mark = async (user: ApiUser) => (await user.call('POST', '/spaces?once=first', {})).body.id;
+  const boris = await signIn(server);
+  const [ofBoris, first] = [await mark(boris), await mark(anna)];
+  expect(await mark(anna)).toBe(first);
   for (let count = 0; count < 13; count += 1) {
     await anna.call('POST', `${path}?once=${count}`, { ...message, ciphertext: 'x' });
   }
-  expect(await mark()).not.toBe(first);
+  expect(await mark(anna)).not.toBe(first);
+  expect(await mark(boris)).toBe(ofBoris);
 });
 
 test('the control port obeys neither foreign pages nor foreign host names', async () => {

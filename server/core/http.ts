@@ -172,6 +172,7 @@ const MOST_KEPT = 50_000_000;
 const LEAST_LENGTH = 5000;
 
 interface KeptAnswer {
+  owner: string;
   value: Promise<object | undefined>;
   length: number;
   until: number;
@@ -184,26 +185,37 @@ function carryOutOnce(route: Route, path: string, context: Context): Promise<obj
   const { core, account, ip, query } = context;
   if (!query.once || route.method === 'GET' || route.isPlain) return work();
   const answers = keptAnswers(core);
-  const name = `${account?.id ?? ip} ${route.method} ${path} ${query.once}`;
+  const owner = account?.id ?? ip;
+  const name = `${owner} ${route.method} ${path} ${query.once}`;
   const known = answers.get(name);
   if (known) return known.value;
-  const kept = { value: work(), length: LEAST_LENGTH, until: Date.now() + ANSWERS_KEPT_MS };
+  const kept = { owner, value: work(), length: LEAST_LENGTH, until: Date.now() + ANSWERS_KEPT_MS };
   answers.set(name, kept);
   kept.value
     .then((value) => {
       kept.length += JSON.stringify(value)?.length ?? 0;
-      forgetOldest(answers);
+      makeRoom(answers);
     })
     .catch(() => answers.delete(name));
   return kept.value;
 }
 
-/** After their time, or when they need too much room: whoever asks without end fills no memory. */
-function forgetOldest(answers: Map<string, KeptAnswer>) {
+/** Forgets answers after their time, and the oldest of whoever fills the memory: those of others stay. */
+function makeRoom(answers: Map<string, KeptAnswer>) {
+  const lengths = new Map<string, number>();
   let total = 0;
-  for (const { length } of answers.values()) total += length;
-  for (const [name, { length, until }] of answers) {
-    if (total <= MOST_KEPT && until > Date.now()) return;
+  for (const [name, { owner, length, until }] of answers) {
+    if (until <= Date.now()) {
+      answers.delete(name);
+      continue;
+    }
+    lengths.set(owner, (lengths.get(owner) ?? 0) + length);
+    total += length;
+  }
+  const most = Math.max(...lengths.values());
+  for (const [name, { owner, length }] of answers) {
+    if (total <= MOST_KEPT) return;
+    if (lengths.get(owner) !== most) continue;
     answers.delete(name);
     total -= length;
   }
