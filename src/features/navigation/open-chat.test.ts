@@ -12,6 +12,7 @@ import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import {
+  forgetPress,
   getPreparedConversationOpenDetail,
   openChatScreen,
   openOrDraftDirectChat,
@@ -88,6 +89,19 @@ test('a chat that comes late takes the place of none that was chosen beside the 
   useWidePaneStore.getState().select('b');
   await opening;
   expect(router.navigate).not.toHaveBeenCalled();
+});
+
+test('a chat that the server is still making follows nobody who has gone to another tab', async () => {
+  vi.useRealTimers();
+  const created = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', () => created.promise);
+  const opening = openOrDraftDirectChat('person');
+  forgetPress();
+  created.resolve(Response.json({ conversation: { id: 'new', type: 'direct' } }));
+  await opening;
+  expect(router.navigate).not.toHaveBeenCalled();
+  await openChatScreen('a');
+  expect(router.navigate).toHaveBeenCalledOnce();
 });
 
 test('what led to no chat is in the way of no other press', async () => {

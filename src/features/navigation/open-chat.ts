@@ -50,21 +50,31 @@ interface Press {
   quietUntil: number | null;
   /** The chat has been in front since. */
   wasShown: boolean;
-  /** Beside the list of a wide window chats open at once, without a press of this kind. */
-  choicesBeside: number;
-}
-
-let latest: Press = { conversationId: '', quietUntil: 0, wasShown: false, choicesBeside: 0 };
-
-const choicesBeside = () => useWidePaneStore.getState().choices;
-
-function beginPress(): Press {
-  latest = { conversationId: '', quietUntil: null, wasShown: false, choicesBeside: choicesBeside() };
-  return latest;
 }
 
 /** As long as no chat is there anybody may press another one: the last press counts. */
-const isLatest = (press: Press) => press === latest && press.choicesBeside === choicesBeside();
+let latest: Press = { conversationId: '', quietUntil: 0, wasShown: false };
+
+function beginPress(): Press {
+  latest = { conversationId: '', quietUntil: null, wasShown: false };
+  return latest;
+}
+
+/** Whoever goes elsewhere stays there: a chat that is still on its way opens no more. */
+export function forgetPress() {
+  latest = { ...latest, quietUntil: latest.quietUntil ?? 0 };
+}
+
+/** For what opens a chat in the end: whether somebody has stayed where he was when it began. */
+export function placeWatch(): () => boolean {
+  const before = latest;
+  return () => latest === before;
+}
+
+// Beside the list of a wide window chats open at once, without a press of this kind.
+useWidePaneStore.subscribe(({ choices }, before) => {
+  if (choices !== before.choices) forgetPress();
+});
 
 useMessageStore.subscribe(({ activeConversationId }) => {
   if (activeConversationId === latest.conversationId) latest.wasShown = true;
@@ -72,7 +82,7 @@ useMessageStore.subscribe(({ activeConversationId }) => {
 
 function isSecondTap(conversationId: string, messageId: string | undefined): boolean {
   const { quietUntil, wasShown } = latest;
-  if (quietUntil === null) return conversationId === latest.conversationId && !messageId && isLatest(latest);
+  if (quietUntil === null) return conversationId === latest.conversationId && !messageId;
   // Who has left the chat means another one by the next tap.
   const hasLeft = wasShown && useMessageStore.getState().activeConversationId !== latest.conversationId;
   return Date.now() < quietUntil && !hasLeft;
@@ -244,9 +254,9 @@ export async function openChatScreen(
     const conversationId = typeof chat === 'string' ? chat : await chat();
     press.conversationId = conversationId;
     await makeReady(conversationId, options);
-    if (!isLatest(press)) return;
-    navigate(conversationId, options);
+    if (press !== latest) return;
     press.quietUntil = Date.now() + OPEN_GUARD_MS;
+    navigate(conversationId, options);
   } finally {
     press.quietUntil ??= 0;
   }
@@ -332,7 +342,7 @@ export async function openOrDraftDirectChat(
   if (listed) return open(listed);
   const press = beginPress();
   const existing = await findDirect(userId, target, inThisSpace);
-  if (!isLatest(press)) return;
+  if (press !== latest) return;
   if (existing) return open(existing);
   let created: ConversationDetail;
   try {
@@ -344,7 +354,7 @@ export async function openOrDraftDirectChat(
   // Opened and closed again, it would tell that there is a hidden one.
   if (created.secret && !useHiddenChatsStore.getState().revealed)
     throw new TypeError('Network request failed');
-  if (!isLatest(press)) return;
+  if (press !== latest) return;
   showSpaceOf(created); // the server begins it where both people are
   goToChat({ chatId: created.id, ...(from && { from }) });
 }

@@ -7,6 +7,7 @@ import { signInSomebodyNew } from '@/storage/test-records';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useFeedStore } from '@/store/feed-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { sendWritten } from './sends';
@@ -106,6 +107,16 @@ test('a sent answer opens its chat, keeps what waits for a post, and closes no o
   expect(openChatScreen.mock.calls).toEqual([['comments', { from: 'feed' }]]);
   expect([written().drafts, written().staged.length]).toEqual([{}, 1]);
   expect(useFeedStore.getState().repliedIds).toEqual({ m1: true });
+});
+
+test('a sent answer leads nobody away from the chat that he has pressed meanwhile', async () => {
+  useFeedStore.getState().addSource({ id: 'c1', discussionsEnabled: true } as FeedSource);
+  written().write('m1', 'Да');
+  const sending = sendWritten(channelPost);
+  useWidePaneStore.getState().select('another');
+  await sending;
+  expect(sent).toHaveBeenCalledOnce();
+  expect(openChatScreen).not.toHaveBeenCalled();
 });
 
 test('an answer lands in the topic in which the message stands', async () => {

@@ -3,7 +3,7 @@ import { prepareForSend } from '@/features/media/picking/prepare';
 import { stagedAgain } from '@/features/media/picking/staged';
 import { outgoingVideoNote, outgoingVoice } from '@/features/media/recording/outgoing-recordings';
 import type { VoiceMessage } from '@/features/media/recording/voice-recording';
-import { openChatScreen, tellRefusal } from '@/features/navigation/open-chat';
+import { openChatScreen, placeWatch, tellRefusal } from '@/features/navigation/open-chat';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { encodePollMessage } from '@/model/contents/poll';
 import { plainMarkup } from '@/model/markup';
@@ -81,12 +81,13 @@ export async function sendWritten(target: FeedItem | null): Promise<void> {
   const piece = writtenFor(target, written);
   if (!hasContent(piece) || written.sending[piece.key]) return;
   const sheet = openSheet();
+  const isStillHere = placeWatch();
   written.setSending(piece.key, true);
   try {
     if (target) {
       const chatId = await sendReply(target, piece);
       // Who has gone on to something else is left there.
-      const isWaiting = openSheet() === sheet;
+      const isWaiting = openSheet() === sheet && isStillHere();
       closeSheet(sheet);
       if (isWaiting) await openAnswered(target, chatId);
     } else {
