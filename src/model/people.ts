@@ -48,6 +48,10 @@ export function formatContactLabel(person: PersonRecord, alias?: string | null):
   return handle && handle.toLowerCase() !== name.toLowerCase() ? `${name} (@${handle})` : name;
 }
 
+/** Below a name: the user name of whoever has one, then what else there is to say. */
+export const lineBelowName = ({ username }: Omit<PersonRecord, 'id'>, more?: string | null) =>
+  [username && `@${username}`, more].filter(Boolean).join(' · ');
+
 /** What stands behind "@" when the person is mentioned. */
 export function getMentionToken(person: Omit<PersonRecord, 'id'>): string {
   return person.username?.trim() || beforeAt(person.email ?? '');

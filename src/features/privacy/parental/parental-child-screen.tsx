@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { MiniAppUserPicker } from '@/features/bots/mini-app-user-picker';
-import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
+import { getAvatarColor, getDisplayName, lineBelowName, resolveAvatarUri } from '@/model/people';
 import type { MiniAppUsersRequest } from '@/model/types/bots';
 import type { MessagesMode } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
@@ -125,7 +125,7 @@ function Person({ page: { child } }: { page: ChildPage }) {
             />
           }
           title={name}
-          subtitle={`@${child.user.username ?? ''} · ${child.user.email}`}
+          subtitle={lineBelowName(child.user, child.user.email)}
         />
       ) : (
         <TextRow />

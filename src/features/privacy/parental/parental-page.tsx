@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
-import { getAvatarColor, getDisplayName } from '@/model/people';
+import { getAvatarColor, getDisplayName, lineBelowName } from '@/model/people';
 import type { ParentalChild, ParentalStatus } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
@@ -69,13 +69,12 @@ function ChildRow({ child: { user, myRole, pendingCount } }: { child: ParentalCh
   const styles = useParentalStyles();
   const router = useRouter();
   const name = getDisplayName(user);
-  const shared = myRole === 'CO_GUARDIAN' ? ' · доступ от другого родителя' : '';
   return (
     <SettingsRow
       chevron
       leading={<Avatar size={40} name={name} color={getAvatarColor(user.id)} uri={user.avatarUrl} />}
       title={name}
-      subtitle={`@${user.username ?? ''}${shared}`}
+      subtitle={lineBelowName(user, myRole === 'CO_GUARDIAN' ? 'доступ от другого родителя' : null)}
       right={
         pendingCount > 0 ? (
           <View style={styles.badge}>
