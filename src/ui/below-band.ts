@@ -2,3 +2,6 @@
 export function belowBand(_height: number): undefined {
   return undefined; // phones have no keys that lead from row to row
 }
+
+/** The same for a list with a button over its end, which itself stands outside. */
+export const aboveButton = belowBand;

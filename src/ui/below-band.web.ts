@@ -1,4 +1,7 @@
 import './below-band.css';
 
-export const belowBand = (height: number) => (element: unknown) =>
-  (element as HTMLElement | null)?.style.setProperty('--band-height', `${height}px`);
+const keep = (name: string) => (height: number) => (element: unknown) =>
+  (element as HTMLElement | null)?.style.setProperty(name, `${height}px`);
+
+export const belowBand = keep('--band-height');
+export const aboveButton = keep('--button-height');

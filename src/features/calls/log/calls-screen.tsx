@@ -7,6 +7,7 @@ import { onLineBack } from '@/session/server-events';
 import { useCallsStore } from '@/store/calls-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useShownChats } from '@/store/shown-chats';
+import { aboveButton } from '@/ui/below-band';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { ListNotice } from '@/ui/list-notice';
@@ -66,7 +67,9 @@ function CallLog() {
       ) : null}
       <PhoneVerificationBanner />
       <ErrorLine text={error} style={styles.error} />
-      <CallList query={hasCalls ? query : ''} onPress={callBack} onLongPress={openRowMenu} />
+      <View style={styles.calls} ref={aboveButton(BUTTON_ROOM)}>
+        <CallList query={hasCalls ? query : ''} onPress={callBack} onLongPress={openRowMenu} />
+      </View>
       <NewCallButton />
       {menu ? (
         <CallMenuLayer
@@ -185,12 +188,14 @@ function NewCallButton() {
 
 const BUTTON_SIZE = 56;
 const BUTTON_GAP = 16;
+const BUTTON_ROOM = BUTTON_SIZE + 2 * BUTTON_GAP;
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.surface },
   middle: { margin: 'auto' },
   error: { paddingHorizontal: 16, paddingTop: 8 },
-  list: { paddingBottom: BUTTON_SIZE + 2 * BUTTON_GAP },
+  calls: { flex: 1 },
+  list: { paddingBottom: BUTTON_ROOM },
   newCall: {
     position: 'absolute',
     right: BUTTON_GAP,
