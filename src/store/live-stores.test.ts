@@ -98,6 +98,12 @@ test('of whoever left unseen, a record from after his visit knows when', () => {
   expect(lastSeenOf('a', left, true)).toBe(null);
   expect(lastSeenOf('a', left)).toBe(left);
   expect(lastSeenOf('b', left)).toBe(left);
+  markOnline('a');
+  const awayMeanwhile = new Date(Date.now() + 30_000).toISOString();
+  vi.advanceTimersByTime(60_000);
+  setSnapshot(['a']);
+  setSnapshot([]);
+  expect(lastSeenOf('a', awayMeanwhile)).toBe(null);
 });
 
 test('the network flag follows the device', () => {

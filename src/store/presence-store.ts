@@ -48,10 +48,8 @@ export const usePresenceStore = createAccountStore<PresenceState>((set) => {
         for (const [userId, status] of Object.entries(statusByUserId)) {
           if (status.isOnline) statusByUserId[userId] = { ...LEFT_UNSEEN, toldAt: status.toldAt };
         }
-        for (const userId of onlineUserIds) {
-          const known = state.statusByUserId[userId];
-          statusByUserId[userId] = known?.isOnline ? known : { ...ONLINE, toldAt: serverNow() };
-        }
+        const toldAt = serverNow();
+        for (const userId of onlineUserIds) statusByUserId[userId] = { ...ONLINE, toldAt };
         return { statusByUserId };
       }),
 
