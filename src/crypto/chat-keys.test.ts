@@ -429,6 +429,23 @@ test('the first message from a new phone opens for who has not heard of that pho
   expect(await boris.open(await fresh.seal(chat, 'Готово'))).toMatchObject({ text: 'Готово' });
 });
 
+test('a line that breaks while an old phone is looked for keeps no key of the new one away', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  await anna.seal(chat, 'Меняю телефон');
+  await anna.revokeDeviceSession(anna.deviceId);
+  const message = await (await signIn(people[0])).seal(chat, 'Готово');
+  const { fetch } = globalThis;
+  let asked = 0;
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    if (String(request[0]).endsWith('/e2e') && ++asked > 1) throw new TypeError();
+    return fetch(...request);
+  });
+  const opened = await boris.open(message);
+  vi.unstubAllGlobals();
+  expect(opened).toMatchObject({ text: 'Готово' });
+});
+
 const MESSAGE_LINE = ['key-envelopes', 'e2e/activate'];
 const TITLE_LINE = ['e2e/slot/meta/envelopes', 'e2e/slot/meta/activate'];
 

@@ -278,7 +278,8 @@ interface ReceivedEnvelope {
  * is asked for again if it was looked for.
  */
 async function pullEnvelopes(account: AccountWork, conversationId: string): Promise<void> {
-  const known = findSenders(account, conversationId); // the answer comes with that about the envelopes, or before
+  // The answer comes with that about the envelopes, or before.
+  const known = findSenders(account, conversationId).catch(() => []);
   const { deviceId } = await ensureDeviceRegistered();
   const { envelopes } = await account.get<{ envelopes: ReceivedEnvelope[] }>(
     apiPath`/conversations/${conversationId}/key-envelopes/mine?deviceId=${deviceId}`,
@@ -294,7 +295,8 @@ async function pullEnvelopes(account: AccountWork, conversationId: string): Prom
     const held = await readStoredKey(storeIdOf(conversationId, slot ?? ''), keyVersion);
     if (held?.kid === keyId) continue;
     if (!areNewest && !isFromAny(senders, encryptedKey)) {
-      senders = await findSenders(account, conversationId, { force: true }); // somebody may have signed in a moment ago
+      // Somebody may have signed in a moment ago.
+      senders = await findSenders(account, conversationId, { force: true }).catch(() => senders);
       areNewest = true;
     }
     try {
@@ -321,7 +323,7 @@ async function findSenders(
   conversationId: string,
   options?: { force: true },
 ): Promise<PublicDevice[]> {
-  const state = await lookUpE2eState(account, conversationId, options).catch(() => null);
+  const state = await lookUpE2eState(account, conversationId, options);
   return [...(state?.devices ?? []), ...(state?.bots ?? [])];
 }
 
