@@ -130,7 +130,10 @@ test('whoever answers the first of many unread messages has done with the others
   await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
 });
 
-test('whoever writes before the messages are there has done with them', async ({ browser, baseURL }) => {
+test('whoever sends something before the messages are there has done with them', async ({
+  browser,
+  baseURL,
+}) => {
   const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   const texts = Array.from({ length: 100 }, (_, index) => `Сообщение ${index + 1}`);
   await say(baseURL, friend.username, reader.username, texts);
@@ -144,8 +147,9 @@ test('whoever writes before the messages are there has done with them', async ({
   const chat = chatRow(page, friend.displayName);
   await expect(chat).toHaveAccessibleName(/Непрочитанных/);
   await chat.click();
-  await send(page, 'Хорошо');
+  await composer(page).pressSequentially('👋');
+  await page.getByRole('button', { name: 'Стикер 👋' }).first().click();
   resolve();
-  await expect(page.getByRole('log').getByText('Хорошо')).toBeInViewport();
+  await expect(page.getByRole('log').getByText('Сообщение 100', { exact: true })).toBeInViewport();
   await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
 });

@@ -25,7 +25,6 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     return;
   }
   view.store.setState({ replyTarget: null, staged: [] });
-  if (!view.timeline) void openAtEnd(view);
   const threadId = threadOfNewMessage(view, replyTarget?.messageId);
   try {
     // A refused message keeps its text and files in its own failed row.
@@ -45,9 +44,11 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
 export const whyUnsent = (error: unknown): string =>
   unlessNoRoom(error, 'Не удалось отправить сообщение — попробуйте ещё раз');
 
-/** Who writes before the messages are there wants to see his own, not the first unread one, and has done with those. */
+/** Who sends before the messages are there wants to see his own, not the first unread one, and has done with those. */
 async function openAtEnd(view: ChatView) {
-  await useMessageStore.getState().openConversation(view.context(), { atEnd: true });
+  const { activeConversationId, openConversation } = useMessageStore.getState();
+  if (activeConversationId !== view.chatId) return; // he has left while his files were made ready
+  await openConversation(view.context(), { atEnd: true });
   view.timeline?.readToEnd();
 }
 
@@ -61,6 +62,7 @@ export interface NewMessage {
 
 /** Every new message of the chat takes this way. While its files are made ready another thread may be opened. */
 export async function sendInThread(view: ChatView, message: NewMessage, threadId: string | null) {
+  if (!view.timeline) void openAtEnd(view);
   const { text, replyToMessageId, attachments, viaBotUserId } = message;
   const place = threadId ? { threadId } : placeAmongBotThreads(view, message);
   const options = { ...place, viaBotUserId };
