@@ -5,6 +5,8 @@ import { createAccountStore } from '@/core/account-store';
 export interface EditForLater {
   id: string;
   text: string;
+  /** As it was when the change began. */
+  before: string;
 }
 
 interface DraftState {
@@ -14,6 +16,8 @@ interface DraftState {
   editsForLater: Readonly<Record<string, EditForLater>>;
   setDraft(place: string, text: string): void;
   setEditForLater(conversationId: string, edit: EditForLater | null): void;
+  /** The new text of a message that has gone goes on as one of its own, below what is written there. */
+  leaveEditForLater(conversationId: string, messagesLeft: readonly string[]): void;
   /** What was begun in topics that are gone goes on in the general thread, below what stands there. */
   leaveTopics(conversationId: string, topicsLeft: readonly string[]): void;
   /** Those of its topics, and for later, too. */
@@ -41,6 +45,15 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
       if (former === edit) return state;
       return { editsForLater: edit ? { ...others, [conversationId]: edit } : others };
     }),
+  leaveEditForLater(conversationId, messagesLeft) {
+    const { editsForLater, draftsByConversation, setEditForLater, setDraft } = get();
+    const edit = editsForLater[conversationId];
+    if (!edit || messagesLeft.includes(edit.id)) return;
+    setEditForLater(conversationId, null);
+    const place = placeForLater(conversationId);
+    const isNew = edit.text !== edit.before;
+    if (isNew) setDraft(place, [draftsByConversation[place], edit.text].filter(Boolean).join('\n'));
+  },
   leaveTopics: (conversationId, topicsLeft) =>
     set((state) => {
       const places = [conversationId, ...topicsLeft.map((id) => `${conversationId}/${id}`)];

@@ -8,6 +8,7 @@ import type { ScheduledMessageRecord } from '@/model/types/scheduled';
 import { ApiError } from '@/session/api-client';
 import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
 import { signInSomebodyNew } from '@/storage/test-records';
+import { placeForLater, useDraftStore } from './draft-store';
 import { useScheduledMessageStore } from './scheduled-store';
 
 vi.mock('@/api/scheduled-api', async (importOriginal) => ({
@@ -132,6 +133,22 @@ test('no new text leaves while nobody knows what else the message carries', asyn
     error: expect.stringMatching(/^Нет соединения/),
   });
   expect(api.updateScheduledMessage).not.toHaveBeenCalled();
+});
+
+test('the new text of a message that has left meanwhile goes on as one of its own', async () => {
+  const { setEditForLater, setDraft } = useDraftStore.getState();
+  const comeBack = async (text: string) => {
+    setEditForLater('chat', { id: 'a', text, before: 'a' });
+    await store().loadForConversation('chat');
+    const { editsForLater, draftsByConversation } = useDraftStore.getState();
+    return [editsForLater.chat?.text, draftsByConversation[placeForLater('chat')]];
+  };
+  setDraft(placeForLater('chat'), 'b');
+  kept = [record('a')];
+  expect(await comeBack('c')).toEqual(['c', 'b']);
+  kept = [];
+  expect(await comeBack('a')).toEqual([undefined, 'b']);
+  expect(await comeBack('c')).toEqual([undefined, 'b\nc']);
 });
 
 test('a message that was posted before the answer to its scheduling does not stay', async () => {

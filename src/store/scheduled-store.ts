@@ -9,7 +9,7 @@ import {
   updateScheduledMessage,
 } from '@/api/scheduled-api';
 import { createAccountStore } from '@/core/account-store';
-import { accountGuard, isDecoyMode } from '@/core/this-account';
+import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { sealAndPost } from '@/crypto/e2e-state';
 import { editedContent } from '@/model/contents/edited-content';
@@ -25,6 +25,7 @@ import { once } from '@/session/repeats';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createFreshAnswers } from '@/tools/fresh-answers';
+import { useDraftStore } from './draft-store';
 import { notifyScheduledSentInApp } from './scheduled-notice';
 import { inOrder, type ScheduledMessage, seal, toRow } from './scheduled-rows';
 
@@ -181,10 +182,15 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       async loadForConversation(conversationId) {
         if (isDecoyMode()) return changeList(conversationId, () => []);
         set({ loadingConversationId: conversationId });
+        const readList = async () => Promise.all((await listScheduledMessages(conversationId)).map(toRow));
         try {
           await lists.ask(
-            async () => Promise.all((await listScheduledMessages(conversationId)).map(toRow)),
-            (rows) => changeList(conversationId, () => rows),
+            () => forThisAccount(readList()),
+            (rows) => {
+              changeList(conversationId, () => rows);
+              const left = rows.map(({ id }) => id);
+              useDraftStore.getState().leaveEditForLater(conversationId, left);
+            },
             conversationId,
           );
         } catch (error) {

@@ -70,13 +70,13 @@ export function ScheduledMessagesScreen() {
   };
   const menuItems = (message: ScheduledMessage): (ActionMenuItem | false)[] => {
     const { id, enableDiscussion } = message;
-    const isReadable = message.decodeStatus === 'decoded';
+    const text = message.decodeStatus === 'decoded' ? stripQuoteRange(message.renderText) : '';
     return [
       { icon: 'send', label: 'Отправить сейчас', onPress: () => void run(actions().sendNow(chatId, id)) },
       {
         icon: 'edit-2',
         label: 'Редактировать',
-        onPress: () => setEdit({ id, text: isReadable ? stripQuoteRange(message.renderText) : '' }),
+        onPress: () => setEdit({ id, text, before: text }),
       },
       { icon: 'clock', label: 'Изменить время', onPress: () => setTimeOf(message) },
       discussions === '1' && {
