@@ -20,6 +20,7 @@ const SOURCES = [
   'index.ts',
   'index.web.ts',
   'package-lock.json',
+  'scripts/build-web.mjs',
   'scripts/join-scripts.mjs',
   'scripts/left-out',
 ];
