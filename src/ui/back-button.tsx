@@ -1,4 +1,4 @@
-import { useNavigation, usePathname, useRouter } from 'expo-router';
+import { type Href, useNavigation, usePathname, useRouter } from 'expo-router';
 import { IconButton } from './icon-button';
 
 /** The pages that the profile tab leads to. */
@@ -21,6 +21,15 @@ export function useGoBackFromHere(): () => void {
   const goBack = useGoBack();
   return () => {
     if (navigation.isFocused()) goBack();
+  };
+}
+
+/** The same for what leads on to another page. */
+export function useGoOnFromHere(): (page: Href) => void {
+  const navigation = useNavigation();
+  const router = useRouter();
+  return (page) => {
+    if (navigation.isFocused()) router.replace(page);
   };
 }
 

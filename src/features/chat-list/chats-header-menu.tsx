@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getSavedConversation } from '@/api/conversations-api';
 import { useAssistantSwitch } from '@/features/bots/assistants/assistant-switch';
+import { openChatScreen } from '@/features/navigation/open-chat';
 import { CreateSpaceModal } from '@/features/spaces/joining/create-space-modal';
 import { ownSpaceOf } from '@/model/spaces';
 import { appAlert } from '@/store/alert-store';
@@ -18,9 +19,8 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
   const assistantSwitch = useAssistantSwitch();
   const openSaved = async () => {
     try {
-      const { activeSpaceId } = useSpacesStore.getState();
-      const saved = await getSavedConversation(ownSpaceOf({ spaceId: activeSpaceId }) ?? undefined);
-      router.push(`/chats/${saved.id}`);
+      const { activeSpaceId: spaceId } = useSpacesStore.getState();
+      await openChatScreen(async () => (await getSavedConversation(ownSpaceOf({ spaceId }) ?? undefined)).id);
     } catch {
       appAlert('Не удалось открыть «Избранное»', 'Проверьте подключение и попробуйте ещё раз.');
     }

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
-import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
@@ -9,6 +9,7 @@ import { FormScreen } from '@/features/communities/forms/form-screen';
 import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
 import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import { showInList, useConversationListStore } from '@/store/conversation-list-store';
+import { useGoOnFromHere } from '@/ui/back-button';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { pressFade } from '@/ui/press-fill';
@@ -20,7 +21,7 @@ import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { useChannelUsernameCheck } from './forms/use-channel-username-check';
 
 function useNewChannel() {
-  const router = useRouter();
+  const goOn = useGoOnFromHere();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
   const [title, setTitle] = useState('');
   const [description, setDescription] = useState('');
@@ -50,7 +51,7 @@ function useNewChannel() {
       await showInList(channel);
       void useConversationListStore.getState().syncFromServer();
       const params = { chatId: channel.id, fresh: '1', title: plainTitle };
-      router.replace({ pathname: '/channel/access', params });
+      goOn({ pathname: '/channel/access', params });
     } catch (reason) {
       setError(getConversationErrorMessage(reason, 'createGroup'));
       setCreating(false);

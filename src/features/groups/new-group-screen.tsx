@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import { getConversationErrorMessage } from '@/api/conversation-errors';
@@ -14,6 +14,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { showInList, useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
 import { Avatar } from '@/ui/avatar';
+import { useGoOnFromHere } from '@/ui/back-button';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
@@ -28,7 +29,7 @@ import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { notAddedText } from './joining/use-new-members';
 
 function useNewGroup() {
-  const router = useRouter();
+  const goOn = useGoOnFromHere();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
   const [title, setTitle] = useState('');
   const [members, setMembers] = useState<UserSummary[]>([]);
@@ -54,7 +55,7 @@ function useNewGroup() {
       });
       await showInList(group);
       void useConversationListStore.getState().syncFromServer();
-      router.replace({ pathname: '/chats/[chatId]', params: { chatId: group.id } });
+      goOn({ pathname: '/chats/[chatId]', params: { chatId: group.id } });
       const refusals = memberIds.filter((id) => !group.members?.some(({ userId }) => userId === id)).length;
       if (group.members && refusals > 0) toast(notAddedText(refusals, Boolean(group.spaceId)));
     } catch (reason) {

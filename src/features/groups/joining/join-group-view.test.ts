@@ -1,23 +1,43 @@
 // @vitest-environment jsdom
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
+import { useWidePaneStore } from '@/store/layout-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { JoinGroupView } from './join-group-view';
+import { useJoiningStore } from './open-groups';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../../../tests/helpers/safe-area'));
 vi.mock('expo-router', () => ({ useRouter: () => ({}) }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/ui/avatar', () => ({ Avatar: () => null }));
-vi.mock('@/ui/back-button', () => ({ useGoBack: () => () => {} }));
+vi.mock('@/ui/back-button', () => ({
+  BackButton: () => null,
+  useGoBack: () => {},
+  useGoOnFromHere: () => {},
+}));
 vi.mock('@/ui/theme/host-scheme', () => ({}));
 vi.mock('@/ui/theme/wallpaper', () => ({ ChatWallpaper: () => null }));
-vi.stubGlobal('fetch', async () => Response.json({ message: 'not open to you' }, { status: 403 }));
 
 const { show } = openPage();
+const join = () => act(async () => document.querySelector<HTMLElement>('[role=button]')!.click());
 
 test("who is not in a channel's space is told why he cannot subscribe", async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ message: 'not open to you' }, { status: 403 }));
   show(createElement(JoinGroupView, { preview: { chatId: 'news', isChannel: '1' } }));
-  await act(async () => document.querySelector<HTMLElement>('[role=button]')!.click());
+  await join();
   await vi.waitFor(() => expect(document.body.textContent).toContain('только участники пространства'));
+});
+
+test('who has chosen another chat while he was let in stays there', async () => {
+  const answer = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', () => answer.promise);
+  const pane = useWidePaneStore.getState();
+  pane.openJoinPreview({ chatId: 'club' });
+  show(createElement(JoinGroupView, { preview: { chatId: 'club' }, embedded: true }));
+  await join();
+  pane.select('another');
+  await act(async () => answer.resolve(Response.json({ status: 'joined' })));
+  await vi.waitFor(() => expect(useJoiningStore.getState().joinedGroupIds).toEqual(['club']));
+  expect(useWidePaneStore.getState().chatId).toBe('another');
 });

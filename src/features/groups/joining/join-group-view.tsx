@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -10,7 +9,7 @@ import { ApiError } from '@/session/api-client';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import type { JoinPreview } from '@/store/layout-store';
 import { Avatar } from '@/ui/avatar';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBack, useGoOnFromHere } from '@/ui/back-button';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
 import { PhoneScreenHeader } from '@/ui/screen-header';
@@ -119,8 +118,8 @@ function useDescription({ chatId, description, descriptionCiphertext }: JoinPrev
 }
 
 function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CHANNEL) {
-  const router = useRouter();
   const goBack = useGoBack();
+  const goOn = useGoOnFromHere();
   const [status, setStatus] = useState<'idle' | 'busy' | 'pending'>('idle');
   const [failure, setFailure] = useState<string | null>(null);
   const pane = useWidePaneStore.getState();
@@ -132,8 +131,8 @@ function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CH
     try {
       if ((await enterOpenGroup(chatId)) === 'pending') return setStatus('pending');
       void useConversationListStore.getState().syncFromServer({ full: true });
-      if (embedded) pane.select(chatId);
-      else router.replace({ pathname: '/chats/[chatId]', params: { chatId } });
+      if (!embedded) goOn({ pathname: '/chats/[chatId]', params: { chatId } });
+      else if (useWidePaneStore.getState().joinPreview?.chatId === chatId) pane.select(chatId);
     } catch (error) {
       setStatus('idle');
       const isRefused = error instanceof ApiError && error.status === 403;

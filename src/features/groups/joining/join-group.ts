@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { LateAnswerError } from '@/core/this-account';
 import { joinFailure } from '@/features/communities/joining/join-failure';
-import { openChatScreen } from '@/features/navigation/open-chat';
+import { openChatScreen, placeWatch } from '@/features/navigation/open-chat';
 import type { JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
@@ -34,6 +34,7 @@ export async function joinGroup({ id, isChannel }: OpenGroup): Promise<boolean> 
 }
 
 async function join(id: string, isChannel: boolean): Promise<boolean> {
+  const isStillHere = placeWatch();
   let answer: JoinStatus;
   try {
     answer = await enterOpenGroup(id);
@@ -48,6 +49,7 @@ async function join(id: string, isChannel: boolean): Promise<boolean> {
     return false;
   }
   void useConversationListStore.getState().syncFromServer({ full: true });
+  if (!isStillHere()) return false;
   await openChatScreen(id);
   return true;
 }

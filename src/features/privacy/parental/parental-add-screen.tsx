@@ -1,7 +1,8 @@
-import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { AuthErrorBanner } from '@/features/auth/form-pieces';
 import type { ParentalChild } from '@/model/types/parental';
 import { toast } from '@/store/toast';
+import { useGoOnFromHere } from '@/ui/back-button';
 import { SettingsPage } from '@/ui/settings-page';
 import { useRequest } from '@/ui/use-request';
 import { ChildEmailSection } from './child-email-section';
@@ -11,14 +12,12 @@ import { useChildRegistration } from './use-child-registration';
 
 /** Registers an account for a child, or links the one it has. */
 export function ParentalAddScreen() {
-  const router = useRouter();
+  const goOn = useGoOnFromHere();
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
   const request = useRequest();
-  const navigation = useNavigation();
   const openChild = (done: string) => (child: ParentalChild) => {
     toast(done);
-    if (!navigation.isFocused()) return; // he has gone on to something else
-    router.replace({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
+    goOn({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
   };
   const email = useChildEmail(request, isLinking ? openChild('Аккаунт привязан') : null);
   const onRegistered = openChild('Аккаунт создан. Пароль отправлен ребёнку на почту.');
