@@ -20,6 +20,8 @@ export interface Switches {
   /** Files up to so many bytes are sent in one piece, larger ones in parts of `partSize`. */
   singleLimit: number;
   partSize: number;
+  /** How much of the messages one answer holds: whoever writes long ones makes it heavy for nobody else. */
+  pageBytes: number;
   /** What becomes of a voice message that is to be transcribed. */
   transcription: 'done' | 'failed' | 'never';
   accessTokenSeconds: number;
@@ -47,6 +49,7 @@ export const DEFAULT_SWITCHES: Readonly<Switches> = {
   stream: true,
   singleLimit: 8 * 1024 * 1024,
   partSize: 8 * 1024 * 1024,
+  pageBytes: 2_000_000,
   transcription: 'done',
   accessTokenSeconds: 900,
   codeCooldownSeconds: 60,

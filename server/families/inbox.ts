@@ -18,7 +18,6 @@ import {
   describeMessages,
   findFitting,
   listMessages,
-  PAGE_BYTES,
   readListed,
   type StoredMessage,
 } from './messages-envelopes.ts';
@@ -76,11 +75,11 @@ export const inboxRoutes = defineRoutes((api) => {
 /** As many of the chats as one answer holds. */
 function describePage(core: Core, members: Member[]) {
   const entries: object[] = [];
-  let room = PAGE_BYTES;
+  let room = core.switches.pageBytes;
   for (const member of members) {
     const newest = findFitting(core, listNewest(core, member), CHAT_BYTES);
     // A message that no page holds comes when the client asks for it.
-    const isTooLong = newest.bytes > PAGE_BYTES;
+    const isTooLong = newest.bytes > core.switches.pageBytes;
     if (!isTooLong) room -= newest.bytes;
     if (room < 0) break;
     entries.push(describeEntry(core, member, isTooLong ? [] : newest.sequences));

@@ -40,10 +40,6 @@ export interface StoredMessage {
   changeNumber: number | null;
 }
 
-// How much of them one answer holds: whoever writes long ones makes it heavy for nobody else
-
-export const PAGE_BYTES = 2_000_000;
-
 /** Measured without reading the texts. */
 const BYTES = `1000 + coalesce(octet_length(ciphertext), 0) + coalesce(octet_length(messageHeader), 0)
   + coalesce(octet_length(systemNoticePayload), 0)
@@ -57,7 +53,7 @@ export function listMessages(core: Core, condition: string, ...values: SqlValue[
 }
 
 /** The first of the messages that have room together, but so many in any case. */
-export function findFitting(core: Core, sequences: number[], room = PAGE_BYTES, atLeast = 1) {
+export function findFitting(core: Core, sequences: number[], room = core.switches.pageBytes, atLeast = 1) {
   const reached = core.db
     .all<{ bytes: number }>(
       `SELECT sum(${BYTES}) OVER (ORDER BY key) AS bytes

@@ -15,7 +15,6 @@ import {
   describeMessages,
   findFitting,
   listMessages,
-  PAGE_BYTES,
   readListed,
   type StoredMessage,
 } from './messages-envelopes.ts';
@@ -185,9 +184,9 @@ function readAround(core: Core, seat: Seat, messageId: string, limit: number) {
     limit - olderCount,
   );
   // Whoever goes on from the message gets the next one, however long the two are.
-  const fitting = findFitting(core, newer, PAGE_BYTES / 2, 2).sequences;
+  const fitting = findFitting(core, newer, core.switches.pageBytes / 2, 2).sequences;
   const older = listBefore(core, seat, sequence, olderCount + 1);
-  return answerPage(core, seat, fitting.reverse(), older, olderCount, PAGE_BYTES / 2);
+  return answerPage(core, seat, fitting.reverse(), older, olderCount, core.switches.pageBytes / 2);
 }
 
 /** `older` holds one message more than asked for when there are more. */
@@ -197,7 +196,7 @@ function answerPage(
   newer: number[],
   older: number[],
   limit: number,
-  room = PAGE_BYTES,
+  room = core.switches.pageBytes,
 ) {
   const fitting = findFitting(core, older.slice(0, limit), room).sequences;
   const messages = describeMessages(core, seat, readListed(core, [...newer, ...fitting]));

@@ -5,7 +5,7 @@ import { openUnseen, shownTexts, startTwoPeople } from '../helpers/two-people.ts
 
 /** An answer holds two of them, and none the last. */
 const long = (name: string) =>
-  [700_000, 700_000, 700_000, 1_700_000].map((length, index) => `${name}${index} `.padEnd(length, 'x'));
+  [35_000, 35_000, 35_000, 85_000].map((length, index) => `${name}${index} `.padEnd(length, 'x'));
 const names = (texts: string[]) => texts.map((text) => text.split(' ', 1)[0]);
 
 /** As far as there is anything. */
@@ -21,7 +21,9 @@ const scroll = (client: TestClient, context: ConversationContext, way: 'up' | 'd
   );
 
 test('all long messages are there, however few of them an answer holds', async () => {
-  const { server, anna, boris, withAnna, withBoris, close } = await startTwoPeople();
+  const { server, anna, boris, withAnna, withBoris, close } = await startTwoPeople({
+    switches: { pageBytes: 100_000 },
+  });
   const say = async (texts: string[]) => {
     for (const text of texts) await anna.client.sendText(withBoris, text);
   };
