@@ -8,6 +8,7 @@ const server = await createServer({
   controlPort: TEST_CONTROL_PORT,
   clientOrigins: [TEST_URL],
   demoData: true,
+  switches: { ringMs: 120_000 }, // a slow test must not miss its call
   demoPassword: DEMO_PASSWORD,
 });
 await serveWebApp({ folder: 'dist/web-test', port: TEST_PORT, apiUrl: server.url });
