@@ -8,10 +8,15 @@ const inTurn = createKeyedQueue();
 
 let notes: Record<string, string> | null = null;
 
-const allNotes = () => {
-  notes ??= (parseJson(readTextNow(PATH)) as Record<string, string> | null) ?? {};
+function allNotes() {
+  try {
+    notes ??= parseJson(readTextNow(PATH)) as Record<string, string> | null;
+  } catch {
+    // The app asks as it starts, and must start without them.
+  }
+  notes ??= {};
   return notes;
-};
+}
 
 export const readPageNote = (name: string): string | null => allNotes()[name] ?? null;
 
