@@ -6,7 +6,7 @@ import type { MessageStoreState } from './types';
 import { commonVerbs, type MessageVerbs, realSending, type SendingVerbs } from './verbs';
 import { wireMessageStore } from './wiring';
 
-export { awayArrivalKeys, liveArrivalIds, unreadReactionMessageIds } from './arriving/arrival-marks';
+export { awayArrivalKeys, justWritten, unreadReactionMessageIds } from './arriving/arrival-marks';
 export { JUMP_CONTEXT_BELOW } from './constants';
 export { decodeFeedEnvelope, toCryptoConversationType } from './decode';
 export { loadAnsweredRows } from './history/answered';

@@ -6,7 +6,7 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
-import { awayArrivalKeys, keepReaderPlace, liveArrivalIds, useMessageStore } from '@/store/message-store';
+import { awayArrivalKeys, justWritten, keepReaderPlace, useMessageStore } from '@/store/message-store';
 import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
 import { stopAll } from '@/tools/listeners';
 import { hapticTap } from '@/ui/haptics';
@@ -361,7 +361,7 @@ function useSettledStart(start: TimelineStart, hold: () => void, onPositioned?: 
     settle();
     return () => {
       // Nothing is new to whoever opens the chat again.
-      liveArrivalIds.clear();
+      justWritten.clear();
       awayArrivalKeys.clear();
     };
   }, []);

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
+import { justWritten } from '@/store/message-store';
 import { stableKey } from './stable-key';
 import { newestSequence } from './visible-rows';
 
@@ -20,12 +21,13 @@ export function useArrivals(rows: MessageRow[], isDetached: boolean, { onWritten
     shown.current = { rows, isDetached };
     const [newest] = rows;
     const last = before?.rows[0];
-    if (!newest || !last) return;
+    if (!newest) return;
     const key = stableKey(newest);
-    if (stableKey(last) === key || before.rows.some((row) => stableKey(row) === key)) return;
-    if (newest.sequence === null) return written();
-    // Below a window of the history come more of the history, not news.
-    if (before.isDetached) return;
+    const isJustWritten = justWritten.delete(key);
+    if (!last || stableKey(last) === key || before.rows.some((row) => stableKey(row) === key)) return;
+    if (isJustWritten) return written();
+    // Below a window of the history come more of the history, and what has long waited to be sent, not news.
+    if (before.isDetached || newest.sequence === null) return;
     const reached = newestSequence(before.rows);
     if (reached && BigInt(newest.sequence) <= BigInt(reached)) return;
     const index = rows.findIndex((row) => stableKey(row) === stableKey(last));

@@ -6,7 +6,6 @@ import { compareSequences } from '../timeline/chain';
 import { joinsRows, oldestDelivered, placeRow, toRowFromMessage } from '../timeline/rows';
 import { updateTimeline } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
-import { liveArrivalIds } from './arrival-marks';
 
 /** Shows new messages, oldest first, in their chat. Those before which others are missing come with these. */
 export function showArrived(
@@ -30,7 +29,6 @@ export function showArrived(
       const reactions = envelopes.find(({ id }) => id === messageId)?.reactions ?? [];
       const row = toRowFromMessage(record, results.get(messageId), userId, reactions);
       if (joinsRows(rows, record)) {
-        liveArrivalIds.add(messageId).add(clientMessageId);
         rows = placeRow(rows, row);
       } else if (isBehindUnstored) {
         ahead.set(messageId, { row, record });

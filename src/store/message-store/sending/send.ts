@@ -17,7 +17,7 @@ import {
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { unsavedUntil } from '../../unsaved-work';
-import { liveArrivalIds } from '../arriving/arrival-marks';
+import { justWritten } from '../arriving/arrival-marks';
 import { deleteMessageAction } from '../changing/deletions';
 import { aheadOf } from '../timeline/ahead';
 import { newestDelivered, toRowFromPending } from '../timeline/rows';
@@ -55,7 +55,7 @@ const accountWriting = perAccount(() => new Map<string, Promise<void>>());
 /** A message that the device does not have yet. */
 export function showAhead(record: PendingOutgoingMessage, sendStatus: MessageRow['sendStatus']): void {
   const row = { ...toRowFromPending(record, ownUserId()), sendStatus };
-  liveArrivalIds.add(row.key).add(record.clientMessageId);
+  justWritten.add(record.clientMessageId);
   updateAhead(record.conversationId, (ahead) => void ahead.set(row.key, { row }), { create: true });
 }
 

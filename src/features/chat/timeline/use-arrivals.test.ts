@@ -1,0 +1,26 @@
+import { act, createElement } from 'react';
+import { createRoot } from 'test-renderer';
+import { expect, test, vi } from 'vitest';
+import type { MessageRow } from '@/model/types/timeline';
+import { justWritten } from '@/store/message-store';
+import { useArrivals } from './use-arrivals';
+
+const told = { onWritten: vi.fn(), onArrival: vi.fn() };
+const Arrivals = ({ rows }: { rows: MessageRow[] }) => void useArrivals(rows, false, told);
+
+const message = (sequence: string | null, clientMessageId: string) =>
+  ({ key: clientMessageId, sequence, clientMessageId, isOwn: sequence === null }) as MessageRow;
+
+test('only what was written just now takes the reader to the end, not a file that has long been on its way', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  const root = createRoot();
+  const show = (...rows: MessageRow[]) => act(async () => root.render(createElement(Arrivals, { rows })));
+  const [first, file, text] = [message('1', 'first'), message(null, 'file'), message(null, 'text')];
+  await show(first);
+  await show(file, first);
+  expect(told.onWritten).not.toHaveBeenCalled();
+  justWritten.add('text');
+  await show(text, file, first);
+  expect(told.onWritten).toHaveBeenCalledOnce();
+  expect(told.onArrival).not.toHaveBeenCalled();
+});
