@@ -7,7 +7,9 @@ import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
-test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args: BROWSER_ARGS } });
+// A busy browser guesses where a finger goes, and moves the messages too far.
+const args = [...BROWSER_ARGS, '--disable-features=ResamplingScrollEvents'];
+test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args } });
 
 interface Way {
   /** How far the messages have come down. */
