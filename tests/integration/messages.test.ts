@@ -32,25 +32,6 @@ test('two people exchange texts, each of which stands once in both chats', async
   expect(await shownTexts(boris.client, withAnna)).toEqual(texts);
 });
 
-test('texts arrive once and in order although answers get lost and the connection breaks', async () => {
-  const { anna, boris, withAnna, withBoris } = people;
-  const texts = numbered('по порядку', 60);
-  const { core } = people.server;
-  let sending: Promise<void> | undefined;
-  for (const status of ['drop', 503, 'drop']) {
-    await switches({ failNext: { count: 1, status, method: 'POST', path: messagesPath() } });
-    sending ??= sendAll(anna.client, withBoris, texts);
-    await people.server.control('POST', '/drop-connections', {});
-    await vi.waitFor(() => expect(core.switches.failNext).toBeNull());
-  }
-  await sending;
-  await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
-  await boris.client.waitForText(withAnna, texts.at(-1)!);
-  const ofThese = (shown: string[]) => shown.filter((text) => text.includes('по порядку'));
-  expect(ofThese(await shownTexts(boris.client, withAnna))).toEqual(texts);
-  expect(ofThese(await shownTexts(anna.client, withBoris))).toEqual(texts);
-}, 60_000);
-
 test('a refused text says why, lets the next one pass and goes out when it is tried again', async () => {
   const { anna, withBoris } = people;
   const body = { message: 'YOU_BLOCKED_USER' };
@@ -69,6 +50,25 @@ test('a refused text says why, lets the next one pass and goes out when it is tr
   });
   expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'отказано']);
 });
+
+test('texts arrive once and in order although answers get lost and the connection breaks', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const texts = numbered('по порядку', 60);
+  const { core } = people.server;
+  let sending: Promise<void> | undefined;
+  for (const status of ['drop', 503, 'drop']) {
+    await switches({ failNext: { count: 1, status, method: 'POST', path: messagesPath() } });
+    sending ??= sendAll(anna.client, withBoris, texts);
+    await people.server.control('POST', '/drop-connections', {});
+    await vi.waitFor(() => expect(core.switches.failNext).toBeNull());
+  }
+  await sending;
+  await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
+  await boris.client.waitForText(withAnna, texts.at(-1)!);
+  const ofThese = (shown: string[]) => shown.filter((text) => text.includes('по порядку'));
+  expect(ofThese(await shownTexts(boris.client, withAnna))).toEqual(texts);
+  expect(ofThese(await shownTexts(anna.client, withBoris))).toEqual(texts);
+}, 60_000);
 
 test('a text that waits for the server goes out also while the decoy PIN hides its chat', async () => {
   const { anna, boris, withAnna, withBoris } = people;
