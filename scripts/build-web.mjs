@@ -85,8 +85,10 @@ function fetchFirstScreenEarly(output, { _layout, login, chats }) {
   const [first, ...rest] = app;
   const inOrder = (...screens) => JSON.stringify([first, ...new Set(screens.flat()), ...rest]);
   const start = `
-      for (const script of lastDatabase ? ${inOrder(_layout, chats)} : ${inOrder(login)}) {
-        document.body.append(Object.assign(document.createElement('script'), { src: script, async: false }));
+      // The line has lost a script: without some of them nothing is drawn.
+      var beginAnew = () => setTimeout(() => root.firstChild || location.reload(), 3000);
+      for (const src of lastDatabase ? ${inOrder(_layout, chats)} : ${inOrder(login)}) {
+        document.body.append(Object.assign(document.createElement('script'), { src, async: false, onerror: beginAnew }));
       }
     `;
   writeFileSync(

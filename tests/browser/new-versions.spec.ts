@@ -100,3 +100,9 @@ test('a lost request leaves no icon empty', async ({ browser, baseURL }) => {
   await expect.poll(failed).toBe(0);
   expect(lost.size).toBeGreaterThan(0);
 });
+
+test('a page begins anew when the line has lost a script that it cannot start without', async ({ page }) => {
+  await page.route('**/web/index-*.js', (route) => route.abort(), { times: 1 });
+  await page.goto('/login');
+  await expect(page.getByPlaceholder('Пароль')).toBeVisible();
+});
