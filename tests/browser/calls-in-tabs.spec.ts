@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
-import { newFriends, signIn, WIDE } from './people.ts';
+import { chatRow, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -63,20 +63,18 @@ test('a call rings in one tab, goes on in the next when that is closed, and is k
     await tab.goto('/chats');
     return tab;
   };
-  const untouched = await openTab(); // a browser lets it play nothing
-  const touched = [await openTab(), await openTab(), await openTab()];
-  for (const tab of touched) await tab.getByRole('button', { name: /Игорь Соколов/ }).click();
+  const tabs = [await openTab(), await openTab(), await openTab()];
+  for (const tab of tabs) await chatRow(tab, 'Игорь Соколов').click();
+  tabs.push(await openTab()); // untouched: a browser lets it play nothing until the test looks at it
   await first.close();
 
   await caller.getByRole('button', { name: /Марина Ветрова/ }).click();
   await button(caller, 'Позвонить').click();
-  for (const tab of [untouched, ...touched]) {
-    await expect(tab.getByText('Входящий аудиозвонок')).toBeVisible();
-  }
-  const [ringing, ...others] = await findRinging([untouched, ...touched]);
+  for (const tab of tabs) await expect(tab.getByText('Входящий аудиозвонок')).toBeVisible();
+  const [ringing, ...others] = await findRinging(tabs);
   expect(others).toEqual([]);
   await ringing!.close();
-  const left = touched.filter((tab) => tab !== ringing);
+  const left = tabs.filter((tab) => tab !== ringing);
   await expect.poll(async () => (await findRinging(left)).length).toBe(1);
 
   const [next] = await findRinging(left);
@@ -94,6 +92,7 @@ test('a call rings in one tab, goes on in the next when that is closed, and is k
   await answering.evaluate(() => dispatchEvent(new Event('allow')));
   await isTold;
 
+  await chatRow(next!, 'Игорь Соколов').click();
   await button(next!, 'Позвонить').click();
   await expect(next!.getByText('Вы уже разговариваете в другой вкладке')).toBeVisible();
 });
