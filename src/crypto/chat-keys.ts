@@ -2,7 +2,7 @@ import { perAccount } from '@/core/account-store';
 import { startPacing } from '@/platform/pacing';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { onServerEventAlways } from '@/session/server-events';
+import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
 import { listChatsWith } from '@/storage/conversations';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createListeners } from '@/tools/listeners';
@@ -17,7 +17,13 @@ import {
   type MemberDevice,
   rememberKeyedChat,
 } from './e2e-state';
-import { listOtherBackups, queueChatKeyBackup, restoreChatKeyFromBackup, uploadBackups } from './key-backup';
+import {
+  listOtherBackups,
+  queueChatKeyBackup,
+  restoreChatKeyFromBackup,
+  takeLeftKeys,
+  uploadBackups,
+} from './key-backup';
 import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
 import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
@@ -162,13 +168,19 @@ async function readKey(
   return key;
 }
 
-setBackupRenewal(async ({ kid }) => {
+async function offerAgain(keys: { conversationId: string; keyVersion: number; slot: string }[]) {
   const account = beginAccountWork();
-  for (const { conversationId, keyVersion, slot } of await listOtherBackups(kid)) {
+  for (const { conversationId, keyVersion, slot } of keys) {
     await readKey(account, conversationId, keyVersion, slot);
   }
+}
+
+setBackupRenewal(async ({ kid }) => {
+  await offerAgain(await listOtherBackups(kid));
   await uploadBackups();
 });
+
+onChannelEvent('connected', () => offerAgain(takeLeftKeys()));
 
 async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key);

@@ -1,4 +1,5 @@
 import { perAccount } from '@/core/account-store';
+import { noteForReload } from '@/core/notes';
 import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
@@ -13,6 +14,9 @@ import { base64ToBytes, bytesToBase64 } from './encoding';
  * A copy of every chat key, sealed under the account key, so that a new device opens old chats while nobody
  * else is there to hand their keys over.
  */
+
+/** Which key of which chat. */
+type KeyPlace = Pick<ChatKeyToBackUp, 'conversationId' | 'slot' | 'keyVersion'>;
 
 export interface ChatKeyToBackUp {
   conversationId: string;
@@ -46,6 +50,8 @@ let serverKeepsNoBackups = false;
 
 interface Backup {
   queue: Map<string, ChatKeyToBackUp>;
+  /** Those of the last page that it had not uploaded: whoever has the keys offers them again. */
+  left: KeyPlace[];
   /** What was offered already; a key is offered each time it opens a message. */
   seen: Set<string>;
   index: { entries: Map<string, BackupItem>; at: number } | null;
@@ -55,9 +61,10 @@ interface Backup {
 }
 
 /** What still runs for a former account keeps to its own. */
-const accountBackup = perAccount<Backup>(
+const accountBackup: () => Backup = perAccount(
   () => ({
     queue: new Map(),
+    left: readLeft() ?? [],
     seen: new Set(),
     index: null,
     indexLoad: null,
@@ -69,7 +76,17 @@ const accountBackup = perAccount<Backup>(
   },
 );
 
-const entryIdOf = ({ conversationId, slot, keyVersion }: Omit<ChatKeyToBackUp, 'kid' | 'key'>) =>
+const readLeft = noteForReload('keys-to-back-up', () => {
+  const { left, queue } = accountBackup();
+  return [...left, ...queue.values()].map(
+    ({ conversationId, slot, keyVersion }): KeyPlace => ({ conversationId, slot, keyVersion }),
+  );
+});
+
+/** Each is told once. */
+export const takeLeftKeys = (): KeyPlace[] => accountBackup().left.splice(0);
+
+const entryIdOf = ({ conversationId, slot, keyVersion }: KeyPlace) =>
   `${conversationId}|${slot}|${keyVersion}`;
 
 const sealLabel = ({

@@ -118,6 +118,22 @@ test('who has lost phone and password is told where his keys are, and his next d
   await expect(next.getByText('Код от дачи 52').last()).toBeVisible();
 });
 
+test('a key that had no copy yet when the page ended gets one from the next page', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, friends } = await openFriends(browser);
+  await igor.route('**/account-keys/chat-keys*', (route) => route.abort());
+  const isTried = igor.waitForRequest(/account-keys\/chat-keys/);
+  await send(igor, 'Код от дачи 52');
+  await isTried;
+  await igor.unrouteAll();
+  await igor.reload();
+  const copies = () =>
+    act<{ items: object[] }>(baseURL, friends.igor.username, 'GET', '/account-keys/chat-keys');
+  await expect.poll(async () => (await copies()).items).toHaveLength(1);
+});
+
 test('a code on the screen signs a second device in, until the first one ends that', async ({
   page,
   baseURL,
