@@ -19,9 +19,9 @@ import {
 } from './e2e-state';
 import {
   listOtherBackups,
+  offerLeftKeys,
   queueChatKeyBackup,
   restoreChatKeyFromBackup,
-  takeLeftKeys,
   uploadBackups,
 } from './key-backup';
 import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
@@ -180,7 +180,7 @@ setBackupRenewal(async ({ kid }) => {
   await uploadBackups();
 });
 
-onChannelEvent('connected', () => offerAgain(takeLeftKeys()));
+onChannelEvent('connected', () => offerLeftKeys(offerAgain));
 
 async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key);

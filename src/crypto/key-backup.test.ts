@@ -18,12 +18,20 @@ let listings: number;
 let refusals: number[];
 let whileUploading = () => {};
 
+const notes = new Map<string, string>();
+vi.stubGlobal('sessionStorage', {
+  getItem: (key: string) => notes.get(key) ?? null,
+  setItem: (key: string, text: string) => notes.set(key, text),
+  removeItem: (key: string) => notes.delete(key),
+});
+
 beforeEach(() => {
   [stored, uploads, listings, refusals] = [[], [], 0, []];
   vi.useFakeTimers();
 });
 afterEach(() => {
   vi.useRealTimers();
+  notes.clear();
   vi.doUnmock('./account-key');
 });
 
@@ -47,7 +55,10 @@ async function startApp() {
     stored = [...stored, ...items];
     return undefined as never;
   });
-  return import('./key-backup');
+  const { setActiveAccountScope } = await import('@/core/account-scope');
+  setActiveAccountScope('anna');
+  const { hidePageForTest } = await import('@/platform/app-state.node');
+  return { ...(await import('./key-backup')), apiClient, ApiError, hidePage: hidePageForTest };
 }
 
 const passSeconds = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
@@ -111,4 +122,43 @@ test('a server without backups is asked once', async () => {
   await passSeconds(40);
   expect(await restoreChatKeyFromBackup('c1', 1)).toBeNull();
   expect([uploads.length, listings]).toEqual([1, 1]);
+});
+
+/** Answers, too, which keys the last page has left to this one. */
+async function startPage(offering: Promise<void>) {
+  const page = await startApp();
+  let left: string[] = [];
+  void page.offerLeftKeys((keys) => {
+    left = keys.map(({ conversationId }) => conversationId);
+    return offering;
+  });
+  await passSeconds(0.1);
+  return { ...page, left };
+}
+const unfinished = new Promise<void>(() => {});
+
+test('what no page could upload is left to the next one, until it has been offered again', async () => {
+  const left: string[][] = [];
+  for (const [offering, isKeyUsed] of [
+    [unfinished, true],
+    [unfinished, true],
+    [unfinished, false],
+    [Promise.resolve(), false],
+    [unfinished, false],
+  ] as const) {
+    const page = await startPage(offering);
+    left.push(page.left);
+    if (isKeyUsed) page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
+    page.hidePage();
+  }
+  expect(left).toEqual([[], ['c1'], ['c1'], ['c1'], []]);
+});
+
+test('nothing is left for a server without backups', async () => {
+  const page = await startApp();
+  vi.spyOn(page.apiClient, 'get').mockRejectedValue(new page.ApiError(404));
+  page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
+  await passSeconds(4);
+  page.hidePage();
+  expect((await startPage(unfinished)).left).toEqual([]);
 });

@@ -76,15 +76,23 @@ const accountBackup: () => Backup = perAccount(
   },
 );
 
-const readLeft = noteForReload('keys-to-back-up', () => {
+const readLeft = noteForReload('keys-to-back-up', (): KeyPlace[] => {
+  if (serverKeepsNoBackups) return [];
   const { left, queue } = accountBackup();
-  return [...left, ...queue.values()].map(
-    ({ conversationId, slot, keyVersion }): KeyPlace => ({ conversationId, slot, keyVersion }),
-  );
+  const others = left.filter((place) => !queue.has(entryIdOf(place)));
+  return [...others, ...queue.values()].map(({ conversationId, slot, keyVersion }) => ({
+    conversationId,
+    slot,
+    keyVersion,
+  }));
 });
 
-/** Each is told once. */
-export const takeLeftKeys = (): KeyPlace[] => accountBackup().left.splice(0);
+/** A page that ends meanwhile leaves them to the next one. */
+export async function offerLeftKeys(offer: (keys: KeyPlace[]) => Promise<void>) {
+  const { left } = accountBackup();
+  await offer(left);
+  left.length = 0;
+}
 
 const entryIdOf = ({ conversationId, slot, keyVersion }: KeyPlace) =>
   `${conversationId}|${slot}|${keyVersion}`;
