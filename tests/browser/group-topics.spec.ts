@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
 import { act, say } from './control.ts';
-import { chatRow, newFriends, openFriends, signIn, WIDE } from './people.ts';
+import { atRest, chatRow, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -153,6 +153,13 @@ test('who goes to the end of one topic leaves the others as they wait', async ({
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/);
 });
 
+/** If only for a moment. */
+async function see(page: Page, text: string) {
+  const message = page.getByRole('log').getByText(text, { exact: true });
+  await expect(message).toBeInViewport();
+  await atRest(() => message.boundingBox());
+}
+
 test('what is read in one topic leaves the others unread, and counts down on both devices of a reader', async ({
   browser,
   baseURL,
@@ -176,7 +183,7 @@ test('what is read in one topic leaves the others unread, and counts down on bot
   await chatRow(phone, 'Поход').tap();
   await expect(topic(phone, 'Еда')).toHaveText(/И соль\?2$/);
   await topic(phone, 'Маршрут').tap();
-  await expect(phone.getByRole('log').getByText('Через мост')).toBeInViewport();
+  await see(phone, 'Через мост');
   await goBack();
   await expect(topic(phone, 'Маршрут')).toHaveText(/Через мост$/);
   await expect(topic(phone, 'Еда')).toHaveText(/И соль\?2$/);
@@ -195,7 +202,7 @@ test('what is read in one topic leaves the others unread, and counts down on bot
   await say(baseURL, igor.username, id, ['Или лесом'], { threadId: route });
   await expect(topic(phone, 'Маршрут')).toHaveText(/Или лесом1$/);
   await topic(phone, 'Маршрут').tap();
-  await expect(phone.getByRole('log').getByText('Или лесом')).toBeInViewport();
+  await see(phone, 'Или лесом');
   await goBack();
   await expect(topic(laptop, 'Маршрут')).toHaveText(/Или лесом1$/);
   await topic(laptop, 'Еда').click();
@@ -223,12 +230,12 @@ test('a topic is read to its end although more than a page waits in another, whi
   const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
   await chatRow(page, 'Поход').tap();
   await topic('Маршрут').tap();
-  await expect(page.getByRole('log').getByText('Через мост')).toBeInViewport();
+  await see(page, 'Через мост');
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост60$/); // it lies below
   await goBack();
   await expect(topic('Маршрут')).toHaveText(/Через мост$/);
   await topic('Еда').tap();
-  await expect(page.getByRole('log').getByText('Крупа 1', { exact: true })).toBeInViewport();
+  await see(page, 'Крупа 1');
   await goBack();
   await goBack();
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост(4|5)\d$/);
