@@ -18,6 +18,7 @@ import {
   rememberKeyedChat,
 } from './e2e-state';
 import {
+  type KeyPlace,
   listOtherBackups,
   offerLeftKeys,
   queueChatKeyBackup,
@@ -168,7 +169,7 @@ async function readKey(
   return key;
 }
 
-async function offerAgain(keys: { conversationId: string; keyVersion: number; slot: string }[]) {
+async function offerAgain(keys: KeyPlace[]) {
   const account = beginAccountWork();
   for (const { conversationId, keyVersion, slot } of keys) {
     await readKey(account, conversationId, keyVersion, slot);

@@ -16,7 +16,7 @@ import { base64ToBytes, bytesToBase64 } from './encoding';
  */
 
 /** Which key of which chat. */
-type KeyPlace = Pick<ChatKeyToBackUp, 'conversationId' | 'slot' | 'keyVersion'>;
+export type KeyPlace = Pick<ChatKeyToBackUp, 'conversationId' | 'slot' | 'keyVersion'>;
 
 export interface ChatKeyToBackUp {
   conversationId: string;

@@ -117,16 +117,19 @@ test('a message that comes under the finger rises once that has left', async ({ 
   await expect.poll(bottom).toBeLessThan(y);
 });
 
-test('whoever answers the first of many unread messages has done with the others', async ({
-  browser,
-  baseURL,
-}) => {
+/** The list of chats, and in it one with a hundred new messages. */
+async function findUnread(browser: Browser) {
+  const { baseURL } = test.info().project.use;
   const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   const texts = Array.from({ length: 100 }, (_, index) => `Сообщение ${index + 1}`);
   await say(baseURL, friend.username, reader.username, texts);
   const page = await openWindow(browser, WIDE);
   await signIn(page, reader.email, reader.password);
-  const chat = chatRow(page, friend.displayName);
+  return { page, chat: chatRow(page, friend.displayName) };
+}
+
+test('whoever answers the first of many unread messages has done with the others', async ({ browser }) => {
+  const { page, chat } = await findUnread(browser);
   await chat.click();
   await expect(page.getByRole('log').getByText('Сообщение 1', { exact: true })).toBeInViewport();
   await expect(chat).toHaveAccessibleName(/Непрочитанных/);
@@ -134,21 +137,13 @@ test('whoever answers the first of many unread messages has done with the others
   await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
 });
 
-test('whoever sends something before the messages are there has done with them', async ({
-  browser,
-  baseURL,
-}) => {
-  const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
-  const texts = Array.from({ length: 100 }, (_, index) => `Сообщение ${index + 1}`);
-  await say(baseURL, friend.username, reader.username, texts);
-  const page = await openWindow(browser, WIDE);
-  await signIn(page, reader.email, reader.password);
+test('whoever sends something before the messages are there has done with them', async ({ browser }) => {
+  const { page, chat } = await findUnread(browser);
   const { promise, resolve } = Promise.withResolvers<void>();
   await page.route(/\/messages\?/, async (route) => {
     await promise;
     await route.fallback();
   });
-  const chat = chatRow(page, friend.displayName);
   await expect(chat).toHaveAccessibleName(/Непрочитанных/);
   await chat.click();
   await composer(page).pressSequentially('👋');
