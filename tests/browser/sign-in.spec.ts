@@ -14,7 +14,11 @@ async function replacePassword(page: Page, email: string, password: string, isDr
   await expect(page.getByLabel('Код из письма')).toBeFocused();
   if (isDropped) await page.reload();
   await expect(page.getByLabel('Код из письма')).toBeFocused();
-  await page.keyboard.type(await mailedCode(test.info().project.use.baseURL, email));
+  const code = await mailedCode(test.info().project.use.baseURL, email);
+  const answered = page.waitForResponse(/\/auth\/email\/verify/);
+  await page.keyboard.type(code);
+  const answer = await answered;
+  expect(await answer.json(), `${answer.request().postData()} for the code ${code}`).toEqual({ email });
   await expect(page.getByPlaceholder('Новый пароль')).toBeVisible();
   if (isDropped) await page.reload();
   await page.getByPlaceholder('Новый пароль').fill(password);
