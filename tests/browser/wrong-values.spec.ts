@@ -112,6 +112,19 @@ test('a long text holds up nobody', async ({ browser, baseURL }) => {
   expect(pause).toBeLessThan(2000);
 });
 
+/** How long the page itself was at work meanwhile, in seconds: other work of the machine does not count. */
+async function workDuring(page: Page, act: () => Promise<void>): Promise<number> {
+  const engine = await page.context().newCDPSession(page);
+  await engine.send('Performance.enable');
+  const work = async () => {
+    const { metrics } = await engine.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'ThreadTime')!.value;
+  };
+  const before = await work();
+  await act();
+  return (await work()) - before;
+}
+
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'file', mime: '', size: 20, plainSize: 10 };
 const photo = { ...file, kind: 'image', width: -1, height: 1e9 };
 const voice = { ...file, kind: 'audio', waveform: Array(50_000).fill(1) };
@@ -146,15 +159,14 @@ test('no message empties a chat or holds it up', async ({ browser, baseURL }) =>
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   const log = page.getByRole('log');
   await expect(log.getByText('Письмо 59')).toBeInViewport();
-  const pauseFor = (text: string, kind: string) =>
-    longestPause(page, async () => {
+  const workFor = (text: string, kind: string) =>
+    workDuring(page, async () => {
       await say(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
       await expect(log.getByText(`После ${kind}`)).toBeInViewport();
     });
-  const usual = await pauseFor(long, 'текста'); // a busy machine takes its time for any message of that length
+  const usual = await workFor(long, 'текста');
   for (const [kind, tag, content] of HOSTILE_MESSAGES) {
-    const pause = await pauseFor(` ${tag} ${JSON.stringify(content)}`, kind);
-    expect(pause, kind).toBeLessThan(Math.max(2000, 2 * usual));
+    expect(await workFor(` ${tag} ${JSON.stringify(content)}`, kind), kind).toBeLessThan(3 * usual);
   }
   await expect(failures(page)).toHaveCount(0);
 });

@@ -13,7 +13,7 @@ declare module 'vitest' {
 
 const root = path.resolve(import.meta.dirname, '../..');
 
-/** Answers the file and what builds it anew. */
+/** Answers the file, its folder and what builds it anew. */
 export async function buildClientFile() {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-app-'));
   const file = path.join(folder, 'client.mjs');
@@ -31,12 +31,13 @@ export async function buildClientFile() {
     });
   };
   await write();
-  return { file, write, remove: () => rmSync(folder, { recursive: true }) };
+  return { folder, file, write, remove: () => rmSync(folder, { recursive: true }) };
 }
 
-/** For Vitest. */
+/** For Vitest. What its tests leave in the folder for temporary files goes with this one. */
 export default async function buildClient(project: TestProject) {
-  const { file, write, remove } = await buildClientFile();
+  const { folder, file, write, remove } = await buildClientFile();
+  process.env.TMPDIR = folder;
   project.onTestsRerun(write);
   project.provide('clientFile', file);
   return remove;

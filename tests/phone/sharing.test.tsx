@@ -21,7 +21,7 @@ afterAll(stopApp);
 
 test('a text that another app shares waits for the sign-in and finds its chat', async () => {
   await signIn('marina_v@example.com', 'demo-pass-1');
-  await screen.findByText('Отправить в чат', {}, { timeout: 60_000 });
+  await screen.findByText('Отправить в чат');
   const rows = await screen.findAllByText('Соня Климова');
   await user.press(rows.at(-1)!);
   await screen.findByText('1 получатель');

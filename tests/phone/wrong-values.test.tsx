@@ -65,7 +65,7 @@ test('a message that cannot be drawn says so in its place, until it can be', asy
         quoteInAll({ snippet });
         screen.getAllByText(text);
       },
-      { timeout: 10_000, interval: 200 },
+      { interval: 200 },
     );
   await seeQuoted({}, 'Не удалось показать сообщение');
   screen.getByLabelText('Сообщение');

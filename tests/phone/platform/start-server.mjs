@@ -1,7 +1,11 @@
-/** A local server with demo people for all tests of a run. */
+/** A local server with demo people for all tests of a run, and a folder for what they leave behind. */
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { startServer } from '../../helpers/server.ts';
 
 export default async function start() {
+  process.env.TMPDIR = mkdtempSync(path.join(tmpdir(), 'kestrup-phones-'));
   const server = await startServer({ demoData: true, demoPassword: 'demo-pass-1' });
   process.env.EXPO_PUBLIC_API_URL = server.url;
   globalThis.phoneTestServer = server;

@@ -1,1 +1,6 @@
-export default () => globalThis.phoneTestServer.close();
+import { rmSync } from 'node:fs';
+
+export default async function stop() {
+  await globalThis.phoneTestServer.close();
+  rmSync(process.env.TMPDIR, { recursive: true, force: true });
+}
