@@ -69,14 +69,11 @@ test('a message is posted once at its time, and a daily one again on the next da
 
   anna.received.length = 0;
   server.core.clock.advance(HOUR_MS);
-  await anna.event('inbox.changed');
-  const told = anna.received.filter(({ event }) => /^(message\.new|scheduled)/.test(event));
-  expect(told.map(({ event }) => event)).toEqual([
-    'message.new',
-    'scheduled_message.sent',
-    'scheduled_message.updated',
-  ]);
-  expect(told[2]!.payload.scheduled).toMatchObject({
+  const told = () => anna.received.filter(({ event }) => /^(message\.new|scheduled)/.test(event));
+  await expect
+    .poll(() => told().map(({ event }) => event))
+    .toEqual(['message.new', 'scheduled_message.sent', 'scheduled_message.updated']);
+  expect(told()[2]!.payload.scheduled).toMatchObject({
     sentCount: 1,
     scheduledAt: new Date(Date.parse(daily.scheduledAt) + DAY_MS).toISOString(),
   });
