@@ -5,6 +5,7 @@ import * as host from '@/platform/device-info';
 import { refreshAccessTokenNow } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { getDesktopShell } from '@/session/desktop-shell';
+import { nameDevice } from '@/session/realtime';
 import { getLocalDeviceState, saveLocalDeviceState, updatePrekeyUploadState } from '@/storage/device-state';
 import { createDevLogger } from '@/tools/dev-logger';
 import { type AccountWork, beginAccountWork } from './account-work';
@@ -48,10 +49,11 @@ export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
   return flight.registration;
 }
 
-/** For calls and pushes: the token names the device as well, and so does the channel that opens anew with it. */
+/** For calls and pushes: the token names the device as well if it can be renewed, and the channel in any case. */
 export async function ensureDeviceNamed(): Promise<DeviceRegistration> {
   const device = await ensureDeviceRegistered();
   await flights().newToken;
+  nameDevice();
   return device;
 }
 
@@ -64,13 +66,14 @@ async function registerIfNeeded(flight: ReturnType<typeof flights>): Promise<Dev
     return { deviceId: known.deviceId, isNewRegistration: false };
   };
   // Tabs are one device, also those that start together.
-  const registerOnce = async () => (await find()) ?? register(account);
-  const device = (await find()) ?? (await withCrossTabLock('device_registration', registerOnce));
-  if (device.isNewRegistration) flight.newToken = refreshAccessTokenNow();
-  return device;
+  const registerOnce = async () => (await find()) ?? register(account, flight);
+  return (await find()) ?? withCrossTabLock('device_registration', registerOnce);
 }
 
-async function register(account: AccountWork): Promise<DeviceRegistration> {
+async function register(
+  account: AccountWork,
+  flight: ReturnType<typeof flights>,
+): Promise<DeviceRegistration> {
   account.check();
   const { identity, signing, signedPrekey } = await getOrCreateDeviceKeys();
   const signature = await sign(base64ToBytes(signedPrekey.publicKey), base64ToBytes(signing.privateKey));
@@ -88,6 +91,7 @@ async function register(account: AccountWork): Promise<DeviceRegistration> {
     lastPrekeyUploadAt: null,
     lastPrekeyCount: null,
   });
+  flight.newToken = refreshAccessTokenNow(); // whatever becomes of the prekeys, which are topped up later
   await uploadPrekeys(account, device.id);
   return { deviceId: device.id, isNewRegistration: true };
 }

@@ -29,6 +29,8 @@ let backgroundMode = false;
 let backgroundWanted = false;
 /** Found out once, true until the process ends. */
 let backgroundUnsupported = false;
+/** The channel was opened before the server knew this device: no call comes through. */
+let isNameless = false;
 /**
  * What the token was last renewed for in this streak of failed attempts. A refusal gets a renewal of its own: the one
  * tried without a network has failed as well.
@@ -48,7 +50,11 @@ async function readDeviceId(): Promise<string> {
   const tooLate = new Promise<null>((resolve) => {
     timer = setTimeout(() => resolve(null), DEVICE_ID_WAIT_MS);
   });
-  const state = await Promise.race([getLocalDeviceState(), tooLate]).catch(() => null);
+  const known = getLocalDeviceState().then((device) => {
+    isNameless = device === null;
+    return device;
+  });
+  const state = await Promise.race([known, tooLate]).catch(() => null);
   clearTimeout(timer);
   return state?.deviceId ?? '';
 }
@@ -108,6 +114,7 @@ function closeSocket() {
 
 /** The same socket with a new handshake. */
 function reopenSocket() {
+  isNameless = false; // the handshake finds out
   socket?.disconnect().connect();
 }
 
@@ -159,6 +166,11 @@ export function reconnectPresenceSocket() {
   if (!connectionWanted || !socket) return;
   renewedAfter = null;
   reopenSocket();
+}
+
+/** The server knows this device by now, through this tab or another one: a channel without its name opens anew. */
+export function nameDevice() {
+  if (isNameless) reconnectPresenceSocket();
 }
 
 // What was told behind the decoy PIN has reached nobody: a new connection hears who is online, and which call rings.

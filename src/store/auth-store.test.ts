@@ -148,6 +148,28 @@ test('a token that cannot be renewed just now ends no session, also while it is 
   await app.session().logout();
 });
 
+test.each(['/auth/refresh', '/devices/prekeys'])(
+  'calls and pushes find a new device also when %s fails at first',
+  async (path) => {
+    const anna = await server.createAccount();
+    vi.doMock('@/platform/notifications', async (original) => ({
+      ...(await original<object>()),
+      getDevicePushToken: async () => ({ type: 'fcm', token: anna.email }),
+    }));
+    const app = await startApp();
+    vi.doUnmock('@/platform/notifications');
+    await switches({ failNext: { count: 1, status: 503, path } });
+    await app.session().login(anna.email, anna.password ?? '');
+    await vi.waitFor(async () => {
+      const channels = [...server.core.events.connections].filter(({ userId }) => userId === anna.userId);
+      const pushed = server.core.db.all('SELECT deviceId FROM push_tokens WHERE token = ?', anna.email);
+      const device = { deviceId: (await app.getThisDeviceId()) ?? 'none' };
+      expect([channels, pushed]).toMatchObject([[device], [device]]);
+    }, 10_000);
+    await app.session().logout();
+  },
+);
+
 test('signing out ends the device’s session and leaves nothing of the person', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);

@@ -7,13 +7,19 @@ import { setOwnUserId } from '@/core/this-account';
 import { ensureDeviceNamed, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
+import { createRetry } from '@/messaging/retry';
 import { getDisplayName } from '@/model/people';
 import type { AuthResponse, SessionUser } from '@/model/types/session';
 import { onAppStateChange, reloadPage } from '@/platform/app-state';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { askForLastingStorage } from '@/platform/lasting-storage';
 import { secureItemsChanged } from '@/platform/secure-store';
-import { ApiError, isTransientNetworkError, setUnauthorizedHandler } from '@/session/api-client';
+import {
+  ApiError,
+  isRetriableRequestFailure,
+  isTransientNetworkError,
+  setUnauthorizedHandler,
+} from '@/session/api-client';
 import { clearNotifications, registerPushToken, unregisterPushToken } from '@/session/notifications';
 import { connectPresenceSocket, disconnectPresenceSocket, reconnectPresenceSocket } from '@/session/realtime';
 import {
@@ -307,16 +313,21 @@ async function endRefusedSession() {
   await endSession();
 }
 
-/** Lets the server know the device, in the background; sending asks again when it fails. */
+const warmLater = createRetry(warmDeviceRegistration);
+let failedWarmings = 0;
+
+/** Lets the server know the device, in the background: until then neither pushes nor calls find it. */
 export async function warmDeviceRegistration(): Promise<void> {
   const session = currentSession;
   try {
     const { deviceId } = await ensureDeviceNamed();
     if (session !== currentSession) return;
+    failedWarmings = 0;
     void reportDeviceAppVersion(deviceId);
     await registerPushToken(deviceId);
   } catch (error) {
-    log('device registration failed (will retry lazily on first send)', { error: String(error) });
+    log('device registration failed', { error: String(error) });
+    if (session === currentSession && isRetriableRequestFailure(error)) warmLater(failedWarmings++);
   }
 }
 
