@@ -94,17 +94,16 @@ test('the module is told three more times that the app is in front, until it lis
   expect(callsOf('dismissConversation')).toEqual([['c']]);
 });
 
-test('the server learns the token of the phone’s push service and the key for what it carries', async () => {
-  const post = vi.spyOn(apiClient, 'post').mockResolvedValue(undefined);
+test('the server learns the token of the phone’s push service and the key for what it carries, also over a line that breaks', async () => {
+  const lost = new TypeError('Network request failed');
+  const post = vi.spyOn(apiClient, 'post').mockRejectedValueOnce(lost).mockResolvedValue(undefined);
   answers.getHmsPushTokenAsync = 't';
   answers.getPushPayloadKey = 'k';
   await notifications.registerPushToken('d/1');
-  expect(post.mock.calls.map(([path, body]) => [path, body])).toEqual([
-    [
-      '/devices/d%2F1/push-token',
-      expect.objectContaining({ token: 't', provider: 'HMS', nativeNotifications: true, payloadKey: 'k' }),
-    ],
-  ]);
+  expect(post).toHaveBeenCalledTimes(2);
+  const [path, body] = post.mock.lastCall!;
+  expect(path).toBe('/devices/d%2F1/push-token');
+  expect(body).toMatchObject({ token: 't', provider: 'HMS', nativeNotifications: true, payloadKey: 'k' });
 });
 
 test('one tap opens one chat; another reply from the same notification is another one', () => {

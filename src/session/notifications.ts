@@ -32,6 +32,7 @@ import { ALWAYS, AUTH, apiClient } from './api-client';
 import { apiPath } from './api-path';
 import * as nativePush from './native-push';
 import type { Subscription } from './native-push-module-type';
+import { askAgain } from './repeats';
 
 const log = createDevLogger('notifications');
 
@@ -48,7 +49,7 @@ const FOREGROUND_RETRIES = 3;
 // --- Push tokens
 
 function sendPushToken(deviceId: string, body: object): Promise<void> {
-  return apiClient.post(apiPath`/devices/${deviceId}/push-token`, body, ALWAYS);
+  return askAgain(() => apiClient.post(apiPath`/devices/${deviceId}/push-token`, body, ALWAYS));
 }
 
 async function registerRelayToken(deviceId: string): Promise<void> {
