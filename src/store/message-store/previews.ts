@@ -10,6 +10,7 @@ import {
   hideCallNoticesLocally,
   readChainDesc,
 } from '@/storage/messages';
+import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { takePage } from './arriving/pages-under-way';
@@ -80,9 +81,10 @@ export async function refreshConversationPreview(context: ConversationContext): 
       return { ...stored, isCleared: await dropGone(conversationId, page, newest?.sequence) };
     });
     if (records.length === 0 && !isCleared) return;
-    const shown = records.filter((record) => !record.deletedAt).sort(bySequenceDescending);
+    const isGone = (record: LocalMessageRecord) => Boolean(record.deletedAt || record.hiddenLocally);
+    const shown = records.filter((record) => !isGone(record)).sort(bySequenceDescending);
     const last = (await getLocalConversation(conversationId))?.lastMessageSequence;
-    const lastIsGone = isCleared || records.some((record) => record.deletedAt && record.sequence === last);
+    const lastIsGone = isCleared || records.some((record) => record.sequence === last && isGone(record));
     if (shown[0] && !lastIsGone) {
       await touchPreview(shown[0], results.get(shown[0].messageId));
       scheduleListRepaint(conversationId);

@@ -15,6 +15,7 @@ import {
   getMessageById,
   messageRecordFromEnvelope,
   readStoredMessages,
+  updateMessageDeleted,
   upsertMessages,
 } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
@@ -152,6 +153,27 @@ test('the sync tells also of an edit and a deletion that no event brought', asyn
   expect(await ingestInboxMessages('chat', later, 1)).toBe('ok');
   expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'один' });
   expect(await getMessageById('message-2')).toMatchObject({ deletedAt: time });
+});
+
+test('what the user has taken off this device does not come back into the list', async () => {
+  const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
+  const told = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
+  await ingestInboxMessages('chat', told, 0);
+  await store().deleteMessagesAction('chat', [{ messageId: 'message-3', isOwn: false }]);
+  expect(await line()).toBe('два');
+  // Something else has changed in the chat: the server tells its newest messages anew.
+  const tellAgain = async () => {
+    await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '3' }));
+    await ingestInboxMessages('chat', told, 0);
+  };
+  await tellAgain();
+  expect(await line()).toBe('два');
+  newestPage = told;
+  await store().refreshConversationPreview(context);
+  expect(await line()).toBe('два');
+  await updateMessageDeleted('message-2', '2026-03-02T10:00:00.000Z'); // the server has yet to hear of it
+  await tellAgain();
+  expect(await line()).toBe('раз');
 });
 
 test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, string[]]>([

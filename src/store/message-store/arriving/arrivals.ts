@@ -204,9 +204,14 @@ export async function ingestInboxMessages(
     ({ results } = await takeOver(conversationId, arrived));
   }
 
-  const newest = ordered.findLast((envelope) => !envelope.deletedAt);
+  // Others may still have what the user has hidden here, or deleted without a line.
+  const isGone = ({ id, deletedAt }: MessageEnvelope) => {
+    const here = stored.get(id);
+    return Boolean(deletedAt || here?.deletedAt || here?.hiddenLocally);
+  };
+  const newest = ordered.findLast((envelope) => !isGone(envelope));
   const last = conversation.lastMessageSequence;
-  const lastIsGone = isCleared || ordered.some(({ deletedAt, sequence }) => deletedAt && sequence === last);
+  const lastIsGone = isCleared || ordered.some((envelope) => envelope.sequence === last && isGone(envelope));
   const known = newest && stored.get(newest.id);
   if (!newest || lastIsGone) await resetPreviewToLatestLocal(conversationId);
   else if (known) await touchPreview(known, await resultOfStored(known, conversation.type));
