@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import { getLocalConversation, setLocalConversationPins, upsertLocalConversation } from '../conversations';
 import { writeTransaction } from '../db-queues';
 import { getAccountDb, getLocalDb } from '../local-db';
 import { insertRows } from '../rows';
-import { message, signInSomebodyNew, unsent } from '../test-records';
+import { chat, message, signInSomebodyNew, unsent } from '../test-records';
 import type { LocalMessageRecord, LocalMessagesChange } from '../types';
 import {
   deleteMessagesForConversation,
@@ -107,6 +108,9 @@ test('clearing a chat takes all that was received and leaves what is still to be
   }
   await setChangeRevision('chat', '7');
   await upsertPendingOutgoing(unsent('1'));
+  await upsertLocalConversation(chat());
+  const pin = { messageId: 'message-1', pinnedAt: '', pinnedBy: 'anna', previewText: 'Текст' };
+  await setLocalConversationPins('chat', [pin]);
   await deleteMessagesForConversation('chat');
   const ids = ['message-1', 'message-2'];
   expect([...(await getMessageViews(ids)).keys()]).toEqual(['message-2']);
@@ -114,6 +118,7 @@ test('clearing a chat takes all that was received and leaves what is still to be
   expect((await listDecodedMessageTexts()).map(({ messageId }) => messageId)).toEqual(['message-2']);
   expect(await getSyncState('chat')).toBeNull();
   expect(await listPendingOutgoing('chat')).toHaveLength(1);
+  expect((await getLocalConversation('chat'))?.pinnedMessagesJson).toBeNull();
 });
 
 test('a refused set of reactions leaves the older one', async () => {

@@ -202,6 +202,7 @@ export async function deleteMessagesForConversation(conversationId: string): Pro
   await writeBatch([
     ...deletionSteps('conversationId = ?', [conversationId]),
     ['DELETE FROM conversation_sync_state WHERE conversationId = ?', [conversationId]],
+    ['UPDATE local_conversations SET pinnedMessagesJson = NULL WHERE conversationId = ?', [conversationId]],
   ]);
   notifyLocalMessagesChanged({ conversationIds: [conversationId], areCleared: true });
 }

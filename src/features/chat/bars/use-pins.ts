@@ -1,11 +1,13 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { previewOf } from '@/model/letters';
 import type { PinnedMessage } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { onPinChanged } from '@/session/realtime-events';
 import { setLocalConversationPins } from '@/storage/conversations';
+import { onLocalMessagesChanged } from '@/storage/messages';
+import type { LocalMessagesChange } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
-import { loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
+import { loadAnsweredRows, loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
 import { setPins } from '../actions/pin';
 import { useChatState, useChatView } from '../contract';
 import { plainTextOf } from '../text/row-text';
@@ -26,9 +28,17 @@ function pinnedText(row: MessageRow): string {
 
 const oneLine = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim() || '…';
 
-/** Others pin messages also while something else stands in the place of the banner. */
+/** Others pin messages, or delete them all, also while something else stands in the place of the banner. */
 export function useOthersPins() {
   const view = useChatView();
+  useEffect(
+    () =>
+      onLocalMessagesChanged((change) => {
+        const isCleared = change.conversationIds?.includes(view.chatId) && change.areCleared;
+        if (isCleared) setPins(view, () => []);
+      }),
+    [view],
+  );
   useEffect(
     () =>
       onPinChanged(({ conversationId, pinnedMessages }) => {
@@ -40,7 +50,8 @@ export function useOthersPins() {
 
 /** The pinned messages of the shown chat with what they say. */
 export function usePins(): Pin[] {
-  const { chatId } = useChatView();
+  const view = useChatView();
+  const { chatId } = view;
   const pinned = useChatState(({ detail }) => detail?.pinnedMessages) ?? NO_PINS;
   const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
   const [fetched, setFetched] = useState<Readonly<Record<string, string>>>({});
@@ -65,6 +76,16 @@ export function usePins(): Pin[] {
       .catch(() => null)
       .then((text) => setFetched((known) => ({ ...known, [unknownId]: text ?? toldText ?? 'Сообщение' })));
   }, [chatId, unknownId, toldText, hasRows]);
+
+  // Far above what is loaded its author may put it in other words.
+  const follow = useEffectEvent(async ({ messageIds = [] }: LocalMessagesChange) => {
+    const changed = [...new Set(messageIds)].filter((id) => fetched[id] !== undefined);
+    if (changed.length === 0) return;
+    const found = await loadAnsweredRows(view.context(), changed).catch(() => []);
+    const now = Object.fromEntries(found.map((row) => [row.messageId, pinnedText(row)]));
+    setFetched((known) => ({ ...known, ...now }));
+  });
+  useEffect(() => onLocalMessagesChanged(follow), []);
 
   // The next opening shows them before anything is fetched.
   const kept = JSON.stringify(pinned.map((pin, index) => ({ ...pin, previewText: texts[index] ?? null })));

@@ -1,0 +1,52 @@
+import { act, createElement } from 'react';
+import { createRoot, type Root } from 'test-renderer';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { deleteMessagesForConversation, upsertMessages, writeViews } from '@/storage/messages';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { useMessageStore } from '@/store/message-store';
+import { viewOf } from '@/store/message-store/decode';
+import { FRESH_TIMELINE } from '@/store/message-store/timeline/rows';
+import { type ChatView, ChatViewContext, type ChatViewState } from '../contract';
+import { useOthersPins, usePins } from './use-pins';
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
+
+/** Far above what is loaded. */
+const pinned = message(1, { cryptoFormat: 'STUB_V1' });
+const write = (renderText: string) =>
+  act(() => writeViews([viewOf(pinned, { renderText, decodeStatus: 'decoded' })]));
+
+let root: Root;
+let shown: string[];
+function Banner() {
+  useOthersPins();
+  shown = usePins().map(({ preview }) => preview);
+  return null;
+}
+
+beforeEach(async () => {
+  signInSomebodyNew();
+  await upsertMessages([pinned]);
+  await write('Сбор в девять');
+  useMessageStore.setState({ byConversation: { chat: FRESH_TIMELINE } });
+  const detail = { type: 'direct', pinnedMessages: [{ messageId: pinned.messageId, previewText: null }] };
+  const store = createStore(() => ({ detail }) as unknown as ChatViewState);
+  const context = () => ({ conversationId: 'chat', conversationType: 'direct' });
+  const view = { chatId: 'chat', store, context } as unknown as ChatView;
+  root = createRoot();
+  await act(async () => root.render(createElement(ChatViewContext, { value: view }, createElement(Banner))));
+  await vi.waitFor(() => expect(shown).toEqual(['Сбор в девять']));
+});
+afterEach(() => act(async () => root.unmount()));
+
+test('a pinned message stands in its new words once it is edited', async () => {
+  await write('Сбор в десять');
+  await vi.waitFor(() => expect(shown).toEqual(['Сбор в десять']));
+});
+
+test('nothing of a chat whose history is deleted stays pinned', async () => {
+  await act(() => deleteMessagesForConversation('chat'));
+  expect(shown).toEqual([]);
+});
