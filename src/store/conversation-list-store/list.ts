@@ -96,7 +96,8 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   async function changeAtOnce(conversationId: string, fields: Partial<Chat>, stored: Promise<void>) {
     change(conversationId, fields);
     await stored;
-    if (!shows(conversationId, fields)) await refreshFromLocal([conversationId]);
+    const isInFolder = !find(conversationId);
+    if (isInFolder || !shows(conversationId, fields)) await refreshFromLocal([conversationId]);
   }
 
   const refreshFromLocal = createReader(async (conversationIds) => {
