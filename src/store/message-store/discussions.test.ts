@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { tellServerEvent } from '@/session/server-events';
 import { getMessageById, listUntoldReadMarks, upsertMessages } from '@/storage/messages';
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '.';
@@ -14,4 +15,15 @@ test('comments that were marked as read without a line are read for the server, 
   await vi.waitFor(async () =>
     expect(await listUntoldReadMarks()).toEqual([{ conversationId: 'comments', sequence: '3' }]),
   );
+});
+
+test('comments that somebody else has closed wait for nobody', async () => {
+  signInSomebodyNew();
+  const post = message(1, { discussionConversationId: 'comments', discussionUnreadCount: 2 });
+  await upsertMessages([post]);
+  const { conversationId, messageId } = post;
+  const closed = { conversationId, messageId, discussionConversationId: null, commentCount: 0 };
+  tellServerEvent('message.discussion_changed', closed);
+  const unread = async () => (await getMessageById(messageId))?.discussionUnreadCount;
+  await expect.poll(unread).toBeNull();
 });

@@ -52,7 +52,11 @@ export async function markDiscussionRead(_conversationId: string, messageId: str
 export async function applyDiscussionChanged(event: DiscussionChangedEvent): Promise<void> {
   const { messageId, discussionConversationId, commentCount } = event;
   serverCountsComments = true;
-  await updateMessageDiscussion(messageId, discussionConversationId, commentCount);
+  if (discussionConversationId) {
+    await updateMessageDiscussion(messageId, discussionConversationId, commentCount);
+  } else {
+    await clearMessageDiscussion(messageId); // nobody has anything to read there any more
+  }
 }
 
 /** Counts new messages of a comments chat on the message they are about. */
