@@ -14,6 +14,7 @@ import { appAlert } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useDraftStore } from '@/store/draft-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import {
   discardAllPending,
@@ -125,13 +126,14 @@ function deleteDirect({ conversationId, participantIsBot }: DirectChat, boxTicke
   return removeChat(conversationId, forAll ? deleteConversationForAll : clearConversationHistory);
 }
 
-/** With it goes what is planned or waits there: it would leave later, and bring the chat back. */
+/** With it goes what was begun, is planned or waits there: it would leave later, and bring the chat back. */
 async function removeChat(conversationId: string, empty: (id: string) => Promise<void>): Promise<void> {
   await empty(conversationId);
   await useScheduledMessageStore.getState().cancelAll(conversationId);
   await discardAllPending(conversationId);
   await deleteMessagesForConversation(conversationId);
   closePaneOf(conversationId);
+  useDraftStore.getState().clearDraft(conversationId);
   await useConversationListStore.getState().hideConversation(conversationId);
 }
 

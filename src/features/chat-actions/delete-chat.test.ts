@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { listAllUnsentPendingOutgoing, upsertMessages, upsertPendingOutgoing } from '@/storage/messages';
 import { message, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAppAlertStore } from '@/store/alert-store';
+import { useDraftStore } from '@/store/draft-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import { confirmDeleteDirect } from './chat-actions';
@@ -30,6 +31,7 @@ test('a deleted chat leaves nothing on show and nothing that would leave later',
     unsent('1', { conversationId: 'chat', sendStatus: 'failed', attachments: [], attachmentTransferIds: [] }),
   );
   useWidePaneStore.getState().select('chat');
+  useDraftStore.getState().setDraft('chat', 'Давай лучше');
   await useMessageStore.getState().openConversation({ conversationId: 'chat' }, { localOnly: true });
   const rows = () => useMessageStore.getState().byConversation.chat!.rows;
   expect(rows()).toHaveLength(2);
@@ -47,4 +49,5 @@ test('a deleted chat leaves nothing on show and nothing that would leave later',
   expect(await listAllUnsentPendingOutgoing()).toEqual([]);
   expect(rows()).toEqual([]);
   expect(useWidePaneStore.getState().chatId).toBeNull();
+  expect(useDraftStore.getState().draftsByConversation).toEqual({});
 });
