@@ -429,3 +429,17 @@ test('what happens to a message while it is still being read comes after it, in 
     ['пишу…', '2030-01-01T00:00:02.000Z', false],
   ]);
 });
+
+test('a chat whose old messages are to vanish, too, tells it of all of them', async () => {
+  const { anna, boris, withBoris, withAnna } = people;
+  await sendAll(anna.client, withBoris, numbered('временное', 15)); // more than come with the list of chats
+  await boris.client.waitForText(withAnna, 'временное 15');
+  await anna.client.run(({ list }, id) => list().setAutoDelete(id, 86_400, true), chatId());
+  const lasting = () =>
+    boris.client.run(async ({ database }, id) => {
+      const db = await database();
+      const condition = 'conversationId = ? AND deletedAt IS NULL AND expiresAt IS NULL';
+      return db.getAll(`SELECT messageId FROM local_messages WHERE ${condition}`, [id]);
+    }, chatId());
+  await expect.poll(lasting).toEqual([]);
+});

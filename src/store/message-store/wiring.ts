@@ -9,6 +9,7 @@ import {
 } from '@/messaging/inbox-sync';
 import { flushPendingOperations, onRefusedLater, setEditRenewer } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
+import type { NewMessageEvent } from '@/model/server-events';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { closedTabs } from '@/platform/gone-tabs';
 import { setMessageEventHandlers } from '@/session/realtime-events';
@@ -20,7 +21,7 @@ import { setConversationPreviewRefresher } from '@/store/conversation-list-store
 import { createDevLogger } from '@/tools/dev-logger';
 import { sideBySide } from '@/tools/side-by-side';
 import { ingestInboxMessages, previewInboxMessages } from './arriving/arrivals';
-import { resyncActiveConversation } from './arriving/change-feed';
+import { resyncActiveConversation, syncMessageChanges } from './arriving/change-feed';
 import {
   handleConversationCleared,
   handleIncomingDeleted,
@@ -77,7 +78,7 @@ export function wireMessageStore(): void {
     if (conversation) await refreshConversationPreview(contextOfRecord(conversation));
   });
   setMessageEventHandlers({
-    onNew: logged(handleIncomingNew),
+    onNew: logged(hearNew),
     onEdited: logged(alsoAfterPages(handleIncomingEdited)),
     onDeleted: logged(alsoAfterPages(handleIncomingDeleted)),
     onAck: handleIncomingAck,
@@ -120,6 +121,13 @@ const logged =
   <Event>(handle: (event: Event) => Promise<void>) =>
   (event: Event): void =>
     void handle(event).catch((error) => log('event not handled', { error }));
+
+/** Of a time that the messages before it get, too, only the notice tells. */
+async function hearNew(event: NewMessageEvent): Promise<void> {
+  await handleIncomingNew(event);
+  const notice = event.message.systemNoticePayload?.type;
+  if (notice === 'AUTO_DELETE_CHANGED') await syncMessageChanges(event.conversationId);
+}
 
 function redecode(conversationId: string | null): void {
   // The rows stay unreadable until the next sign of a key.
