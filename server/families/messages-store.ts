@@ -178,7 +178,7 @@ function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boo
   }
 }
 
-/** Live events of comments go to those who have written or read there. */
+/** Live events of comments go to the author of the message, and to those who have written or read there. */
 export function takePart(core: Core, thread: Chat, userId: string) {
   core.db.run(
     `INSERT OR IGNORE INTO conversation_members (conversationId, userId, role, joinedAt, unreadCount)
@@ -201,7 +201,7 @@ export function openDiscussion(core: Core, chat: Chat, message: StoredMessage, u
       parentMessageId: message.id,
     });
     core.db.run('UPDATE messages SET discussionConversationId = ? WHERE id = ?', created.id, message.id);
-    takePart(core, created, userId);
+    for (const id of new Set([userId, message.senderId])) if (id) takePart(core, created, id);
     return created;
   });
   discussionChanged(core, thread);

@@ -68,3 +68,31 @@ test('comments open at the first unread one, and count at the post until they we
   await openChat(boris.client, thread.context);
   await expect.poll(unreadAtPost).toBe(0);
 });
+
+test('whoever has written a post hears of the first comment on it', async () => {
+  const { anna, boris } = people;
+  const channel = await anna.client.run(async ({ conversationsApi, list }, memberId) => {
+    const made = { title: 'Канал', memberIds: [memberId], isChannel: true };
+    const { id } = await conversationsApi.createGroupConversation(made);
+    await conversationsApi.changeGroup(id, { discussionsEnabled: true });
+    await list().syncFromServer({ full: true });
+    return id;
+  }, boris.id);
+  const context = { ...group, conversationId: channel };
+  await openChat(anna.client, context);
+  await openChat(boris.client, context);
+  await anna.client.sendText(context, 'Читаем стихи');
+  await boris.client.waitForText(context, 'Читаем стихи');
+  const commentsId = await boris.client.run(({ messages }, id) => {
+    const post = messages().byConversation[id]!.rows.find((row) => row.renderText)!;
+    return messages().openMessageDiscussion(id, post.messageId!);
+  }, channel);
+  await boris.client.sendText({ ...group, conversationId: commentsId }, 'Ура');
+  const unread = () =>
+    anna.client.run(
+      ({ messages }, id) =>
+        messages().byConversation[id]!.rows.find((row) => row.renderText)?.discussionUnreadCount,
+      channel,
+    );
+  await expect.poll(unread).toBe(1);
+});
