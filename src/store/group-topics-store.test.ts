@@ -33,16 +33,19 @@ test('callers share one load; a change while it runs brings one more', async () 
   expect(listGroupTopics).toHaveBeenCalledTimes(2);
 });
 
-test('a topic that was made while the list was on its way stays, with what is written in it', async () => {
+test('a topic that was made while the list was on its way stays, and all drafts stay in their topics', async () => {
   const before = Promise.withResolvers<GroupTopic[]>();
   listGroupTopics.mockReturnValueOnce(before.promise).mockResolvedValue([topic('old'), topic('new')]);
-  const load = store().load('chat');
-  store().upsert('chat', topic('new'));
-  useDraftStore.setState({ draftsByConversation: { 'chat/new': 'Привет' } });
+  const { setDraft } = useDraftStore.getState();
+  setDraft('first/old', 'Берём гречку');
+  const load = store().load('first');
+  store().upsert('first', topic('new'));
+  setDraft('first/new', 'Привет');
   before.resolve([topic('old')]);
   await load;
-  expect(store().byChat.chat?.map(({ id }) => id)).toEqual(['old', 'new']);
-  expect(useDraftStore.getState().draftsByConversation).toEqual({ 'chat/new': 'Привет' });
+  expect(store().byChat.first?.map(({ id }) => id)).toEqual(['old', 'new']);
+  const drafts = { 'first/old': 'Берём гречку', 'first/new': 'Привет' };
+  expect(useDraftStore.getState().draftsByConversation).toEqual(drafts);
 });
 
 test('a text begun in a topic that goes is there when the general thread begins with its draft', () => {

@@ -35,13 +35,17 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
   const lists = createFreshAnswers();
   const loads = new Map<string, Promise<void>>();
 
+  const put = (chatId: string, topics: readonly GroupTopic[]) =>
+    set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: topics } }));
+
+  /** All that are left: what was begun in others goes on in the general thread. */
   function show(chatId: string, topics: readonly GroupTopic[]) {
     // First: the chat begins with the draft as it is when the topic goes.
     useDraftStore.getState().leaveTopics(
       chatId,
       topics.map(({ id }) => id),
     );
-    set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: topics } }));
+    put(chatId, topics);
   }
 
   return {
@@ -72,7 +76,8 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
     upsert(chatId, topic) {
       const topics = get().byChat[chatId] ?? [];
       const isKnown = topics.some(({ id }) => id === topic.id);
-      get().setTopics(
+      lists.outdate(chatId);
+      put(
         chatId,
         isKnown ? topics.map((known) => (known.id === topic.id ? topic : known)) : [...topics, topic],
       );
