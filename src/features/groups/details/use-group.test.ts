@@ -92,7 +92,7 @@ test('name and description open when their key comes', async () => {
   await vi.waitFor(() => expect(document.body.textContent).toBe('Поход: В субботу'));
 });
 
-test('a page in view is read again when people or roles have changed, once for a burst of newcomers', async () => {
+test('a page in view is read again when its people or its name have changed, once for a burst of newcomers', async () => {
   signInSomebodyNew();
   setOwnUserId('me');
   device.getPreparedConversationOpenDetail.mockReturnValue(null);
@@ -100,8 +100,8 @@ test('a page in view is read again when people or roles have changed, once for a
   api.getConversation.mockClear().mockResolvedValue({ id: 'chat', groupStateVersion: 1 });
   api.getConversationMembers.mockResolvedValue(group('vera').members);
   await act(async () => show(createElement(People)));
-  const change = async (groupStateVersion: number) => {
-    await upsertLocalConversation(chat({ groupStateVersion }));
+  const change = async (groupStateVersion: number, metadataVersion = 0) => {
+    await upsertLocalConversation(chat({ groupStateVersion, metadataVersion }));
     notifyInboxApplied(['chat']);
   };
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
@@ -110,8 +110,11 @@ test('a page in view is read again when people or roles have changed, once for a
   for (const version of [2, 3, 4]) await act(() => change(version));
   expect(document.body.textContent).toBe('vera,anna');
   expect(api.getConversation).toHaveBeenCalledTimes(2);
+  api.getConversation.mockResolvedValue({ id: 'chat', groupStateVersion: 4 });
   await act(() => vi.advanceTimersByTimeAsync(10_000));
   expect(api.getConversation).toHaveBeenCalledTimes(3);
+  await act(() => change(4, 1));
+  expect(api.getConversation).toHaveBeenCalledTimes(4);
   vi.useRealTimers();
 });
 

@@ -28,6 +28,9 @@ const readAgain = oncePerBurst(() => {
   for (const read of readers) read();
 });
 
+/** The first rises with its people and their roles, the second with its name, picture and settings. */
+const VERSIONS = ['groupStateVersion', 'metadataVersion'] as const;
+
 const peopleOf = (detail: ConversationDetail | null) => (detail?.members?.length ? detail.members : null);
 
 /** A group or channel with its people: as its open chat has them, then from the device, then from the server. */
@@ -38,11 +41,11 @@ export function useGroup(chatId: string | undefined) {
   const [isDeviceRead, setDeviceRead] = useState(false);
   const [answers] = useState(createFreshAnswers);
 
-  const versionOfServer = useRef(0);
+  const ofServer = useRef<ConversationDetail | null>(null);
 
   const load = async (id: string) => {
     const showDetail = (fresh: ConversationDetail) => {
-      versionOfServer.current = fresh.groupStateVersion ?? 0;
+      ofServer.current = fresh;
       setDetail(fresh);
     };
     await answers.ask(() => getConversation(id), showDetail, 'detail');
@@ -62,7 +65,8 @@ export function useGroup(chatId: string | undefined) {
       const stop = onInboxApplied(async (changedIds) => {
         if (!changedIds.includes(chatId)) return;
         const chat = await getLocalConversation(chatId).catch(ignore);
-        if (readers.has(read) && (chat?.groupStateVersion ?? 0) > versionOfServer.current) readAgain();
+        const isOld = VERSIONS.some((name) => (chat?.[name] ?? 0) > (ofServer.current?.[name] ?? 0));
+        if (readers.has(read) && isOld) readAgain();
       });
       return () => {
         readers.delete(read);
