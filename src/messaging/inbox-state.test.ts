@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
-import { upsertMessages } from '@/storage/messages';
+import { raiseOwnReadMarks, upsertMessages } from '@/storage/messages';
 import { enqueuePendingOperation, listPendingOperations } from '@/storage/pending-operations';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -64,6 +64,17 @@ test.each([
   await upsertLocalConversation(chat({ metadataVersion }));
   const outcome = await page('2', entry({ metadataVersion: told }));
   expect(outcome).toMatchObject({ unknownConversationIds: [], outdatedConversationIds: outdated });
+});
+
+test('what the user has read does not wait again because the server has yet to hear of it', async () => {
+  await commitInboxBaseline('1');
+  await upsertLocalConversation(chat({}));
+  await raiseOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold: false });
+  const unread = async (revision: string, lastMessageSequence: string) => {
+    await page(revision, entry({ unreadCount: 2, lastMessageSequence }));
+    return (await getLocalConversation('chat'))?.unreadCount;
+  };
+  expect([await unread('2', '9'), await unread('3', '10'), await unread('4', '11')]).toEqual([0, 0, 2]);
 });
 
 type Fields = Partial<LocalConversationRecord>;

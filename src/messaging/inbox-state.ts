@@ -161,8 +161,20 @@ function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
       [...Object.values(values), conversationId],
     ],
   ];
-  return [...steps, ...lastMessageSteps(entry)];
+  return [...steps, ...readHereSteps(entry), ...lastMessageSteps(entry)];
 }
+
+/** The server hears a while later how far the user has read: what it still counts does not come back. */
+const readHereSteps = ({ conversationId, lastMessageSequence, unreadCount }: InboxDeltaEntry): SqlStep[] =>
+  unreadCount > 0 && lastMessageSequence
+    ? [
+        [
+          `UPDATE local_conversations SET unreadCount = 0, hasUnreadMention = 0 WHERE conversationId = ?1 AND
+            (SELECT sequence FROM own_read_marks WHERE conversationId = ?1) >= CAST(?2 AS INTEGER)`,
+          [conversationId, lastMessageSequence],
+        ],
+      ]
+    : [];
 
 const lastMessageSteps = ({
   conversationId,

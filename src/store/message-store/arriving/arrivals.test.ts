@@ -324,6 +324,19 @@ test('of a burst of unread counts the newest stays, and the list is not drawn fo
   expect(drawn).toBeLessThan(5);
 });
 
+test('nothing waits in a chat whose end somebody is looking at', async () => {
+  const count = async (unreadCount: number) => {
+    await handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
+    return (await getLocalConversation('chat'))?.unreadCount;
+  };
+  store().setActiveConversation('chat', context);
+  expect(await count(1)).toBe(0);
+  store().setActiveConversationAtBottom(false);
+  expect(await count(2)).toBe(2);
+  store().setActiveConversationAtBottom(true);
+  expect(await count(0)).toBe(0);
+});
+
 test('a count that was told before a sync does not come back after it', async () => {
   await commitInboxBaseline('1');
   const conversations = [{ conversationId: 'chat', unreadCount: 12 }];

@@ -6,6 +6,7 @@ import { dismissNotificationsForConversation } from '@/session/notifications';
 import { getMessageByDiscussionConversationId, updateDiscussionUnreadCount } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useUnreadStore } from '@/store/unread-store';
+import { isAtLiveEnd, isChatInView } from './visibility';
 
 /** How much is unread: in one chat, and in all. */
 
@@ -36,7 +37,9 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
       const { unreadCount: count, isOvertaken } = waiting.next;
       waiting.next = null;
       refreshTotals();
-      await showUnreadCount(conversationId, count, isOvertaken);
+      // What comes before somebody's eyes is read at once. Of what he does not see the sync tells.
+      const isBeingRead = count > 0 && isChatInView(conversationId) && isAtLiveEnd(conversationId);
+      if (!isBeingRead) await showUnreadCount(conversationId, count, isOvertaken);
       if (count === 0) void dismissNotificationsForConversation(conversationId);
     }
   } finally {
