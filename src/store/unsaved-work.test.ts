@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
 import { addUnsavedWork } from './unsaved-work';
 
 let asks = false;
@@ -14,4 +15,16 @@ test('the browser asks until the last work has ended', () => {
   expect(asks).toBe(true);
   endSecond();
   expect(asks).toBe(false);
+});
+
+test('behind the decoy PIN it asks for what is begun there alone', () => {
+  const endUnseen = addUnsavedWork();
+  setDecoyMode(true);
+  expect(asks).toBe(false);
+  const endSeen = addUnsavedWork(() => {});
+  expect(asks).toBe(true);
+  endSeen();
+  setDecoyMode(false);
+  expect(asks).toBe(true);
+  endUnseen();
 });

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import { askBeforeLeaving } from '@/platform/leave-question';
 
 type Ask = (leave: () => void) => void;
@@ -14,8 +15,11 @@ const worksNow = () => useWorks.getState().works;
 
 function setWorks(works: Work[]) {
   useWorks.setState({ works });
-  askBeforeLeaving(works.length > 0);
+  tellBrowser();
 }
+
+const tellBrowser = () => askBeforeLeaving(hasUnsavedWork());
+onDecoyModeChange(tellBrowser);
 
 /** Until the answer is called, the browser asks before the page goes, and `ask` before the screen does. */
 export function addUnsavedWork(ask?: Ask): () => void {
@@ -39,7 +43,8 @@ export async function unsavedUntil<Result>(work: Promise<Result>): Promise<Resul
 
 const questionOf = (works: Work[]) => works.findLast(({ ask }) => ask)?.ask;
 
-export const hasUnsavedWork = () => worksNow().length > 0;
+/** Behind the decoy PIN nothing tells of what goes on unseen. */
+export const hasUnsavedWork = () => worksNow().some(({ ask }) => ask !== undefined || !isDecoyMode());
 export const hasUnsavedScreen = () => questionOf(worksNow()) !== undefined;
 export const useHasUnsavedScreen = () => useWorks(({ works }) => questionOf(works) !== undefined);
 

@@ -1,10 +1,11 @@
 import { compressImageForSend } from '@/features/media/picking/previews';
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { unsavedUntil } from '@/store/unsaved-work';
 
-/** Makes files ready for a message that was sent without them. */
+/** Makes files ready for a message that was sent without them. They have left the composer by then. */
 export const filesForEdit = (staged: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
-  Promise.all(staged.map(ready));
+  unsavedUntil(Promise.all(staged.map(ready)));
 
 async function ready({ uri, mime, width, height, ...file }: StagedAttachment): Promise<OutgoingAttachment> {
   const source = { uri, mime, width: width ?? null, height: height ?? null };

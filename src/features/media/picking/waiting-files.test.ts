@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { TAKEN_BACK_FOLDER } from '@/messaging/attachments/cache';
 import { enforceDownloadCacheLimit } from '@/messaging/attachments/eviction';
 import { findStored, openStored, storedAddress } from '@/platform/stored-files';
+import { hasUnsavedWork } from '@/store/unsaved-work';
 import { keepWaitingFiles } from './waiting-files';
 
 afterEach(() => void vi.useRealTimers());
@@ -18,4 +19,16 @@ test('a file that was taken back from an unsent message stays as long as it wait
   await enforceDownloadCacheLimit(); // as after each download
   expect(findStored(`${TAKEN_BACK_FOLDER}/forgotten`)).toBeNull();
   expect(findStored(`${TAKEN_BACK_FOLDER}/waiting`)).not.toBeNull();
+  keepWaitingFiles('chat', []);
+});
+
+test('no page goes without a word while files wait in it', () => {
+  keepWaitingFiles('feed', []);
+  expect(hasUnsavedWork()).toBe(false);
+  const photo = { uri: 'blob:1', mime: 'image/jpeg', name: 'a.jpg', kind: 'image' } as const;
+  keepWaitingFiles('feed', [photo]);
+  keepWaitingFiles('feed', [photo, photo]);
+  expect(hasUnsavedWork()).toBe(true);
+  keepWaitingFiles('feed', []);
+  expect(hasUnsavedWork()).toBe(false);
 });

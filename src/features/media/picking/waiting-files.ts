@@ -2,6 +2,7 @@ import { perAccount } from '@/core/account-store';
 import { spareFilesThat } from '@/messaging/attachments/cached-files';
 import { holdAddress } from '@/platform/held-addresses';
 import { lastingAddress } from '@/platform/stored-files';
+import { addUnsavedWork } from '@/store/unsaved-work';
 import type { StagedAttachment } from './staged';
 
 interface Waiting {
@@ -28,6 +29,8 @@ spareFilesThat(({ name, address }) =>
 export function keepWaitingFiles(place: string, files: StagedAttachment[]) {
   const former = waitingFiles().get(place);
   const uris = files.map(({ uri }) => uri);
-  waitingFiles().set(place, { uris, letGo: uris.map(holdAddress) });
+  const letGo = uris.map(holdAddress);
+  if (uris.length > 0) letGo.push(addUnsavedWork()); // they would be gone with the page
+  waitingFiles().set(place, { uris, letGo });
   if (former) release(former);
 }
