@@ -2,7 +2,20 @@ import { expect, test, vi } from 'vitest';
 import { StreamHttpError } from '@/messaging/attachments/storage-requests';
 import { ApiError } from '@/session/api-client';
 import { signInSomebodyNew } from '@/storage/test-records';
-import { isDeferrableTransferError, onStreamError, type Run, scheduleTransferRetry } from './engine';
+import {
+  afterRun,
+  isDeferrableTransferError,
+  onStreamError,
+  type Run,
+  scheduleTransferRetry,
+  startRun,
+  stopRun,
+} from './engine';
+
+vi.mock('@/platform/cross-tab-lock', () => ({
+  withCrossTabLock: (name: string, task: () => unknown) =>
+    name === 'transfer-elsewhere' ? new Promise(() => {}) : task(),
+}));
 
 test.each([
   ['busy', new StreamHttpError('GET', 503)],
@@ -26,4 +39,13 @@ test.each([
   ['the storage refuses it', new Error('part PUT failed: 403'), false],
 ])('a transfer where %s', (_what, error, waits) => {
   expect(isDeferrableTransferError(error)).toBe(waits);
+});
+
+test('a transfer that another tab is at does not keep who stops it here', async () => {
+  const hasEnded = vi.fn();
+  const run = startRun('elsewhere', async () => {}, 'failed');
+  stopRun('elsewhere');
+  afterRun('elsewhere', hasEnded);
+  await run;
+  expect(hasEnded).toHaveBeenCalledOnce();
 });

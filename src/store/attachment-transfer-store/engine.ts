@@ -96,12 +96,19 @@ export async function startRun(id: string, work: Work, failure: string): Promise
   const check = () => {
     if (stop.signal.aborted) throw new CancelledError();
   };
+  let hasTurn = false;
+  const inTurn = withCrossTabLock(`transfer-${id}`, async () => {
+    hasTurn = true;
+    await renewTransfer(id);
+    check();
+    if (transferOf(id)?.status === 'in_progress') await work({ id, signal: stop.signal, check });
+  });
+  // Another tab may be at it for long: nobody who stops it here waits for that.
+  const stopped = new Promise<never>((_, reject) => {
+    stop.signal.addEventListener('abort', () => hasTurn || reject(new CancelledError()));
+  });
   try {
-    await withCrossTabLock(`transfer-${id}`, async () => {
-      await renewTransfer(id);
-      check();
-      if (transferOf(id)?.status === 'in_progress') await work({ id, signal: stop.signal, check });
-    });
+    await Promise.race([inTurn, stopped]);
     engine.attempts = 0;
     engine.reached.delete(id);
   } catch (error) {
