@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { stripMarkup } from '@/model/markup';
 import { ask, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
@@ -22,6 +23,7 @@ async function startApp() {
   const { getMessages } = await import('@/api/messages-api');
   const { getAccessToken, setAccessToken } = await import('@/session/secure-vault');
   const { setActiveAccountScope } = await import('@/core/account-scope');
+  const { listDecodedMessageTexts } = await import('@/storage/messages');
   const quickReply = await import('./quick-reply');
   const anna = await server.createAccount();
   await useAuthStore.getState().login(anna.email, anna.password ?? '');
@@ -42,6 +44,7 @@ async function startApp() {
     session: () => useAuthStore.getState(),
     loadTopics: (chatId: string) => useGroupTopicsStore.getState().load(chatId),
     lock: () => useAppLockStore.getState(),
+    listTexts: async () => (await listDecodedMessageTexts()).map(({ renderText }) => stripMarkup(renderText)),
     countMessages: async () => (await getMessages(conversationId)).messages.length,
   };
 }
@@ -62,13 +65,14 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('a reply that is delivered several times is sent once', async () => {
+test('a reply that is delivered several times is sent once, as it was written', async () => {
   const before = await app.countMessages();
-  const reply = makeReply();
+  const reply = makeReply('a[i] = b[/i]');
   const outcomes = await Promise.all([app.sendQuickReply(reply), app.sendQuickReply(reply)]);
   expect(outcomes).toEqual(['sent', 'dropped']);
   expect(await app.sendQuickReply(reply)).toBe('dropped');
   expect(await app.countMessages()).toBe(before + 1);
+  expect(await app.listTexts()).toContain(reply.text);
 });
 
 test('a reply whose sending was cut off is sent by the next delivery', async () => {

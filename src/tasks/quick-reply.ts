@@ -2,6 +2,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { signInWatch } from '@/core/account-scope';
 import { contextOfRecord } from '@/messaging/chat-context';
+import { plainMarkup } from '@/model/markup';
 import { letDraw } from '@/platform/let-draw';
 import {
   claimNotificationResponse,
@@ -89,7 +90,7 @@ const running = new Set<string>();
 
 /** Sends a reply exactly once, however often and by whichever way it arrives. */
 export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickReplyOutcome> {
-  const text = request.text.trim();
+  const text = plainMarkup(request.text.trim());
   const { replyId, conversationId } = request;
   if (!text || !conversationId || running.has(replyId)) return 'dropped';
   running.add(replyId);

@@ -39,7 +39,7 @@ test('messages of every kind reach two chats once, though one file failed at fir
 
   const screen = page.getByRole('dialog');
   await screen.getByRole('button', { name: /Тимур Ахметов/ }).click();
-  await screen.getByPlaceholder('Добавить подпись').fill('На субботу');
+  await screen.getByPlaceholder('Добавить подпись').fill('На [i]субботу[/i]');
   await screen.getByRole('button', { name: /Лена Орлова/ }).click();
   await expect(screen.getByText('2 получателя')).toBeVisible();
   expect(page.url()).not.toContain('LOC1');
@@ -53,7 +53,7 @@ test('messages of every kind reach two chats once, though one file failed at fir
     const reader = await openWindow(browser);
     await signIn(reader, email, password);
     await reader.getByRole('button', { name: /Игорь Соколов/ }).click();
-    for (const text of ['На субботу', ...KINDS]) await expect(inChat(reader, text)).toHaveCount(1);
+    for (const text of ['На [i]субботу[/i]', ...KINDS]) await expect(inChat(reader, text)).toHaveCount(1);
     await expect(reader.getByText('Переслано от Марина Ветрова')).toHaveCount(KINDS.length);
   }
 });

@@ -2,6 +2,7 @@ import { Stack, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { View } from 'react-native';
 import { type ForwardRouteParams, itemsToForward } from '@/features/navigation/open-forward';
+import { plainMarkup } from '@/model/markup';
 import { reasonInBrackets } from '@/session/request-errors';
 import { unlessNoRoom } from '@/store/no-room';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
@@ -28,7 +29,8 @@ export function ForwardScreen() {
 
   const confirmForward = () =>
     run(async () => {
-      const [failure] = await sendToChats(picker.chosen, [{ text: caption.trim() }, ...items], sent);
+      const messages = [{ text: plainMarkup(caption.trim()) }, ...items];
+      const [failure] = await sendToChats(picker.chosen, messages, sent);
       if (failure) throw failure.error;
       goBack();
       toast(items.length > 1 ? 'Сообщения пересланы' : 'Сообщение переслано');

@@ -1,19 +1,21 @@
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { kindOfFile, type StagedAttachment } from '@/features/media/picking/staged';
+import { plainMarkup } from '@/model/markup';
 import type { SharedMediaItem } from '@/platform/share-intent-types';
 import type { MessageForChats } from '@/store/send-to-chats';
 
 const FILES_A_MESSAGE = 10;
 
-/** The text goes with the first files. */
+/** The text goes with the first files, as it stands: other apps know nothing of our markup. */
 export function sharedMessages(text: string, items: readonly SharedMediaItem[]): MessageForChats[] {
+  const markup = plainMarkup(text);
   const messages: MessageForChats[] = [];
   for (let start = 0; start < items.length; start += FILES_A_MESSAGE) {
     const batch = items.slice(start, start + FILES_A_MESSAGE);
     // Staged anew for each chat: it sends, and may change, files of its own.
-    messages.push({ text: start ? '' : text, files: () => prepareForSend(batch.map(staged)) });
+    messages.push({ text: start ? '' : markup, files: () => prepareForSend(batch.map(staged)) });
   }
-  return messages.length > 0 ? messages : [{ text }];
+  return messages.length > 0 ? messages : [{ text: markup }];
 }
 
 const staged = ({ uri, mimeType, name }: SharedMediaItem): StagedAttachment => ({

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { stripMarkup } from '@/model/markup';
 import { cachePath, documentPath } from '@/platform/files';
 import { createShareIntent } from '@/platform/share-intent';
 import type { SharedMediaItem, ShareIntentModule } from '@/platform/share-intent-types';
@@ -58,8 +59,8 @@ test('a share waits until there is a screen for it, and is taken once', () => {
 test('files go out ten at a time, the text with the first, each as what it is', async () => {
   const items = Array.from({ length: 11 }, (_, index) => file(`content://${index}`));
   items[10] = file('content://10', { mimeType: 'application/octet-stream', name: 'песня.M4A' });
-  const messages = sharedMessages('Смотри', items);
-  expect(messages.map(({ text }) => text)).toEqual(['Смотри', '']);
+  const messages = sharedMessages('[i]Смотри[/i]', items);
+  expect(messages.map(({ text }) => stripMarkup(text))).toEqual(['[i]Смотри[/i]', '']);
   const files = await Promise.all(messages.map((message) => message.files?.()));
   expect(files.map((batch) => batch?.length)).toEqual([10, 1]);
   expect(files.map((batch) => batch?.[0]?.kind)).toEqual(['image', 'audio']);
