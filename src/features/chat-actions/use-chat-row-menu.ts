@@ -13,7 +13,8 @@ export type ChatRowMenu = ReturnType<typeof useChatRowMenu>;
 /** Which chat's menu is open in a list of chats, and which question of that menu waits for an answer. */
 export function useChatRowMenu() {
   const [target, setTarget] = useState<{ chat: Chat; pageY: number } | null>(null);
-  const [busy, setBusy] = useState(false);
+  /** Whose action runs. */
+  const [busy, setBusy] = useState<typeof target>(null);
   const question = useQuestion();
   const [notificationsOf, setNotificationsOf] = useState<Chat | null>(null);
   useEffect(() => useBlockedUsersStore.getState().ensureLoaded(), []);
@@ -27,11 +28,10 @@ export function useChatRowMenu() {
 
     /** The menu stays, and hears nothing else, until the action has ended. */
     runThenClose: async (action: (chat: Chat) => Promise<unknown>) => {
-      if (!target || busy) return;
-      setBusy(true);
+      if (!target || busy === target) return;
+      setBusy(target);
       await orTell(action(target.chat));
-      setBusy(false);
-      setTarget(null);
+      setTarget((now) => (now === target ? null : now)); // another one may have been opened meanwhile
     },
     closeThenRun: (action: (chat: Chat) => void) => {
       setTarget(null);

@@ -1,0 +1,35 @@
+import { act, createElement } from 'react';
+import { createRoot } from 'test-renderer';
+import { expect, test, vi } from 'vitest';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useChatRowMenu } from './use-chat-row-menu';
+
+vi.mock('expo-router', () => ({ router: {} }));
+vi.mock('@/ui/question', () => ({ useQuestion: () => ({}) }));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+let menu!: ReturnType<typeof useChatRowMenu>;
+function List() {
+  menu = useChatRowMenu();
+  return null;
+}
+const chat = (conversationId: string) => ({ conversationId }) as LocalConversationRecord;
+
+test('the menu of a chat works, and stays, while the server is still busy with another one', async () => {
+  await act(async () => createRoot().render(createElement(List)));
+  const done: string[] = [];
+  const ends: (() => void)[] = [];
+  const archive = ({ conversationId }: LocalConversationRecord) => {
+    done.push(conversationId);
+    return new Promise<void>((resolve) => ends.push(resolve));
+  };
+  for (const id of ['first', 'second']) {
+    await act(async () => menu.open(chat(id), 0));
+    await act(async () => void menu.runThenClose(archive));
+  }
+  expect(done).toEqual(['first', 'second']);
+  await act(async () => ends[0]?.());
+  expect(menu.target?.chat.conversationId).toBe('second');
+  await act(async () => ends[1]?.());
+  expect(menu.target).toBeNull();
+});
