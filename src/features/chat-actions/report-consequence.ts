@@ -1,4 +1,3 @@
-import { router } from 'expo-router';
 import type { ReportRequest } from '@/features/people/report-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { leaveGroup } from './exits';
@@ -16,8 +15,7 @@ export async function applyReportConsequence({ subject, target }: ReportRequest)
       return `Жалоба отправлена, ${subject === 'bot' ? 'бот' : 'пользователь'} заблокирован`;
     }
     if ((subject === 'group' || subject === 'channel') && conversationId) {
-      await leaveGroup({ id: conversationId });
-      router.dismissTo('/chats');
+      await leaveGroup({ id: conversationId }); // its screens close as it leaves the device
       return `Жалоба отправлена, вы вышли из ${subject === 'group' ? 'группы' : 'канала'}`;
     }
   } catch {

@@ -7,7 +7,7 @@ import { reasonInBrackets } from '@/session/request-errors';
 import { unlessNoRoom } from '@/store/no-room';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
 import { toast } from '@/store/toast';
-import { useGoBack } from '@/ui/back-button';
+import { useGoBackFromHere } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -19,7 +19,7 @@ import { useChatPicker } from './sharing/use-chat-picker';
 /** Chooses the chats that get the messages, after a caption if there is one. */
 export function ForwardScreen() {
   const styles = useStyles();
-  const goBack = useGoBack();
+  const goBack = useGoBackFromHere();
   const params = useLocalSearchParams<ForwardRouteParams>();
   const [items] = useState(() => itemsToForward(params));
   const [sent] = useState<SentToChats>(() => new Map());

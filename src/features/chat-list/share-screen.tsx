@@ -1,4 +1,4 @@
-import { router, Stack, useIsFocused, useLocalSearchParams } from 'expo-router';
+import { router, Stack, useIsFocused, useLocalSearchParams, useNavigation } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { consumeShareTarget, moveAppToBack } from '@/platform/share-intent';
@@ -33,6 +33,7 @@ export function ShareScreen() {
   const [sent] = useState<SentToChats>(() => new Map());
   const picker = useChatPicker('Отправить в чат');
   const { isBusy, error, run } = useRequest();
+  const navigation = useNavigation();
   useBackPress(useIsFocused(), leave);
   const { preselect } = picker;
   useEffect(() => void consumeShareTarget().then(preselect), [preselect]);
@@ -42,6 +43,7 @@ export function ShareScreen() {
       async () => {
         const [failure] = await sendToChats(picker.chosen, sharedMessages(text.trim(), items), sent);
         if (failure) throw failure.error;
+        if (!navigation.isFocused()) return; // he has left meanwhile
         useSpacesStore.getState().setActiveSpace(picker.spaceId);
         leave();
       },

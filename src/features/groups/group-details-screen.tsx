@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router';
 import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -160,12 +160,14 @@ function Page({
   const [menu, setMenu] = useState<GroupMenu | null>(null);
   const [wantedMembers, setWantedMembers] = useState(FIRST_MEMBERS);
   const shownMembers = useDeferredValue(wantedMembers, MEMBERS_IN_VIEW);
+  const navigation = useNavigation();
   const exits = useExits<ConversationDetail>({
     leave: { ask: askBeforeLeaving, go: leaveGroup },
     remove: { ask: askBeforeDeleting, go: deleteGroup },
     failure: exitFailure,
     tell: actions.setError,
-    onOut: () => router.dismissTo('/chats'),
+    // Whoever has gone elsewhere meanwhile stays there.
+    onOut: () => navigation.isFocused() && router.dismissTo('/chats'),
   });
   const listed = useConversationListStore(({ conversations }) =>
     conversations.find(({ conversationId }) => conversationId === detail.id),

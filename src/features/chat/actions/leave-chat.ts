@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { spaceIdOf } from '@/model/spaces';
 import { useWidePaneStore } from '@/store/layout-store';
+import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import type { ChatView, ChatViewState } from '../contract';
 import { unlessRecording } from './unless-recording';
@@ -45,4 +46,11 @@ export function returnToList({ embedded }: ChatView) {
   if (embedded) useWidePaneStore.getState().clear();
   else if (router.canGoBack()) router.dismissTo('/chats');
   else router.replace('/chats');
+}
+
+/** The same at the end of something that takes time: whoever has gone elsewhere meanwhile stays there. */
+export function returnToListFromHere(view: ChatView) {
+  const { activeConversationId } = useMessageStore.getState();
+  const inFront = view.embedded ? useWidePaneStore.getState().chatId : activeConversationId;
+  if (inFront === view.chatId) returnToList(view);
 }

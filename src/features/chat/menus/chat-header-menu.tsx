@@ -8,7 +8,7 @@ import type { UserSummary } from '@/model/types/people';
 import { useIsBlocked } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { returnToList } from '../actions/leave-chat';
+import { returnToListFromHere } from '../actions/leave-chat';
 import { isWithPerson, placeCall } from '../actions/place-call';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { openChatSearch } from '../search/open-search';
@@ -116,7 +116,7 @@ function askToDelete(view: ChatView, person: UserSummary) {
     participantDisplayName: person.displayName ?? null,
     participantUsername: person.username ?? null,
   };
-  confirmDeleteDirect(chat, () => returnToList(view));
+  confirmDeleteDirect(chat, () => returnToListFromHere(view));
 }
 
 function groupItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[] {

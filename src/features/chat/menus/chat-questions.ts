@@ -7,7 +7,7 @@ import { appAlert, askBefore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
 import { toast } from '@/store/toast';
-import { returnToList } from '../actions/leave-chat';
+import { returnToListFromHere } from '../actions/leave-chat';
 import type { ChatView } from '../contract';
 
 /** What is done with a whole chat from its own menu, after a question. */
@@ -15,7 +15,7 @@ import type { ChatView } from '../contract';
 export function askToArchive(view: ChatView) {
   const archive = async () => {
     await useConversationListStore.getState().archiveConversation(view.chatId);
-    returnToList(view);
+    returnToListFromHere(view);
   };
   askBefore(
     'Архивировать чат?',
@@ -28,7 +28,7 @@ export function askToArchive(view: ChatView) {
 export function askToHide(view: ChatView) {
   const hide = async () => {
     await useConversationListStore.getState().hideConversation(view.chatId);
-    returnToList(view);
+    returnToListFromHere(view);
   };
   appAlert('Скрыть чат?', 'Чат исчезнет из списка, пока кто-то из вас не напишет снова.', [
     { text: 'Отмена', style: 'cancel' },
@@ -60,7 +60,7 @@ export function askToClear(view: ChatView) {
 export function askToLeave(view: ChatView, detail: ConversationDetail) {
   const leave = async () => {
     await leaveGroup(detail);
-    returnToList(view);
+    returnToListFromHere(view);
   };
   askBeforeLeaving(detail, () => orTell(leave(), (reason) => exitFailure(reason, detail, 'leave')));
 }
@@ -69,7 +69,7 @@ export function askToDeleteGroup(view: ChatView, detail: ConversationDetail) {
   const remove = async () => {
     try {
       await deleteGroup(detail);
-      returnToList(view);
+      returnToListFromHere(view);
     } catch (error) {
       if (!(error instanceof LateAnswerError)) toast(exitFailure(error, detail, 'delete'));
     }

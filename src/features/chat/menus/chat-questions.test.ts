@@ -1,0 +1,38 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useWidePaneStore } from '@/store/layout-store';
+import { useMessageStore } from '@/store/message-store';
+import type { ChatView } from '../contract';
+import { askToArchive } from './chat-questions';
+
+const router = vi.hoisted(() => ({ canGoBack: () => true, dismissTo: vi.fn() }));
+vi.mock('expo-router', () => ({ router }));
+beforeEach(() => router.dismissTo.mockClear());
+
+/** Both a wide window with its pane and a phone. */
+function show(chatId: string) {
+  useWidePaneStore.getState().select(chatId);
+  useMessageStore.setState({ activeConversationId: chatId });
+}
+
+test.each([
+  ['chat', null, 1],
+  ['other', 'other', 0],
+])('who sees the %s when his chat is in the archive', async (seen, inPane, closed) => {
+  let archived = () => {};
+  const archiveConversation = () => new Promise<void>((resolve) => (archived = resolve));
+  useConversationListStore.setState({ archiveConversation });
+  for (const embedded of [true, false]) {
+    show('chat');
+    askToArchive({ chatId: 'chat', embedded } as ChatView);
+    const { queue, shift } = useAppAlertStore.getState();
+    queue[0]?.buttons.at(-1)?.onPress?.();
+    shift();
+    show(seen);
+    archived();
+    await new Promise((resolve) => setImmediate(resolve));
+    if (embedded) expect(useWidePaneStore.getState().chatId).toBe(inPane);
+    else expect(router.dismissTo).toHaveBeenCalledTimes(closed);
+  }
+});
