@@ -1,6 +1,6 @@
 import { type Browser, expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { atRest, chatRow, newGroup, signIn } from './people.ts';
+import { atRest, chatRow, composer, newGroup, signIn } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -80,7 +80,7 @@ test('holding a chat opens its menu, and lifting the finger chooses nothing of i
   await expect(chat.filter({ hasText: 'Привет!' })).toHaveCount(0);
 });
 
-test('holding the name over a message picks the message, and opens no other chat', async ({
+test('holding the name over a message picks it and opens no other chat; a swipe answers none then', async ({
   browser,
   baseURL,
 }) => {
@@ -92,10 +92,16 @@ test('holding the name over a message picks the message, and opens no other chat
   const name = page.getByRole('log').getByText('Игорь Соколов');
   await name.tap({ trial: true });
   const box = (await name.boundingBox())!;
-  await (await finger(page)).hold({ x: box.x + 10, y: box.y + 5 });
+  const touch = await finger(page);
+  await touch.hold({ x: box.x + 10, y: box.y + 5 });
   await expect(page.getByText('Выбрано 1')).toBeVisible();
   await page.waitForTimeout(500); // a click of the lifted finger would have opened his chat by now
   await expect(page.getByText('Выбрано 1')).toBeVisible();
+
+  await touch.swipe({ x: 300, y: box.y + 20 }, { x: 120, y: box.y + 24 });
+  await page.getByRole('button', { name: 'Отменить выбор' }).tap();
+  await expect(composer(page)).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Не отвечать' })).toHaveCount(0);
 });
 
 test('a thumb that scrolls the storage page over its bars sets no limit; a tap and a drag do', async ({

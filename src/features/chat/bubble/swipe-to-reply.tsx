@@ -9,7 +9,7 @@ import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useMayReply } from '../actions/may-write';
 import { beginReply } from '../actions/reply-edit';
-import { useChatView } from '../contract';
+import { useChatState, useChatView } from '../contract';
 
 /** Dragged far enough to the side that the user chose, a message is answered. */
 export function SwipeToReply({ row, children }: { row: MessageRow; children: ReactNode }) {
@@ -17,6 +17,7 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
   const side = useThemeStore((state) => state.replySwipe);
   const swipeable = useRef<SwipeableMethods>(null);
   const mayReply = useMayReply(row);
+  const selecting = useChatState((state) => state.selectedIds !== null);
   if (!row.messageId || !mayReply || isMouseDevice()) return children;
 
   const hints =
@@ -27,6 +28,7 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
     <Swipeable
       key={side}
       ref={swipeable}
+      enabled={!selecting}
       friction={2}
       leftThreshold={40}
       rightThreshold={40}
