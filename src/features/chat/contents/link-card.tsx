@@ -1,10 +1,9 @@
 import { ownUserId } from '@/core/this-account';
-import { openChatScreen } from '@/features/navigation/open-chat';
 import { fetchedLater, Nothing } from '@/ui/fetched-later';
 import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
 import { cardLinkOf } from '../text/first-link';
-import { openMessageLink, openProfile, openUsername } from '../text/open-link';
+import { openChannel, openMessageLink, openProfile } from '../text/open-link';
 
 const LinkPreviewCard = fetchedLater(
   async () => (await import('../link-cards/link-preview-card')).LinkPreviewCard,
@@ -55,7 +54,7 @@ export function ProfileCard({ username, ownSide, writeLabel }: ProfileCardProps)
       onWrite={({ id }) => {
         if (id !== ownUserId()) void openSenderChat(view, id);
       }}
-      onOpenChannel={(name, { id, isMember }) => (isMember ? void openChatScreen(id) : openUsername(name))}
+      onOpenChannel={(name, { id }) => void openChannel(name, id)}
     />
   );
 }

@@ -1,8 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import { deleteLocalConversation, upsertLocalConversation } from '@/storage/conversations';
+import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { useAppAlertStore } from '@/store/alert-store';
-import { confirmOpenExternalLink } from './open-link';
+import { confirmOpenExternalLink, openChannel } from './open-link';
 
-vi.mock('expo-router', () => ({ router: {} }));
+const opened = vi.hoisted(() => vi.fn());
+vi.mock('expo-router', () => ({ router: { push: opened } }));
+vi.mock('@/features/navigation/open-chat', () => ({ openChatScreen: opened }));
 vi.mock('@/platform/links', () => ({ openUrl: async () => {} }));
 
 test('links of a chat open unasked only once the user has said so', () => {
@@ -24,4 +28,13 @@ test.each([
 ])('the question before %s names its site', (link, shown) => {
   confirmOpenExternalLink(link);
   expect(useAppAlertStore.getState().queue.at(-1)!.message).toMatch(`${shown}\n`);
+});
+
+test('a channel opens for who is in it, and offers itself to who has left it', async () => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat({ conversationId: 'channel' }));
+  await openChannel('bridges', 'channel');
+  await deleteLocalConversation('channel');
+  await openChannel('bridges', 'channel');
+  expect(opened.mock.calls).toEqual([['channel'], ['/profile/u/bridges']]);
 });

@@ -1,8 +1,10 @@
 import { router } from 'expo-router';
 import { ownUserId } from '@/core/this-account';
 import { openAppLink } from '@/features/navigation/open-app-link';
+import { openChatScreen } from '@/features/navigation/open-chat';
 import { plainAddress } from '@/model/links';
 import { openUrl } from '@/platform/links';
+import { getLocalConversation } from '@/storage/conversations';
 import { appAlert } from '@/store/alert-store';
 import { getProfileLinkUsername } from './text-tokens';
 import { isTrustedChat, trustChat } from './trusted-chats';
@@ -12,6 +14,13 @@ const ignore = () => {};
 
 export function openUsername(name: string) {
   router.push(`/profile/u/${encodeURIComponent(name.toLowerCase())}`);
+}
+
+/** Goes by the device: whoever shows its link may have joined or left it since that link was looked up. */
+export async function openChannel(name: string, id: string) {
+  const isListed = await getLocalConversation(id).catch(ignore);
+  if (isListed) await openChatScreen(id);
+  else openUsername(name);
 }
 
 /** Nobody needs to be led to himself. */
