@@ -32,6 +32,11 @@ test("a phone's way back closes what lies on top, not the page below", async ({ 
   await expect(sheet).toBeVisible();
   await pressBack(marina);
   await expect(sheet).toHaveCount(0);
+
+  await marina.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).tap();
+  await expect(marina.getByPlaceholder('Поиск эмодзи')).toBeVisible();
+  await pressBack(marina);
+  await expect(marina.getByPlaceholder('Поиск эмодзи')).toHaveCount(0);
   expect(marina.url()).toBe(address);
 });
 

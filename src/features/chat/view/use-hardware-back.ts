@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { BackHandler } from 'react-native';
 import { useEscapeKey } from '@/ui/back-press';
 import { hapticTap } from '@/ui/haptics';
+import { isMouseDevice } from '@/ui/pointer';
 import { type ChatOrigin, leaveChat } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 import { closeChatSearch } from '../search/open-search';
@@ -36,11 +37,12 @@ export function useHardwareBack(origin: ChatOrigin) {
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => back());
     return () => subscription.remove();
   }, [focused]);
-  // In a phone's browser the way back would else lead to the page before, past the question for the recording.
-  useEscapeKey(
-    useChatState((state) => state.isRecording),
-    back,
+  // In a phone's browser the way back would else lead to the page before, past all that and the question for a recording.
+  const isUnderWay = useChatState(
+    ({ isRecording, selectedIds, emojiPanelOpen }) =>
+      isRecording || (!isMouseDevice() && (selectedIds !== null || emojiPanelOpen)),
   );
+  useEscapeKey(isUnderWay, back);
   useChatEscape(() => {
     const { editTarget, replyTarget } = view.store.getState();
     if (closeOne()) return;
