@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
-import { chatName, previewText } from './chat-texts';
+import { chatName, previewText, textAheadOfList } from './chat-texts';
 
 const chat = (fields: Partial<LocalConversationRecord>) =>
   ({
@@ -38,4 +39,16 @@ test.each([
   [{ type: 'system', lastPreviewText: '[b]Вход[/b]' }, 'Вы', '[b]Вход[/b]'],
 ] as const)('the preview of %o', (fields, sender, expected) => {
   expect(previewText(chat(fields), sender)).toBe(expected);
+});
+
+test.each([
+  ['being written to the device', { sequence: null, sendStatus: 'writing' }, 'Иду'],
+  ['on its way', { sequence: null, sendStatus: 'pending' }, 'Иду'],
+  ['newer than the last one of the list', { sequence: '10', sendStatus: 'delivered' }, 'Иду'],
+  ['in the list', { sequence: '9', sendStatus: 'delivered' }, null],
+  ['behind others that are missing here', { sequence: null, sendStatus: 'delivered' }, null],
+  ['of somebody else', { sequence: '10', isOwn: false }, null],
+] as const)('what the list shows of a text %s', (_, fields, expected) => {
+  const row = { isOwn: true, isDeleted: false, renderText: 'Иду', pendingAttachments: [], ...fields };
+  expect(textAheadOfList(row as unknown as MessageRow, { lastMessageSequence: '9' })).toBe(expected);
 });

@@ -82,9 +82,24 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
 /** The text of an own message that the server does not have yet; null when the chat ends otherwise. */
 export function textOnItsWay(newest: MessageRow | undefined): string | null {
   if (!newest || !pendingIdOfRow(newest)) return null;
-  if (newest.sendStatus !== 'pending' && newest.sendStatus !== 'failed') return null;
-  const text = previewOf(stripMarkup(newest.renderText ?? '').trim());
-  return text || (newest.pendingAttachments.length > 0 ? 'Вложение' : null);
+  return newest.sendStatus === 'pending' || newest.sendStatus === 'failed' ? beginningOfRow(newest) : null;
+}
+
+function beginningOfRow({ renderText, pendingAttachments }: MessageRow): string | null {
+  const text = previewOf(stripMarkup(renderText ?? '').trim());
+  return text || (pendingAttachments.length > 0 ? 'Вложение' : null);
+}
+
+/** The user's own last text until the list has it as well: the message before it would flash up in between. */
+export function textAheadOfList(
+  newest: MessageRow | undefined,
+  { lastMessageSequence }: Pick<LocalConversationRecord, 'lastMessageSequence'>,
+): string | null {
+  if (!newest?.isOwn || newest.isDeleted) return null;
+  const { sequence, sendStatus } = newest;
+  const isAhead =
+    sequence === null ? sendStatus !== 'delivered' : BigInt(sequence) > BigInt(lastMessageSequence ?? 0);
+  return isAhead ? beginningOfRow(newest) : null;
 }
 
 export const badgeCount = (count: number): string => (count > 99 ? '99+' : String(count));

@@ -9,7 +9,7 @@ import { useFileDrop } from '@/features/chat/view/use-file-drop';
 import { canWriteTo } from '@/features/groups/channel-rights';
 import { prepareChatScreen } from '@/features/navigation/open-chat';
 import { contextOfRecord } from '@/messaging/chat-context';
-import { chatName, participantOf, previewText, textOnItsWay } from '@/messaging/chat-texts';
+import { chatName, participantOf, previewText, textAheadOfList, textOnItsWay } from '@/messaging/chat-texts';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
@@ -218,15 +218,16 @@ function TopLine({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
   );
 }
 
-const useTextOnItsWay = (chat: LocalConversationRecord) =>
+/** What the newest message of the open chat says that the list does not know yet. */
+const useOwnText = (chat: LocalConversationRecord, read: typeof textAheadOfList) =>
   useMessageStore((state) =>
-    chat.type === 'system' ? null : textOnItsWay(state.byConversation[chat.conversationId]?.rows[0]),
+    chat.type === 'system' ? null : read(state.byConversation[chat.conversationId]?.rows[0], chat),
   );
 
 /** How far the user's own last message got. Groups show it in the chat only. */
 function DeliveryMark({ chat }: { chat: LocalConversationRecord }) {
   const ownId = useAuthStore((state) => state.user?.id);
-  const isOnItsWay = useTextOnItsWay(chat) !== null;
+  const isOnItsWay = useOwnText(chat, textOnItsWay) !== null;
   if (isOnItsWay) return <PendingClock size={14} />;
   if (chat.type !== 'direct' || !ownId || chat.lastMessageSenderId !== ownId) return null;
   return <ReadMark chat={chat} ownId={ownId} />;
@@ -281,12 +282,12 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
 function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const names = chat.type === 'group' && !chat.isChannel;
-  const onItsWay = useTextOnItsWay(chat);
+  const ownText = useOwnText(chat, textAheadOfList);
   const isComplete = useConversationListStore((state) => state.isComplete);
   const sender = useSenderName(chat, names && isComplete);
   const topics = useTopicsLine(chat);
   let text = previewText(chat, names ? sender : null, isComplete);
-  if (onItsWay !== null) text = names ? `Вы: ${onItsWay}` : onItsWay;
+  if (ownText !== null) text = names ? `Вы: ${ownText}` : ownText;
   if (!topics) return <PreviewText>{text}</PreviewText>;
   return (
     <>
