@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import { setOwnUserId } from '@/core/this-account';
+import type { MessageEnvelope } from '@/model/types/messages';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { raiseOwnReadMarks, upsertMessages } from '@/storage/messages';
 import { enqueuePendingOperation, listPendingOperations } from '@/storage/pending-operations';
@@ -70,11 +72,16 @@ test('what the user has read does not wait again because the server has yet to h
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({}));
   await raiseOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold: false });
-  const unread = async (revision: string, lastMessageSequence: string) => {
-    await page(revision, entry({ unreadCount: 2, lastMessageSequence }));
+  setOwnUserId('me');
+  const unread = async (revision: string, lastMessageSequence: string, ...senders: string[]) => {
+    const messages = senders.map((senderId, index) => ({ senderId, sequence: String(10 + index) }));
+    const told = { unreadCount: 2, lastMessageSequence, messages: messages as MessageEnvelope[] };
+    await page(revision, entry(told));
     return (await getLocalConversation('chat'))?.unreadCount;
   };
-  expect([await unread('2', '9'), await unread('3', '10'), await unread('4', '11')]).toEqual([0, 0, 2]);
+  expect([await unread('2', '10'), await unread('3', '11')]).toEqual([0, 2]);
+  // He has answered since.
+  expect([await unread('4', '11', 'anna', 'me'), await unread('5', '11', 'me', 'anna')]).toEqual([0, 2]);
 });
 
 type Fields = Partial<LocalConversationRecord>;

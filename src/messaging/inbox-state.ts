@@ -1,3 +1,4 @@
+import { ownUserId } from '@/core/this-account';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import type { PushCount, PushPreview } from '@/model/types/session';
@@ -165,16 +166,20 @@ function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
 }
 
 /** The server hears a while later how far the user has read: what it still counts does not come back. */
-const readHereSteps = ({ conversationId, lastMessageSequence, unreadCount }: InboxDeltaEntry): SqlStep[] =>
-  unreadCount > 0 && lastMessageSequence
-    ? [
-        [
-          `UPDATE local_conversations SET unreadCount = 0, hasUnreadMention = 0 WHERE conversationId = ?1 AND
-            (SELECT sequence FROM own_read_marks WHERE conversationId = ?1) >= CAST(?2 AS INTEGER)`,
-          [conversationId, lastMessageSequence],
-        ],
-      ]
-    : [];
+function readHereSteps(entry: InboxDeltaEntry): SqlStep[] {
+  const { conversationId, lastMessageSequence, messages = [], unreadCount } = entry;
+  if (unreadCount === 0) return [];
+  const ofOthers = messages.filter(({ senderId }) => senderId !== ownUserId()); // the mark may end below his own
+  const sequences = ofOthers.length > 0 ? ofOthers.map(({ sequence }) => sequence) : [lastMessageSequence];
+  return [
+    [
+      `UPDATE local_conversations SET unreadCount = 0, hasUnreadMention = 0 WHERE conversationId = ?1 AND
+        (SELECT sequence FROM own_read_marks WHERE conversationId = ?1) >=
+        (SELECT MAX(CAST(value AS INTEGER)) FROM json_each(?2))`,
+      [conversationId, JSON.stringify(sequences)],
+    ],
+  ];
+}
 
 const lastMessageSteps = ({
   conversationId,
