@@ -7,6 +7,7 @@ import { useCallStore } from '@/store/call-store';
 import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { useVideoNotePlaybackStore } from '@/store/sounding';
+import { hasUnsavedWork } from '@/store/unsaved-work';
 import { createVoiceRecording } from './voice-recording';
 
 let begun = 0;
@@ -110,8 +111,9 @@ test('locked, it goes on until it is sent', async () => {
   await holdFor(1000);
   release({ locked: true });
   await pass(1000);
-  expect(isRecording()).toBe(true);
+  expect([isRecording(), hasUnsavedWork()]).toEqual([true, true]);
   await voice.stopRecording(true);
+  expect(hasUnsavedWork()).toBe(false);
   expect(onSend).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ durationSeconds: 2 }));
 });
 

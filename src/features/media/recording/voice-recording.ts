@@ -8,6 +8,8 @@ import { isInCall } from '@/store/call-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
 import { toast } from '@/store/toast';
+import { addUnsavedWork } from '@/store/unsaved-work';
+import { stopAll } from '@/tools/listeners';
 
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
@@ -112,7 +114,7 @@ export function createVoiceRecording(
         samples = [];
         isStillHere = accountWatch();
         levelTimer = setInterval(listen, LEVEL_INTERVAL_MS);
-        stopListening = onPlaceLost('recording', pauseForOthers);
+        stopListening = stopAll(onPlaceLost('recording', pauseForOthers), addUnsavedWork());
         store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
       }
     } catch (error) {
