@@ -1,5 +1,6 @@
 import type { StateCreator } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
+import { createListeners } from '@/tools/listeners';
 
 /** The new text of a message that is to be sent later. */
 export interface EditForLater {
@@ -24,8 +25,13 @@ interface DraftState {
   clearDraft(conversationId: string): void;
 }
 
-const isIn = (place: string, conversationId: string) =>
+export const isIn = (place: string, conversationId: string) =>
   place === conversationId || place.startsWith(`${conversationId}/`);
+
+const cleared = createListeners<[conversationId: string]>();
+
+/** Told of a chat that is gone, with what was being written there. */
+export const onDraftCleared = cleared.on;
 
 /** Of what is written to be sent later: the chat does not show it. */
 export const placeForLater = (conversationId: string) => `later:${conversationId}`;
@@ -80,6 +86,7 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
       );
       return others.length === drafts.length ? state : { draftsByConversation: Object.fromEntries(others) };
     });
+    cleared.tell(conversationId);
   },
 });
 

@@ -1,13 +1,26 @@
 import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { StagedAttachment } from '@/features/media/picking/staged';
+import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import type { GroupTopic } from '@/model/types/groups';
+import { useDraftStore } from '@/store/draft-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { hasUnsavedWork } from '@/store/unsaved-work';
 import type { ChatView, ReplyTarget } from '../contract';
 import { keepUnfinished, showUnfinished } from './unfinished';
 
+const photo = { uri: 'blob:1', name: 'Дача.jpg', mime: 'image/jpeg', kind: 'image' } as StagedAttachment;
+
+test('files that were to go to a chat go with it, and hold no page back', () => {
+  const begun = { replyTarget: null, editTarget: null, staged: [photo] };
+  for (const place of ['deleted', 'left/topic']) keepUnfinished(place, begun);
+  useDraftStore.getState().clearDraft('deleted');
+  expect(hasUnsavedWork()).toBe(true);
+  notifyInboxApplied(['left'], ['left']);
+  expect(hasUnsavedWork()).toBe(false);
+});
+
 test('files and the answered message stay in their topic, and leave it only with its end', () => {
-  const photo = { uri: 'blob:1', name: 'Дача.jpg', mime: 'image/jpeg', kind: 'image' } as StagedAttachment;
   const replyTarget = { messageId: 'm1' } as ReplyTarget;
   const [roof, garden] = [{ id: 'roof' }, { id: 'garden' }] as GroupTopic[];
   const { setTopics } = useGroupTopicsStore.getState();

@@ -1,7 +1,9 @@
 import { createAccountStore } from '@/core/account-store';
 import { withStaged } from '@/features/media/picking/staged';
 import { keepWaitingFiles } from '@/features/media/picking/waiting-files';
+import { onInboxApplied } from '@/messaging/inbox-sync';
 import { useBotThreadsStore } from '@/store/bot-threads-store';
+import { isIn, onDraftCleared } from '@/store/draft-store';
 import { topicKeyOf, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ChatView, ChatViewState } from '../contract';
 
@@ -24,12 +26,12 @@ export function unfinishedIn(place: string): Unfinished {
   return byPlace[place] ?? words[place] ?? NOTHING;
 }
 
-const isSame = (one: Unfinished, other: Unfinished) =>
+export const isSameUnfinished = (one: Unfinished, other: Unfinished) =>
   one.replyTarget === other.replyTarget && one.editTarget === other.editTarget && one.staged === other.staged;
 
 export function keepUnfinished(place: string, { replyTarget, editTarget, staged }: Unfinished) {
   const now = { replyTarget, editTarget, staged };
-  if (isSame(unfinishedIn(place), now)) return;
+  if (isSameUnfinished(unfinishedIn(place), now)) return;
   keepWaitingFiles(place, [...staged, ...(editTarget?.staged ?? [])]);
   const withoutFiles = { replyTarget, editTarget: editTarget && { ...editTarget, staged: [] }, staged: [] };
   useUnfinishedStore.setState(({ byPlace, words }) => ({
@@ -44,12 +46,22 @@ function replaced(byPlace: ByPlace, place: string, now: Unfinished): ByPlace {
   return isOver ? others : { ...others, [place]: now };
 }
 
+/** Nobody can send it any more, and the browser would ask about its files for ever. */
+function forget(chatId: string) {
+  const { byPlace, words } = useUnfinishedStore.getState();
+  for (const place of Object.keys({ ...words, ...byPlace })) {
+    if (isIn(place, chatId)) keepUnfinished(place, NOTHING);
+  }
+}
+onDraftCleared(forget);
+onInboxApplied((_changedIds, removedIds) => removedIds.forEach(forget)); // out of a group
+
 /** The view goes on with what was begun at the place: the chat, or the topic that is on show now. */
 export function showUnfinished(view: ChatView, place: string) {
   leaveTopics(view.chatId);
   view.place = place;
   const begun = unfinishedIn(place);
-  if (!isSame(begun, view.store.getState())) view.store.setState(begun);
+  if (!isSameUnfinished(begun, view.store.getState())) view.store.setState(begun);
 }
 
 /** What was begun in topics that are gone goes on in the general thread, as their texts do. */

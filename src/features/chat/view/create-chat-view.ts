@@ -5,7 +5,7 @@ import { conversationDetailFromRecord } from '@/storage/conversation-detail';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createFreshAnswers } from '@/tools/fresh-answers';
 import { lastComposerHeight } from '../composer/composer-height';
-import { keepUnfinished, unfinishedIn } from '../composer/unfinished';
+import { isSameUnfinished, keepUnfinished, unfinishedIn } from '../composer/unfinished';
 import type { ChatView, ChatViewState } from '../contract';
 import { newSearch } from '../search/open-search';
 import { peopleAtHand } from './use-chat-people';
@@ -59,7 +59,10 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     composer: null,
     context: () => contextOfDetail(store.getState().detail ?? { id: chatId, type: 'direct' }),
   };
-  store.subscribe((state) => keepUnfinished(view.place, state));
+  store.subscribe((state, before) => {
+    // Whatever else a view hears last brings back nothing of a chat that is gone.
+    if (!isSameUnfinished(state, before)) keepUnfinished(view.place, state);
+  });
   return view;
 }
 
