@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
 import { TAKEN_BACK_FOLDER } from '@/messaging/attachments/cache';
 import { enforceDownloadCacheLimit } from '@/messaging/attachments/eviction';
 import { findStored, openStored, storedAddress } from '@/platform/stored-files';
@@ -22,10 +23,24 @@ test('a file that was taken back from an unsent message stays as long as it wait
   keepWaitingFiles('chat', []);
 });
 
+const photo = { uri: 'blob:1', mime: 'image/jpeg', name: 'a.jpg', kind: 'image' } as const;
+
+test('files of the made-up chats go with them, and leave those of the real ones alone', () => {
+  setDecoyMode(true);
+  keepWaitingFiles('feed', [photo]);
+  setDecoyMode(false);
+  expect(hasUnsavedWork()).toBe(false);
+  keepWaitingFiles('feed', [photo]);
+  setDecoyMode(true);
+  keepWaitingFiles('feed', []);
+  setDecoyMode(false);
+  expect(hasUnsavedWork()).toBe(true);
+  keepWaitingFiles('feed', []);
+});
+
 test('no page goes without a word while files wait in it', () => {
   keepWaitingFiles('feed', []);
   expect(hasUnsavedWork()).toBe(false);
-  const photo = { uri: 'blob:1', mime: 'image/jpeg', name: 'a.jpg', kind: 'image' } as const;
   keepWaitingFiles('feed', [photo]);
   keepWaitingFiles('feed', [photo, photo]);
   expect(hasUnsavedWork()).toBe(true);

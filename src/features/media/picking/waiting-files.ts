@@ -1,4 +1,5 @@
-import { perAccount } from '@/core/account-store';
+import { perAccount, perWorld } from '@/core/account-store';
+import { isDecoyMode } from '@/core/this-account';
 import { spareFilesThat } from '@/messaging/attachments/cached-files';
 import { holdAddress } from '@/platform/held-addresses';
 import { lastingAddress } from '@/platform/stored-files';
@@ -14,13 +15,18 @@ const release = ({ letGo }: Waiting) => {
   for (const end of letGo) end();
 };
 
-/** Files that wait in a composer, by its place; also while the made-up chats are shown. */
-const waitingFiles = perAccount(
-  () => new Map<string, Waiting>(),
-  (places) => [...places.values()].forEach(release),
-);
+const rememberWaiting = (remember: typeof perAccount) =>
+  remember(
+    () => new Map<string, Waiting>(),
+    (places) => [...places.values()].forEach(release),
+  );
+
+/** Files that wait in a composer, by its place; also while the made-up chats are shown, whose own go with them. */
+const ofRealChats = rememberWaiting(perAccount);
+const ofMadeUpChats = rememberWaiting(perWorld);
+const waitingFiles = () => (isDecoyMode() ? ofMadeUpChats() : ofRealChats());
 spareFilesThat(({ name, address }) =>
-  [...waitingFiles().values()].some(({ uris }) =>
+  [...ofRealChats().values(), ...ofMadeUpChats().values()].some(({ uris }) =>
     uris.some((uri) => uri === address || uri === lastingAddress(name)),
   ),
 );
