@@ -126,7 +126,7 @@ const logged =
 async function hearNew(event: NewMessageEvent): Promise<void> {
   await handleIncomingNew(event);
   const notice = event.message.systemNoticePayload?.type;
-  if (notice === 'AUTO_DELETE_CHANGED') await syncMessageChanges(event.conversationId);
+  if (notice === 'AUTO_DELETE_CHANGED') await syncMessageChanges(event.conversationId, { isOpened: false });
 }
 
 function redecode(conversationId: string | null): void {

@@ -50,13 +50,13 @@ export async function applyMessageChanges(
 }
 
 /**
- * The newest page was fetched just now. What came before, while nobody had opened the chat, may have changed when the
- * device could not hear of it.
+ * What came while nobody had opened the chat may have changed when the device could not hear of it. Whoever opens it now
+ * has fetched the newest page.
  */
-async function renewOlderMessages(conversationId: string): Promise<void> {
+async function renewMessages(conversationId: string, isOpened: boolean): Promise<void> {
   const stored = await readChainLinks(conversationId, -1);
   const oldest = stored.at(-1)?.sequence;
-  let edge = stored[HISTORY_PAGE_SIZE - 1]?.sequence;
+  let edge = isOpened ? stored[HISTORY_PAGE_SIZE - 1]?.sequence : stored[0] && next(stored[0].sequence);
   for (let page = 0; page < GAP_FILL_MAX_PAGES; page++) {
     if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
     const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
@@ -66,12 +66,14 @@ async function renewOlderMessages(conversationId: string): Promise<void> {
   }
 }
 
-export async function syncMessageChanges(conversationId: string): Promise<void> {
+const next = (sequence: string) => String(BigInt(sequence) + 1n);
+
+export async function syncMessageChanges(conversationId: string, { isOpened = true } = {}): Promise<void> {
   const running = worldRequests();
   if (!changesSupported || running.has(conversationId)) return;
   running.add(conversationId);
   try {
-    await takePage(conversationId, () => takeChanges(conversationId));
+    await takePage(conversationId, () => takeChanges(conversationId, isOpened));
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) changesSupported = false;
     log('syncMessageChanges failed (non-fatal)', { conversationId, error });
@@ -80,11 +82,11 @@ export async function syncMessageChanges(conversationId: string): Promise<void> 
   }
 }
 
-async function takeChanges(conversationId: string): Promise<void> {
+async function takeChanges(conversationId: string, isOpened: boolean): Promise<void> {
   const baseline = await getChangeRevision(conversationId);
   if (baseline === null) {
     const { revision } = await getMessageChanges(conversationId, {});
-    await renewOlderMessages(conversationId);
+    await renewMessages(conversationId, isOpened);
     await setChangeRevision(conversationId, revision);
     return;
   }

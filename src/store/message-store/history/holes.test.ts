@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
 import type { MessageEnvelope } from '@/model/types/messages';
+import { tellServerEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getMessageById, readChainLinks, upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
@@ -69,4 +70,20 @@ test('what was changed before the device could hear of changes is renewed', asyn
   history[49] = { ...history[49]!, deletedAt: '2026-03-02T10:00:00.000Z' };
   await syncMessageChanges('chat');
   expect(await getMessageById('message-50')).toMatchObject({ deletedAt: history[49].deletedAt });
+});
+
+test('a chat that nobody has opened yet learns when all its messages are to vanish', async () => {
+  await upsertMessages(upTo(145, 9));
+  const expiresAt = '2036-03-02T10:00:00.000Z';
+  history = history.map((record) => ({ ...record, expiresAt }));
+  const { messageId: id, ...notice } = message(146, { prevSequence: '145', contentKind: 'SYSTEM_NOTICE' });
+  const systemNoticePayload = { type: 'AUTO_DELETE_CHANGED' };
+  tellServerEvent('message.new', {
+    conversationId: 'chat',
+    message: { ...notice, id, systemNoticePayload } as unknown as MessageEnvelope,
+  });
+  const told = (messageId: string) => getMessageById(messageId).then((record) => record?.expiresAt);
+  await expect
+    .poll(() => Promise.all(['message-9', 'message-145'].map(told)))
+    .toEqual([expiresAt, expiresAt]);
 });
