@@ -214,6 +214,32 @@ test('what is read in one topic leaves the others unread, and counts down on bot
   for (const page of [phone, laptop]) await expect(chatRow(page, 'Поход')).toHaveText(/Или лесом$/);
 });
 
+test('whoever leaves a topic at once has seen what there is, however busy the page is', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  await say(baseURL, igor.username, id, ['И соль?'], { threadId: topicIds[0] });
+  await say(baseURL, igor.username, id, ['Через мост'], { threadId: topicIds[1] });
+  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
+  await signIn(page, marina.email, marina.password);
+  const route = page.getByRole('button', { name: /^Маршрут/ });
+  await chatRow(page, 'Поход').tap();
+  await expect(route).toHaveText(/Через мост1$/);
+  await route.tap();
+  await page.evaluate(async () => {
+    const frame = () => new Promise(requestAnimationFrame);
+    while (!document.querySelector('[role=log]')?.textContent.includes('Через мост')) await frame();
+    for (let drawn = 0; drawn < 4; drawn++) await frame();
+    const end = performance.now() + 600;
+    while (performance.now() < end);
+    [...document.querySelectorAll<HTMLElement>('[aria-label="Назад"]')].at(-1)!.click();
+  });
+  await expect(route).toHaveText(/Через мост$/);
+});
+
 test('a topic is read to its end although more than a page waits in another, which opens at its first new message', async ({
   browser,
   baseURL,

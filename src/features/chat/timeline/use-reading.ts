@@ -124,10 +124,10 @@ export function useReading(
     if (rest > 0) timer.current = setTimeout(apply, rest);
     else look();
   });
-  /** Whoever has gone to a topic, and back at once, has seen what there is. */
+  /** Whoever has gone to a topic, and back at once, has seen what there is. The wait may be over and not noticed yet. */
   const leave = useEffectEvent(() => {
     clearTimeout(timer.current);
-    if (topics.isByTopic && heldUntil.current > Date.now()) look();
+    if (topics.isByTopic) look();
   });
   useEffect(() => () => leave(), []);
 
