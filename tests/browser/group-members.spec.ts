@@ -42,6 +42,36 @@ test('an open group takes its new name, and closes for who is removed from it', 
   await expect(chatRow(marina, 'Горы')).toHaveCount(0);
 });
 
+test('the way back leads past a group that one was removed from, unless one was let in again', async ({
+  page,
+  baseURL,
+}) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Группа').click();
+  const removeMeanwhile = async () => {
+    await expect(page.getByRole('log').getByText('Игорь Соколов')).toBeVisible();
+    await page.waitForTimeout(1000); // right after a chat has opened, another press is taken for the same one
+    await page.getByRole('log').getByText('Игорь Соколов').click();
+    await expect(page.getByRole('log').getByText('Привет!')).toBeVisible();
+    await act(baseURL, igor.username, 'DELETE', `/conversations/${groupId}/members/${marina.userId}`);
+    await expect(chatRow(page, 'Группа')).toHaveCount(0);
+  };
+  await removeMeanwhile();
+  const again = { userId: marina.userId };
+  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, again);
+  await expect(chatRow(page, 'Группа')).toHaveCount(1);
+  await page.goBack();
+  await say(baseURL, igor.username, groupId, ['А котелок?']);
+  await expect(page.getByRole('log').getByText('А котелок?')).toBeVisible();
+  await expect(page.getByRole('log')).toHaveCount(1);
+
+  await removeMeanwhile();
+  await page.goBack();
+  await expect(page).toHaveURL(/\/chats$/);
+});
+
 test('an archived group has its members and its mute, and what is new stands in the archive at once', async ({
   browser,
   baseURL,

@@ -47,6 +47,7 @@ import { useChatPeople } from './use-chat-people';
 import { useChatSurroundings } from './use-chat-surroundings';
 import { useCommentsEnd } from './use-comments-end';
 import { useDiscussionParent } from './use-discussion-parent';
+import { useEndBelow } from './use-end-below';
 import { useFileDrop } from './use-file-drop';
 import { useHardwareBack } from './use-hardware-back';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
@@ -95,6 +96,7 @@ function ShownChat({
 
   useChatDetail();
   useCommentsEnd(useDiscussionParent(), origin);
+  useEndBelow();
   useOpening(target !== undefined);
   useChatFocus();
   useChatPeople();
