@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
 import { act, say } from './control.ts';
@@ -214,21 +214,31 @@ test('what is read in one topic leaves the others unread, and counts down on bot
   for (const page of [phone, laptop]) await expect(chatRow(page, 'Поход')).toHaveText(/Или лесом$/);
 });
 
+/** A phone that has just opened a group where somebody has written in both topics. */
+async function openTopicList(
+  browser: Browser,
+  baseURL: string | undefined,
+  { food, route }: Record<'food' | 'route', string[]>,
+) {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  await say(baseURL, igor.username, id, food, { threadId: topicIds[0] });
+  await say(baseURL, igor.username, id, route, { threadId: topicIds[1] });
+  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').tap();
+  return { page, topic: (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) }) };
+}
+
 test('whoever leaves a topic at once has seen what there is, however busy the page is', async ({
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
-  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
-  await say(baseURL, igor.username, id, ['И соль?'], { threadId: topicIds[0] });
-  await say(baseURL, igor.username, id, ['Через мост'], { threadId: topicIds[1] });
-  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
-  await signIn(page, marina.email, marina.password);
-  const route = page.getByRole('button', { name: /^Маршрут/ });
-  await chatRow(page, 'Поход').tap();
-  await expect(route).toHaveText(/Через мост1$/);
-  await route.tap();
+  const texts = { food: ['И соль?'], route: ['Через мост'] };
+  const { page, topic } = await openTopicList(browser, baseURL, texts);
+  await expect(topic('Маршрут')).toHaveText(/Через мост1$/);
+  await topic('Маршрут').tap();
   await page.evaluate(async () => {
     const frame = () => new Promise(requestAnimationFrame);
     while (!document.querySelector('[role=log]')?.textContent.includes('Через мост')) await frame();
@@ -237,24 +247,17 @@ test('whoever leaves a topic at once has seen what there is, however busy the pa
     while (performance.now() < end);
     [...document.querySelectorAll<HTMLElement>('[aria-label="Назад"]')].at(-1)!.click();
   });
-  await expect(route).toHaveText(/Через мост$/);
+  await expect(topic('Маршрут')).toHaveText(/Через мост$/);
 });
 
 test('a topic is read to its end although more than a page waits in another, which opens at its first new message', async ({
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
-  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
-  const list = Array.from({ length: 60 }, (_, index) => `Крупа ${index + 1}`);
-  await say(baseURL, igor.username, id, list, { threadId: topicIds[0] });
-  await say(baseURL, igor.username, id, ['Вдоль берега', 'Через мост'], { threadId: topicIds[1] });
-  const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
-  await signIn(page, marina.email, marina.password);
-  const topic = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
+  const food = Array.from({ length: 60 }, (_, index) => `Крупа ${index + 1}`);
+  const texts = { food, route: ['Вдоль берега', 'Через мост'] };
+  const { page, topic } = await openTopicList(browser, baseURL, texts);
   const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
-  await chatRow(page, 'Поход').tap();
   await topic('Маршрут').tap();
   await see(page, 'Через мост');
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост60$/); // it lies below
