@@ -526,3 +526,16 @@ test('a key that could not be fetched is fetched once the connection is back', a
   boris.forgetMissedKeys();
   expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
 });
+
+test('a key that finds no room on the device is there once there is some', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  const message = await anna.seal(chat, 'Привет');
+  const full = new DOMException('no room', 'QuotaExceededError');
+  const write = vi.spyOn(await import('@/platform/secure-store'), 'setItem').mockRejectedValue(full);
+  expect(await boris.open(message)).toMatchObject({ status: 'missing_session' });
+  await sleep(100); // the others are asked behind
+  write.mockRestore();
+  boris.forgetMissedKeys();
+  expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
+});

@@ -312,15 +312,17 @@ async function pullEnvelopes(account: AccountWork, conversationId: string): Prom
       senders = await findSenders(account, conversationId, { force: true }).catch(() => senders);
       areNewest = true;
     }
+    let key: ChatKey | null = null;
     try {
       const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
-      const key = openKeyEnvelope(encryptedKey, context, identity, senders);
+      key = openKeyEnvelope(encryptedKey, context, identity, senders);
       await storeKey(account, conversationId, slot ?? '', key);
       storedCount++;
     } catch (error) {
-      log('an envelope did not open', { conversationId, keyVersion, error: String(error) });
+      log('no key from an envelope', { conversationId, keyVersion, error: String(error) });
       const missing = missingKey(conversationId, keyVersion, slot ?? '');
-      if (isFromAny(senders, encryptedKey) && missing.unopened?.keyId !== keyId) {
+      // A good one that finds no room on the device stays on the server until there is some.
+      if (!key && isFromAny(senders, encryptedKey) && missing.unopened?.keyId !== keyId) {
         missing.unopened = { keyId, isTold: false };
         isLacking ||= missing.missedAt !== undefined;
       }
