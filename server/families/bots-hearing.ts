@@ -34,10 +34,11 @@ export function tellBots(core: Core, { id, conversationId }: StoredMessage) {
   });
 }
 
-/** For a bot that is no member of the chat. Members have heard the message already. */
+/** Members have heard the message already. In comments a bot is a guest each time, also where it has written before. */
 export function callGuest(core: Core, { id, conversationId }: StoredMessage, bot: Bot) {
   listen(core, conversationId, id, (heard) => {
-    if (!memberIds(core, conversationId).includes(bot.id)) answer(heard, bot, { isGuest: true });
+    const isGuest = heard.chat.kind === 'thread' || !memberIds(core, conversationId).includes(bot.id);
+    if (isGuest) answer(heard, bot, { isGuest });
   });
 }
 

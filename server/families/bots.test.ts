@@ -110,6 +110,20 @@ test('a guest answers where it is called, other bots do not', async () => {
   expect(await hear(anna)).toMatchObject({ senderId: guestId, replyToMessageId: message.id });
 });
 
+test('a bot answers in comments as often as it is called', async () => {
+  const group = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation.id;
+  await anna.call('PATCH', `/conversations/${group}/metadata`, { discussionsEnabled: true });
+  const post = await say(anna, 'Слова', group);
+  const opened = await anna.call('POST', `/conversations/${group}/messages/${post.id}/discussion`);
+  const comments = opened.body.conversationId;
+  const botUserId = await addBot('word_of_day_bot');
+  for (let count = 0; count < 2; count++) {
+    const { id: messageId } = await say(anna, '@word_of_day_bot, слово!', comments);
+    await anna.call('POST', `/conversations/${comments}/invoke-bot`, { botUserId, messageId });
+    expect(await hear(anna)).toMatchObject({ senderId: botUserId, replyToMessageId: messageId });
+  }
+});
+
 test('an assistant answers people in the name of who has chosen it, by the nearest rule', async () => {
   const botUserId = await addBot('secretary_demo_bot');
   const boris = await signIn(server, undefined, { device: false });
