@@ -41,14 +41,23 @@ test.each([
   expect(previewText(chat(fields), sender)).toBe(expected);
 });
 
+const photo = { renderText: null, attachments: [{ kind: 'image', mime: 'image/jpeg', name: 'a.jpg' }] };
 test.each([
   ['being written to the device', { sequence: null, sendStatus: 'writing' }, 'Иду'],
   ['on its way', { sequence: null, sendStatus: 'pending' }, 'Иду'],
   ['newer than the last one of the list', { sequence: '10', sendStatus: 'delivered' }, 'Иду'],
   ['in the list', { sequence: '9', sendStatus: 'delivered' }, null],
   ['behind others that are missing here', { sequence: null, sendStatus: 'delivered' }, null],
+  ['that is none, but a photo', { ...photo, sequence: '10', sendStatus: 'delivered' }, '📷 Фото'],
   ['of somebody else', { sequence: '10', isOwn: false }, null],
 ] as const)('what the list shows of a text %s', (_, fields, expected) => {
-  const row = { isOwn: true, isDeleted: false, renderText: 'Иду', pendingAttachments: [], ...fields };
+  const row = {
+    isOwn: true,
+    isDeleted: false,
+    renderText: 'Иду',
+    pendingAttachments: [],
+    attachments: [],
+    ...fields,
+  };
   expect(textAheadOfList(row as unknown as MessageRow, { lastMessageSequence: '9' })).toBe(expected);
 });

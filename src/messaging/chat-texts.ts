@@ -1,5 +1,6 @@
+import { attachmentPreviewText } from '@/model/contents/attachments';
 import { formatMemberCount } from '@/model/count-texts';
-import { foldForSearch, previewOf } from '@/model/letters';
+import { foldForSearch } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { resolveContactName } from '@/model/people';
 import { pendingIdOfRow } from '@/model/row-keys';
@@ -85,10 +86,9 @@ export function textOnItsWay(newest: MessageRow | undefined): string | null {
   return newest.sendStatus === 'pending' || newest.sendStatus === 'failed' ? beginningOfRow(newest) : null;
 }
 
-function beginningOfRow({ renderText, pendingAttachments }: MessageRow): string | null {
-  const text = previewOf(stripMarkup(renderText ?? '').trim());
-  return text || (pendingAttachments.length > 0 ? 'Вложение' : null);
-}
+/** As the list shows it a moment later. */
+const beginningOfRow = ({ renderText, pendingAttachments, attachments }: MessageRow): string | null =>
+  attachmentPreviewText(renderText, [...pendingAttachments, ...attachments]) || null;
 
 /** The user's own last text until the list has it as well: the message before it would flash up in between. */
 export function textAheadOfList(
