@@ -1,5 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { expect, test, vi } from 'vitest';
+import { setActiveAccountScope } from '@/core/account-scope';
+import * as secureStore from '@/platform/secure-store';
 import { settings } from '@/settings';
 import { base64ToBytes, bytesToBase64, bytesToText } from './encoding';
 import { getConversationKeyMaterial, setConversationKeyMaterial } from './key-store';
@@ -47,6 +49,13 @@ test('nothing is kept for a text that does not open, nor for versions that someb
     [1, 2, 0.5, 100].map((version) => getConversationKeyMaterial('c3', version)),
   );
   expect(kept.map(Boolean)).toEqual([true, false, false, false]);
+});
+
+test('a text opens also on a device that is full', async () => {
+  const { ciphertext } = await prepareStubEnvelope('c4', 0, 'Привет');
+  setActiveAccountScope('boris');
+  vi.spyOn(secureStore, 'setItem').mockRejectedValueOnce(new DOMException('no room', 'QuotaExceededError'));
+  expect(await decodeStubEnvelope('c4', ciphertext)).toEqual({ status: 'decoded', text: 'Привет' });
 });
 
 test('kept key material wins over what would be derived', async () => {

@@ -62,7 +62,7 @@ function storedMaterial(label: string | null, read: ReadMaterial, write: WriteMa
     if (!material) {
       material = deriveMaterial(...(label ? [label] : []), id, version);
       if (received && !(isUsual(version) && descramble(material, received) !== null)) return material;
-      await write(id, version, material);
+      await write(id, version, material).catch(() => {}); // where it finds no room it is derived each time
     }
     known.set(name, material);
     return material;
