@@ -29,6 +29,13 @@ const worldRequests = perWorld(() => new Set<string>());
 /** Old servers have no change feed; one refusal ends the asking. */
 let changesSupported = true;
 
+/** The pages of a chat are refused as well, once it is gone: that says nothing about the feed. */
+const askForChanges: typeof getMessageChanges = (...question) =>
+  getMessageChanges(...question).catch((error) => {
+    if (error instanceof ApiError && error.status === 404) changesSupported = false;
+    throw error;
+  });
+
 /** Takes over what the server says of messages that are stored here; others are left out. */
 export async function applyMessageChanges(
   conversationId: string,
@@ -75,7 +82,6 @@ export async function syncMessageChanges(conversationId: string, { isOpened = tr
   try {
     await takePage(conversationId, () => takeChanges(conversationId, isOpened));
   } catch (error) {
-    if (error instanceof ApiError && error.status === 404) changesSupported = false;
     log('syncMessageChanges failed (non-fatal)', { conversationId, error });
   } finally {
     running.delete(conversationId);
@@ -85,7 +91,7 @@ export async function syncMessageChanges(conversationId: string, { isOpened = tr
 async function takeChanges(conversationId: string, isOpened: boolean): Promise<void> {
   const baseline = await getChangeRevision(conversationId);
   if (baseline === null) {
-    const { revision } = await getMessageChanges(conversationId, {});
+    const { revision } = await askForChanges(conversationId);
     await renewMessages(conversationId, isOpened);
     await setChangeRevision(conversationId, revision);
     return;
@@ -94,7 +100,7 @@ async function takeChanges(conversationId: string, isOpened: boolean): Promise<v
   const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
   let since = baseline;
   for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
-    const changes: MessageChangesPage = await getMessageChanges(conversationId, {
+    const changes: MessageChangesPage = await askForChanges(conversationId, {
       since,
       upToSequence,
       limit: CHANGES_PAGE_SIZE,

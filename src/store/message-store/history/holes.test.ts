@@ -19,11 +19,12 @@ const upTo = (last: number, first = 1) =>
 
 /** The chat as the server has it, oldest first. */
 let history: ReturnType<typeof upTo>;
+let hasLeft = false;
 
 vi.stubGlobal('fetch', async (address: string) => {
   const { pathname, searchParams } = new URL(address);
   if (pathname.endsWith('/changes')) return Response.json({ messages: [], revision: '1', hasMore: false });
-  if (!pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
+  if (hasLeft || !pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
   const limit = Number(searchParams.get('limit'));
   const around = Number(searchParams.get('aroundMessageId')?.split('-')[1] ?? 1000);
   const before = Number(searchParams.get('beforeSequence') ?? around + limit / 2);
@@ -67,6 +68,16 @@ test('a search also looks through what is missing in between', async () => {
 
 test('what was changed before the device could hear of changes is renewed', async () => {
   await upsertMessages(upTo(145, 9));
+  history[49] = { ...history[49]!, deletedAt: '2026-03-02T10:00:00.000Z' };
+  await syncMessageChanges('chat');
+  expect(await getMessageById('message-50')).toMatchObject({ deletedAt: history[49].deletedAt });
+});
+
+test('whoever leaves a chat while it is being renewed still learns what was changed in the others', async () => {
+  await upsertMessages(upTo(145, 9));
+  hasLeft = true;
+  await syncMessageChanges('chat');
+  hasLeft = false;
   history[49] = { ...history[49]!, deletedAt: '2026-03-02T10:00:00.000Z' };
   await syncMessageChanges('chat');
   expect(await getMessageById('message-50')).toMatchObject({ deletedAt: history[49].deletedAt });
