@@ -151,6 +151,21 @@ test('the new text of a message that has left meanwhile goes on as one of its ow
   expect(await comeBack('c')).toEqual([undefined, 'b\nc']);
 });
 
+test('so does a new text that comes too late', async () => {
+  kept = [record('a')];
+  await store().loadForConversation('chat');
+  useDraftStore.getState().setEditForLater('chat', { id: 'a', text: 'b', before: 'a' });
+  kept = [];
+  tellSent();
+  vi.mocked(api.updateScheduledMessage).mockRejectedValueOnce(new ApiError(404));
+  expect(await store().editText(chat, 'a', 'b')).toEqual({
+    ok: false,
+    error: 'Сообщение уже отправлено или удалено',
+  });
+  const { editsForLater, draftsByConversation } = useDraftStore.getState();
+  expect([editsForLater.chat, draftsByConversation[placeForLater('chat')]]).toEqual([undefined, 'b']);
+});
+
 test('a message that was posted before the answer to its scheduling does not stay', async () => {
   await store().loadForConversation('chat');
   vi.mocked(api.createScheduledMessage).mockImplementation(async () => {

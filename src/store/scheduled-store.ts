@@ -257,6 +257,10 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
             const sealed = await seal(context, editedContent(before?.renderText, text, []));
             checkAccount();
             await update(conversationId, id, sealed);
+          }).catch(async (error) => {
+            const hasLeft = error instanceof ApiError && error.status === 404;
+            if (hasLeft) await get().loadForConversation(conversationId); // where its new text goes on
+            throw error;
           });
         });
       },
