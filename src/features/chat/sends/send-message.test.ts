@@ -64,6 +64,19 @@ test('a reply says which words it quotes, and is answered once', async () => {
   ]);
 });
 
+test('what comes after somebody has written in a chat that still opens, and gone elsewhere, waits for him', async () => {
+  const opened = Promise.withResolvers<void>();
+  useMessageStore.setState({ activeConversationId: 'chat', openConversation: () => opened.promise });
+  const view = Object.assign(openChat(), { timeline: null });
+  await sendComposedText(view, 'Да');
+  const readToEnd = vi.fn();
+  Object.assign(view, { timeline: { readToEnd } });
+  useMessageStore.setState({ activeConversationId: null });
+  opened.resolve();
+  await opened.promise;
+  expect(readToEnd).not.toHaveBeenCalled();
+});
+
 test('files leave with the next message, once', async () => {
   const view = openChat({ staged: [file] });
   const sending = sendComposedText(view, '');

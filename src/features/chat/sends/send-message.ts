@@ -3,7 +3,7 @@ import { type StagedAttachment, withStaged } from '@/features/media/picking/stag
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { appendQuoteRange, stripQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
-import { useMessageStore } from '@/store/message-store';
+import { isChatInView, useMessageStore } from '@/store/message-store';
 import { unlessNoRoom } from '@/store/no-room';
 import type { ChatView, EditTarget } from '../contract';
 import { placeAmongBotThreads } from '../threads/bot-threads';
@@ -49,7 +49,7 @@ async function openAtEnd(view: ChatView) {
   const { activeConversationId, openConversation } = useMessageStore.getState();
   if (activeConversationId !== view.chatId) return; // he has left while his files were made ready
   await openConversation(view.context(), { atEnd: true });
-  view.timeline?.readToEnd();
+  if (isChatInView(view.chatId)) view.timeline?.readToEnd(); // else he has not seen what came since
 }
 
 export interface NewMessage {
