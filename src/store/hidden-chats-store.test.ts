@@ -51,8 +51,9 @@ async function signInWithPhrase(beforePhrase = () => {}) {
 test('the phrase reveals the folder for as long as the app is used', async () => {
   await signInWithPhrase();
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
-  expect(await hidden().tryReveal(PHRASE.trim())).toBe(false);
-  expect(await hidden().tryReveal(PHRASE)).toBe(true);
+  expect(await hidden().verifyPhrase(PHRASE.trim())).toBe(false);
+  expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
+  hidden().reveal();
 
   vi.advanceTimersByTime(9 * MINUTE);
   touchWindowForTest();
@@ -61,7 +62,7 @@ test('the phrase reveals the folder for as long as the app is used', async () =>
   vi.advanceTimersByTime(1.5 * MINUTE);
   expect(hidden().revealed).toBe(false);
 
-  await hidden().tryReveal(PHRASE);
+  hidden().reveal();
   setAppStateForTest('inactive');
   vi.setSystemTime(Date.now() + 5 * MINUTE);
   setAppStateForTest('background');
@@ -79,20 +80,20 @@ test('the phrase reveals the folder for as long as the app is used', async () =>
 
 test('the phrase and what it revealed belong to one account, and serve without the server', async () => {
   const anna = await signInWithPhrase();
-  await hidden().tryReveal(PHRASE);
+  hidden().reveal();
   await useAuthStore.getState().logout();
   expect(hidden()).toMatchObject({ verifier: null, revealed: false });
 
   const boris = await server.createAccount();
   await useAuthStore.getState().login(boris.email, boris.password!);
   await hidden().load();
-  expect(await hidden().tryReveal(PHRASE)).toBe(false);
+  expect(await hidden().verifyPhrase(PHRASE)).toBe(false);
   await useAuthStore.getState().logout();
 
   await useAuthStore.getState().login(anna.email, anna.password!);
   const close = openAccountStores();
   await vi.waitFor(() => expect(hidden().verifier).not.toBeNull());
-  expect(await hidden().tryReveal(PHRASE)).toBe(true);
+  expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
   close();
 });
 
@@ -135,6 +136,6 @@ test.each([
   await other.call('POST', `${PATH}/confirm`, { ...(await askForCode()), verifier: { kdf, hash } });
   happen();
   await vi.waitFor(() => expect(hidden().verifier?.hash).toBe(hash));
-  expect(await hidden().tryReveal(PHRASE)).toBe(false);
-  expect(await hidden().tryReveal('зимний сад')).toBe(true);
+  expect(await hidden().verifyPhrase(PHRASE)).toBe(false);
+  expect(await hidden().verifyPhrase('зимний сад')).toBe(true);
 });

@@ -28,7 +28,8 @@ interface HiddenChatsState {
   /** Another device may have changed the phrase. False while that is not known for want of an answer. */
   load(): Promise<boolean>;
   verifyPhrase(phrase: string): Promise<boolean>;
-  tryReveal(phrase: string): Promise<boolean>;
+  /** For whoever has typed the phrase. */
+  reveal(): void;
   hide(): void;
   setPhraseWithCode(requestId: string, code: string, phrase: string | null): Promise<void>;
 }
@@ -78,12 +79,9 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
       }
     },
 
-    tryReveal: async (phrase) => {
-      if (get().revealed) return true;
-      if (!(await get().verifyPhrase(phrase))) return false;
+    reveal: () => {
       noteHiddenChatsActivity();
       set({ revealed: true });
-      return get().revealed;
     },
 
     hide: () => {

@@ -19,11 +19,6 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 const onRevealed = vi.fn();
 const verifierOf = (text: string | null) => (text ? { kdf: {} as never, hash: text } : null);
 const verifyPhrase = async (text: string) => useHiddenChatsStore.getState().verifier?.hash === text;
-const tryReveal = async (text: string) => {
-  const revealed = await verifyPhrase(text);
-  useHiddenChatsStore.setState({ revealed });
-  return revealed;
-};
 
 let root: Root;
 
@@ -39,7 +34,7 @@ beforeEach(() => {
     if (!pathname.endsWith('/hidden-chats')) return asked(searchParams.get('name'));
     return Response.json({ verifier: verifierOf(phrase()) });
   });
-  useHiddenChatsStore.setState({ verifyPhrase, tryReveal });
+  useHiddenChatsStore.setState({ verifyPhrase });
 });
 afterEach(async () => {
   await act(async () => root.unmount());
@@ -115,6 +110,16 @@ test('on a line that hangs the phrase that this device knows opens the folder', 
   vi.stubGlobal('fetch', () => new Promise(() => {}));
   await type(PHRASE, 3000);
   expect(onRevealed).toHaveBeenCalledOnce();
+});
+
+test('the folder stays closed to who has taken the phrase back before it was known to be one', async () => {
+  const { promise, resolve } = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', () => promise);
+  await type(PHRASE);
+  await type('');
+  resolve(Response.json({ verifier: verifierOf(PHRASE) }));
+  await type('');
+  expect(useHiddenChatsStore.getState().revealed).toBe(false);
 });
 
 test('people found before are not shown for another text', async () => {

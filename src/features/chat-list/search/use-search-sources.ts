@@ -69,13 +69,15 @@ export function useDirectorySearch(query: string, onRevealed: () => void): UserS
   const mayBePhrase = query.length >= HIDDEN_CHATS_PHRASE_MIN;
   const { status, value } = useAnswer(
     mayBePhrase ? query : null,
-    () => openByPhrase(query),
+    () => isFolderPhrase(query),
     hasPhrase ? PHRASE_PAUSE_MS : TYPING_PAUSE_MS,
   );
   const isPhrase = mayBePhrase && status === 'success' ? value : null;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time
   useEffect(() => {
-    if (isPhrase) onRevealed();
+    if (!isPhrase) return; // whoever has taken the text back meanwhile does not want the folder to open
+    useHiddenChatsStore.getState().reveal();
+    onRevealed();
   }, [isPhrase]);
 
   const mayLeave = !mayBePhrase || isPhrase === false;
@@ -88,21 +90,14 @@ export function useDirectorySearch(query: string, onRevealed: () => void): UserS
   return search;
 }
 
-/**
- * Opens the folder if the text is its phrase. Another device may have changed it; on a line that hangs the one that
- * this device knows counts.
- */
-async function openByPhrase(text: string): Promise<boolean> {
+/** Another device may have changed the phrase; on a line that hangs the one that this device knows counts. */
+async function isFolderPhrase(text: string): Promise<boolean> {
+  const verify = () => useHiddenChatsStore.getState().verifyPhrase(text);
   const loading = useHiddenChatsStore.getState().load();
   const isLate = (await Promise.race([loading, wait(ANSWER_WAIT_MS)])) === undefined;
-  if (await opens(text)) return true;
+  if (await verify()) return true;
   if (!(await loading)) throw new Error('It may be a phrase that this device does not know yet');
-  return isLate && opens(text);
-}
-
-function opens(text: string): Promise<boolean> {
-  const { revealed, verifyPhrase, tryReveal } = useHiddenChatsStore.getState();
-  return (revealed ? verifyPhrase : tryReveal)(text);
+  return isLate && verify();
 }
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
