@@ -66,7 +66,7 @@ function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) 
   return <View />;
 }
 
-function SlidingChat({ chatId, messageId, jumpAt, search }: ChatRouteParams) {
+function SlidingChat({ chatId, messageId, jumpAt, search, fromPush }: ChatRouteParams) {
   const styles = useStyles();
   const { layer, offset, hasComeIn, isLeaving, slideIn } = useSlide();
   const isBelowChat = useIsBelowChat(hasComeIn);
@@ -80,7 +80,7 @@ function SlidingChat({ chatId, messageId, jumpAt, search }: ChatRouteParams) {
     >
       <ConversationMessageView
         chatId={chatId}
-        targetMessageId={messageId}
+        targetMessageId={fromPush === 'unread' ? undefined : messageId}
         jumpAt={jumpAt}
         startInSearch={search === '1'}
         isLeaving={isLeaving}

@@ -177,7 +177,7 @@ test('a person is written to in the space at hand; a refusal is told', async () 
   expect(router.navigate).not.toHaveBeenCalled();
 });
 
-test('a notification leads to its message only in a chat without unread ones', async () => {
+test('a notification leads to its message only in a chat with topics, or without unread ones', async () => {
   const goesTo = async (unreadAnchorSequence: string | null) => {
     const timeline = { rows: [{ messageId: 'm1' }], unreadAnchorSequence } as never;
     useMessageStore.setState({ byConversation: { a: timeline } });
@@ -187,6 +187,8 @@ test('a notification leads to its message only in a chat without unread ones', a
   };
   expect(await goesTo(null)).toBe('m1');
   expect(await goesTo('7')).toBeUndefined();
+  useConversationListStore.setState({ conversations: [chat({ conversationId: 'a', topicsMode: 'list' })] });
+  expect(await goesTo('7')).toBe('m1');
 });
 
 test('a notification of a message that is not here yet waits for the sync, but not for long', async () => {
@@ -198,5 +200,5 @@ test('a notification of a message that is not here yet waits for the sync, but n
   expect(router.navigate).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(200);
   await opening;
-  expect(router.navigate.mock.calls[0]![0].params).toEqual({ chatId: 'elsewhere', fromPush: '1' });
+  expect(router.navigate.mock.calls[0]![0].params).toEqual({ chatId: 'elsewhere', fromPush: 'unread' });
 });

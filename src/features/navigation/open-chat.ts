@@ -229,10 +229,12 @@ function navigate(conversationId: string, options: ChatOpenOptions) {
     return;
   }
   const opensAtUnread = fromPush && isUnread(conversationId, messageId);
+  // Beside the list one topic is on show, and may hide the message.
+  const isWanted = !opensAtUnread || listedChat(conversationId)?.topicsMode;
   const params: ChatRouteParams = {
     chatId: conversationId,
-    ...(messageId && !opensAtUnread && { messageId }),
-    ...(fromPush && { fromPush: '1' }),
+    ...(messageId && isWanted && { messageId }),
+    ...(fromPush && { fromPush: opensAtUnread ? 'unread' : '1' }),
     ...(search && { search: '1' }),
     ...(from && { from }),
   };
