@@ -12,7 +12,8 @@ const UNREAD_SCAN_LIMIT = 800;
 
 /**
  * How far the user has read decides. Where nobody has told that, it follows from what the chat list counts. That number lags
- * behind messages that are coming in: it makes no mark before the server was asked for the true one.
+ * behind messages that are coming in: it makes no mark before the server was asked for the true one, and never one at the
+ * chat's end, of which the server hears once the user has looked there.
  */
 export async function findUnread(
   conversationId: string,
@@ -24,7 +25,7 @@ export async function findUnread(
   const newest = await readNewestLinks(conversationId);
   const sequence = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat);
   if (sequence === null) return unread;
-  if (!isAsked && unread.toldCount > 0)
+  if (!isAsked || unread.toldCount === 0)
     return { ...(await readUnreadState(conversationId, userId, sequence)), readUpTo: null };
   learnOwnRead(conversationId, sequence);
   return readUnread(conversationId, userId);

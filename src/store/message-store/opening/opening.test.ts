@@ -40,6 +40,20 @@ test('a chat that was opened without a line is empty as soon as the server says 
   expect(mayHaveMore()).toBe(false);
 });
 
+test('what comes with the opening of a chat is not taken for read because the list has yet to count it', async () => {
+  setOwnUserId(signInSomebodyNew());
+  await upsertLocalConversation(chat({ type: 'group' }));
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (!new URL(address).pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
+    const { messageId: id, ...record } = message(1);
+    return Response.json({ messages: [{ ...record, id, reactions: [] }], hasMore: false });
+  });
+  useMessageStore.getState().setActiveConversation('chat', context);
+  await useMessageStore.getState().openConversation(context);
+  expect(useMessageStore.getState().byConversation.chat?.rows).toHaveLength(1);
+  expect(ownReadMark('chat')).toBeNull();
+});
+
 test.each([0, 10])(
   'a chat that somebody leaves before the server answers is there when he comes back, of which the device had %i messages',
   async (stored) => {
