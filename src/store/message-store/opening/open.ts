@@ -18,6 +18,7 @@ import { updateKeyState } from '../decode';
 import { pauseAfterFailure } from '../history/history-pauses';
 import { advanceSyncState, fetchPage, fillHistoryGap } from '../history/pages';
 import { noteDelivery } from '../reading/acknowledgement';
+import { learnOwnRead } from '../reading/own-marks';
 import { findFirstUnread, loadReadCursors } from '../reading/read';
 import { messageState } from '../state';
 import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';
@@ -175,6 +176,7 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     await updateKeyState(context);
     const page = await fetchNewestPage(context);
     await cursors;
+    if (page.messages.length === 0) learnOwnRead(conversationId, '0'); // what comes from now on is unread
     if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
     await endAsking(opening);
     if (isLatest()) {

@@ -40,6 +40,15 @@ test('a chat that was opened without a line is empty as soon as the server says 
   expect(mayHaveMore()).toBe(false);
 });
 
+test('all that comes into a group that was opened while it was empty is unread', async () => {
+  setOwnUserId(signInSomebodyNew());
+  await upsertLocalConversation(chat({ type: 'group' }));
+  vi.stubGlobal('fetch', async () => Response.json({ messages: [], cursors: [], hasMore: false }));
+  useMessageStore.getState().setActiveConversation('chat', context);
+  await useMessageStore.getState().openConversation(context);
+  expect(ownReadMark('chat')).toBe(0n);
+});
+
 test('what comes with the opening of a chat is not taken for read because the list has yet to count it', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group' }));
