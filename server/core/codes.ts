@@ -21,9 +21,8 @@ interface SentCode {
   code: string;
   sentAt: number;
   expiresAt: number;
-  askedFrom: string | undefined;
-  /** Of the client address that asked for the code, and of all others together. */
-  attemptsLeft: { asker: number; others: number };
+  /** Of each client address that has asked for the code, and without one of all others together. */
+  attemptsLeft: Map<string | undefined, number>;
 }
 
 /** The page of a forgotten password offers another code sooner than the others. */
@@ -68,12 +67,13 @@ export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: 
       retryAfterSeconds: Math.ceil(waitMs / 1000),
     });
   }
+  // Where anybody may ask for a mail, another one must not end the code that its reader is just typing, nor his tries.
+  const known = ip && last && last.expiresAt > now ? last : null;
   map.set(`${purpose}:${key}`, {
-    code: String(randomInt(1_000_000)).padStart(6, '0'),
+    code: known?.code ?? String(randomInt(1_000_000)).padStart(6, '0'),
     sentAt: now,
     expiresAt: now + core.switches.codeMinutes * 60_000,
-    askedFrom: ip,
-    attemptsLeft: { asker: codeAttempts, others: codeAttempts },
+    attemptsLeft: new Map(known?.attemptsLeft).set(ip, codeAttempts).set(undefined, codeAttempts),
   });
 }
 
@@ -96,15 +96,12 @@ export function checkCode(
   if (!sent) throw fail(400, noneText);
   if (sent.expiresAt <= core.clock.now()) throw fail(400, 'code expired', { errorCode: 'CODE_EXPIRED' });
   const { attemptsLeft } = sent;
-  const guesser = ip === sent.askedFrom ? 'asker' : 'others';
-  if (attemptsLeft[guesser] <= 0)
-    throw fail(400, 'too many attempts', { errorCode: 'CODE_ATTEMPTS_EXCEEDED' });
+  const guesser = attemptsLeft.has(ip) ? ip : undefined;
+  const left = attemptsLeft.get(guesser)!;
+  if (left <= 0) throw fail(400, 'too many attempts', { errorCode: 'CODE_ATTEMPTS_EXCEEDED' });
   if (!isSameSecret(sent.code, code.trim())) {
-    attemptsLeft[guesser] -= 1;
-    throw fail(400, 'Invalid verification code', {
-      errorCode: 'CODE_INVALID',
-      attemptsLeft: attemptsLeft[guesser],
-    });
+    attemptsLeft.set(guesser, left - 1);
+    throw fail(400, 'Invalid verification code', { errorCode: 'CODE_INVALID', attemptsLeft: left - 1 });
   }
   codes(core).delete(name);
 }

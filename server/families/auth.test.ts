@@ -163,10 +163,10 @@ test('a QR code signs one device in, with the same answer to overlapping polls',
 });
 
 /** From another address of this machine. */
-async function postFromElsewhere(path: string, body: object) {
+async function postFromElsewhere(path: string, body: object, localAddress = '127.0.0.2') {
   const call = http.request(server.url + path, {
     method: 'POST',
-    localAddress: '127.0.0.2',
+    localAddress,
     headers: { 'Content-Type': 'application/json' },
   });
   call.end(JSON.stringify(body));
@@ -219,6 +219,30 @@ test.runIf(process.platform === 'linux')(
     }
   },
 );
+
+test.runIf(process.platform === 'linux')(
+  'whoever has asked for a code keeps his tries when others ask for it, too',
+  async () => {
+    const { email } = await server.createAccount();
+    await post('/auth/password/request-reset', { email });
+    const code = await server.mailedCode(email);
+    await server.control('POST', '/clock', { advanceMs: 31_000 });
+    await postFromElsewhere('/auth/password/request-reset', { email });
+    const guess = () => postFromElsewhere('/auth/email/verify', { email, code: 'x' }, '127.0.0.3');
+    for (let count = 0; count < 5; count++) await guess();
+    expect((await guess()).body.errorCode).toBe('CODE_ATTEMPTS_EXCEEDED');
+    expect((await post('/auth/email/verify', { email, code })).status).toBe(200);
+  },
+);
+
+test('a second mail leaves the code of the first one valid', async () => {
+  const { email } = await server.createAccount();
+  await post('/auth/password/request-reset', { email });
+  const code = await server.mailedCode(email);
+  await server.control('POST', '/clock', { advanceMs: 31_000 });
+  expect((await post('/auth/password/request-reset', { email })).status).toBe(204);
+  expect((await post('/auth/email/verify', { email, code })).status).toBe(200);
+});
 
 test('a deleted account is signed out everywhere and its address is free again', async () => {
   const anna = await signIn(server);
