@@ -16,3 +16,16 @@ test('without a line, too, the archive counts no chat any more that was read the
   await list().setUnreadCount('chat', 0);
   expect(unread()).toBe(0);
 });
+
+test('which chats are hidden is known before any chat is shown', async () => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat({}));
+  await upsertLocalConversation(chat({ conversationId: 'hidden', secret: true }));
+  const known: boolean[] = [];
+  const stop = useConversationListStore.subscribe(({ conversations, secretIds }) => {
+    if (conversations.length > 0) known.push(secretIds.has('hidden'));
+  });
+  await useConversationListStore.getState().loadLocalFirst();
+  stop();
+  expect(known[0]).toBe(true);
+});

@@ -133,6 +133,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   async function loadFromDevice() {
     try {
+      const secret = get().refreshSecretFromLocal(); // first: whatever else is drawn leaves these out
       const readTop = () =>
         Promise.all([
           isWhole ? [] : listFirstLocalConversations(),
@@ -150,7 +151,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         show(chats);
         set({ isLoadingInitial: false });
       }
-      await Promise.all([refreshFromLocal(), get().refreshSecretFromLocal()]);
+      await Promise.all([refreshFromLocal(), secret]);
     } catch (error) {
       log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
       set({ isLoadingInitial: false });
