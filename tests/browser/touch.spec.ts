@@ -104,6 +104,22 @@ test('holding the name over a message picks it and opens no other chat; a swipe 
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toHaveCount(0);
 });
 
+test('a finger on the first line of a message opens its menu, not the chat with its author', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
+  const page = await openWindow(browser, { hasTouch: true, isMobile: true });
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Группа').tap();
+  const text = page.getByRole('log').getByText('Кто берёт палатку?');
+  await text.tap({ trial: true });
+  const { x, y } = (await text.boundingBox())!;
+  await page.touchscreen.tap(x + 10, y + 8);
+  await expect(page.getByRole('menuitem', { name: 'Ответить' })).toBeVisible();
+});
+
 test('a thumb that scrolls the storage page over its bars sets no limit; a tap and a drag do', async ({
   browser,
   baseURL,

@@ -16,7 +16,10 @@ export const selectedTextInMessage = (row: MessageRow): string | null =>
 
 export const isMessageTextSelected = (): boolean => selectedTextWithin('[data-message]') !== null;
 
-/** Marks the view that holds a message's text. */
+/**
+ * Marks the view that holds a message's text. Browsers lead a finger to the nearest thing inside the message that hears
+ * clicks, as the author's name above the text: the text has to be one, too. The message answers the click.
+ */
 export function messageTextMark(row: Pick<MessageRow, 'key'>): ViewProps {
-  return { dataSet: { message: row.key } } as ViewProps;
+  return { dataSet: { message: row.key }, onClick: () => {} } as ViewProps;
 }
