@@ -21,12 +21,12 @@ export const readScheduledMessage: ReadRecord<ScheduledMessageRecord> = recordRe
     id: text,
     conversationId: text,
     senderId: text,
-    senderDeviceId: text,
     cryptoFormat: text,
     ciphertext: text,
     createdAt: time,
   },
   {
+    senderDeviceId: text,
     messageHeader: (value) => (isText(value) ? value : asObject(value)),
     trigger: or('AT_TIME', isText<ScheduledMessageRecord['trigger']>),
     scheduledAt: time,

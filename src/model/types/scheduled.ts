@@ -3,7 +3,8 @@ export interface ScheduledMessageRecord {
   id: string;
   conversationId: string;
   senderId: string;
-  senderDeviceId: string;
+  /** Null when no device has sealed it. */
+  senderDeviceId: string | null;
   cryptoFormat: string;
   ciphertext: string;
   messageHeader: object | string | null;

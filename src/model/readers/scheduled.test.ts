@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { readScheduledMessage } from './scheduled';
+
+test('a message that waits for its time is listed also when no device has sealed it', () => {
+  const record = {
+    id: 'a',
+    conversationId: 'chat',
+    senderId: 'me',
+    senderDeviceId: null,
+    cryptoFormat: 'STUB_V1',
+    ciphertext: '{}',
+    createdAt: '2029-01-01T09:00:00.000Z',
+  };
+  expect(readScheduledMessage(record)).toMatchObject(record);
+});
