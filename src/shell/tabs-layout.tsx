@@ -31,6 +31,8 @@ const FeedComposer = fetchedLater(() =>
 );
 
 const TAB_PATHS = ['/chats', '/contacts', '/feed', '/calls', '/profile'];
+/** The others are lists on a surface. */
+const PLAIN_TABS = ['/feed', '/profile'];
 const SPREAD = { duration: 300, easing: Easing.out(Easing.cubic) };
 
 /** The main screens under one tab bar; on wide windows beside the pane of the open chat. */
@@ -39,7 +41,8 @@ export function TabsLayout() {
   const wide = useWideLayout();
   const listWidth = useWideChatListWidth();
   const { width: windowWidth } = useWindowDimensions();
-  const isFeedOpen = useOpenTab() === '/feed';
+  const openTab = useOpenTab();
+  const isFeedOpen = openTab === '/feed';
   const hasComposer = useFeedComposer(isFeedOpen);
   const region = useRegionWidth(listWidth, windowWidth, isFeedOpen);
 
@@ -64,7 +67,12 @@ export function TabsLayout() {
   const { panel: hasComposerInPage } = useWideFeedGeometry();
   return (
     <View style={styles.row}>
-      <Animated.View style={wide ? [styles.navigation, region, isPaneAlone && styles.covered] : styles.whole}>
+      <Animated.View
+        style={[
+          wide ? [styles.navigation, region, isPaneAlone && styles.covered] : styles.whole,
+          PLAIN_TABS.includes(openTab) && styles.plain,
+        ]}
+      >
         <MainTabs />
         {wide && isFeedOpen && hasComposerInPage ? null : <FeedPlusButton barHeight={barHeight} />}
         <DesktopUpdateBar bottom={barHeight} />
@@ -164,6 +172,7 @@ const useStyles = makeStyles((colors) => ({
   whole: { flex: 1 },
   navigation: { flexShrink: 0, zIndex: 1, borderRightWidth: 1, borderRightColor: colors.border },
   covered: { display: 'none' },
+  plain: { backgroundColor: colors.background }, // seen beside the round corners of the tab bar
   pane: { flex: 1, overflow: 'hidden' },
   paneContent: { position: 'absolute', top: 0, right: 0, bottom: 0 },
   layer: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' },

@@ -117,6 +117,29 @@ test('all screens have their title at the same place', async ({ page, baseURL })
   expect(places).toEqual(places.map(() => places[0]));
 });
 
+test('beside the round corners of the tab bar one sees the page', async ({ page, baseURL }) => {
+  const person = await newPerson(baseURL);
+  await signIn(page, person.email, person.password);
+  const bar = page.getByRole('tablist').last();
+  for (const name of ['Лента', 'Профиль', 'Контакты']) {
+    await bar.getByRole('tab', { name }).click();
+    const { y } = (await bar.boundingBox())!;
+    const colours = () =>
+      page.evaluate(
+        (places) =>
+          places.map((place) => {
+            let element = document.elementFromPoint(1, place);
+            while (element && getComputedStyle(element).backgroundColor === 'rgba(0, 0, 0, 0)') {
+              element = element.parentElement;
+            }
+            return element && getComputedStyle(element).backgroundColor;
+          }),
+        [y - 1, y + 2],
+      );
+    await expect.poll(async () => new Set(await colours()).size).toBe(1);
+  }
+});
+
 test('a chip of a space takes a finger on the whole strip, and its highlight follows the number', async ({
   browser,
   baseURL,
