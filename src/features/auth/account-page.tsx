@@ -17,7 +17,7 @@ import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { KeyboardRoom } from '@/ui/keyboard-room';
-import { PillTab, PillTabsGroup } from '@/ui/pill-tabs';
+import { PillTab, PillTabsGroup, PillTabsScroller } from '@/ui/pill-tabs';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -112,11 +112,12 @@ function SaveControl({ form }: { form: Form }) {
 }
 
 function NameTabs({ form }: { form: Form }) {
+  const styles = useStyles();
   const { spaces, spaceNames } = useSpacesStore();
   const named = spaces.filter((space) => !space.isLegacy);
   if (named.length === 0) return null;
   return (
-    <ScrollView horizontal showsHorizontalScrollIndicator={false}>
+    <PillTabsScroller style={styles.tabs} contentContainerStyle={styles.tabsContent}>
       <PillTabsGroup>
         <PillTab label="Глобал" active={!form.space} onPress={() => form.selectTab(GLOBAL_NAME)} />
         {named.map(({ id }) => (
@@ -128,7 +129,7 @@ function NameTabs({ form }: { form: Form }) {
           />
         ))}
       </PillTabsGroup>
-    </ScrollView>
+    </PillTabsScroller>
   );
 }
 
@@ -212,6 +213,9 @@ const useStyles = makeStyles((colors) => ({
   page: { flex: 1, backgroundColor: colors.background },
   waiting: { alignItems: 'center', justifyContent: 'center' },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 22, padding: 16 },
+  // The strip reaches the edges of the page.
+  tabs: { marginHorizontal: -16 },
+  tabsContent: { paddingHorizontal: 16 },
   banner: {
     flexDirection: 'row',
     gap: 12,

@@ -29,6 +29,7 @@ export function SpaceChoice({ chosen, choose }: SpaceChoiceProps) {
         horizontal
         showsHorizontalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
+        style={styles.strip}
         contentContainerStyle={styles.chips}
       >
         {spaces.map(({ id }) => (
@@ -52,7 +53,8 @@ export function SpaceChoice({ chosen, choose }: SpaceChoiceProps) {
 const useStyles = makeStyles((colors) => ({
   choice: { gap: 8 },
   label: { marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, fontWeight: '600' },
-  chips: { gap: 8 },
+  strip: { marginHorizontal: -16 }, // it reaches the edges of the page
+  chips: { gap: 8, paddingHorizontal: 16 },
   chip: {
     minHeight: 34,
     maxWidth: 200,
