@@ -77,7 +77,7 @@ export function ActionButton({ icon, label, disabled, destructive, onPress }: Ac
 
 const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row', justifyContent: 'center', gap: 18 },
-  action: { width: 68, alignItems: 'center', gap: 5 },
+  action: { flexShrink: 1, width: 68, alignItems: 'center', gap: 5 },
   disabled: { opacity: 0.5 },
   circle: {
     width: 48,
