@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Page } from '@playwright/test';
 import { act } from './control.ts';
-import { newFriends, setVisible, signIn } from './people.ts';
+import { newFriends, openAs, setVisible, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -103,4 +103,19 @@ test('a voice for the feed waits while its composer is out of sight', async ({ b
   await goOn.click();
   await sendButton(page).click();
   await expect(page.getByRole('article').getByRole('button', { name: /голосовое сообщение$/ })).toBeVisible();
+});
+
+test('whoever would rather search than write a post sees the field of the search', async ({ browser }) => {
+  const page = await openAs(browser, 'marina_v', WIDE);
+  await page.getByRole('tab', { name: 'Лента' }).click();
+  await page.getByRole('article').first().hover();
+  await expect(async () => {
+    await page.mouse.wheel(0, 500);
+    await page.getByRole('button', { name: 'Новая запись' }).click({ timeout: 1000 });
+  }).toPass();
+  await expect(field(page).last()).toBeFocused();
+  await page.getByRole('button', { name: 'Поиск', exact: true }).click();
+  const search = page.getByPlaceholder('Поиск по ленте');
+  await expect(search).toBeFocused();
+  await search.click({ trial: true }); // nothing lies over it
 });

@@ -34,6 +34,10 @@ export function WideFeed() {
   const [menuOpen, setMenuOpen] = useState(false);
   const wide = { columnWidth, labels };
   const isAway = header.collapsed && !search.isOpen;
+  const openSearch = () => {
+    hideComposer(); // it lies over the field
+    search.focusSoon();
+  };
 
   return (
     <View style={styles.screen}>
@@ -44,7 +48,7 @@ export function WideFeed() {
             {panel && isAway ? (
               <HeaderButton icon="plus" label="Новая запись" onPress={openPostComposer} />
             ) : null}
-            {isAway ? <HeaderButton icon="search" label="Поиск" onPress={search.focusSoon} /> : null}
+            {isAway ? <HeaderButton icon="search" label="Поиск" onPress={openSearch} /> : null}
             {HAS_PULL ? null : <HeaderButton icon="refresh-cw" label="Обновить" onPress={endless.refresh} />}
             {panel ? null : (
               <HeaderButton icon="more-vertical" label="Что показывать" onPress={() => setMenuOpen(true)} />
