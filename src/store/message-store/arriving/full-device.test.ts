@@ -8,10 +8,11 @@ import { getLocalConversation, upsertLocalConversation } from '@/storage/convers
 import { setFullDeviceHandler } from '@/storage/full-device';
 import { getLocalDb } from '@/storage/local-db';
 import { getMessageViews, readStoredMessages, upsertMessages } from '@/storage/messages';
-import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '..';
+import { showAhead } from '../sending/send';
 import { followWrites } from '../timeline/follow-device';
 import { showStoredTail } from '../timeline/stored-tail';
 import { inTurn } from '../timeline/timelines';
@@ -143,6 +144,14 @@ test.each([
   await goOn();
   expect(shown().slice(0, 3)).toEqual(['два', null, null]);
   expect(store().byConversation.chat!.rows[1]).toMatchObject({ messageId: 'message-61', isDeleted: true });
+});
+
+test('an own text that comes back before it is known to have found no room stands there once', async () => {
+  useAuthStore.setState({ user: { id: 'anna' } as never });
+  const message = await envelope(2, 'раз', { senderId: 'anna' });
+  await handleIncomingNew({ conversationId: 'chat', message });
+  showAhead(unsent('client-2', { draftText: 'раз' }), 'delivered');
+  expect(shown()).toEqual(['раз', null]);
 });
 
 test('the list shows who writes, also for the first time', async () => {

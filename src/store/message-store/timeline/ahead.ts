@@ -37,11 +37,11 @@ export function withAhead(conversationId: string, stored: MessageRow[]): Message
   }
   const unsent = [...ahead.values()].flatMap(({ row, record }) => (record ? [] : row));
   const arrived = [...ahead.values()].flatMap(({ row, record }) => (record ? { row, ...record } : []));
-  let rows = stored;
+  let rows = [...unsent, ...stored];
   for (const message of arrived.sort(bySequenceAscending)) {
     // Where messages between are missing, the older ones are no list with it.
     if (!joinsRows(rows, message)) rows = rows.filter(({ sequence }) => sequence === null);
     rows = placeRow(rows, message.row);
   }
-  return [...unsent, ...rows];
+  return rows;
 }
