@@ -82,6 +82,14 @@ test.each([
   expect(await ask('exec', "INSERT INTO texts VALUES ('b')")).not.toHaveProperty('error');
 });
 
+test('a database opens where there is no room for spare files', async () => {
+  const { getFileHandle } = folder;
+  folder.getFileHandle = () => Promise.reject(new DOMException('no room', 'QuotaExceededError'));
+  const opened = await askOf('other chats.db', 'open');
+  folder.getFileHandle = getFileHandle;
+  expect(opened).not.toHaveProperty('error');
+});
+
 test('a window that lies still looks for its files, so that the browser keeps them', async () => {
   await vi.advanceTimersByTimeAsync(9 * 60_000);
   expect(looks).toBeGreaterThan(1);

@@ -123,7 +123,8 @@ const MEMORY = 'PRAGMA cache_size = -16000;';
 
 async function openFile(name: string): Promise<EngineDb> {
   const { sqlite, files } = await takeFiles();
-  await files.addCapacity(Math.max(0, files.getSize() + SPARE_FILES - files.getCapacity()));
+  const missing = Math.max(0, files.getSize() + SPARE_FILES - files.getCapacity());
+  await files.addCapacity(missing).catch(() => {}); // a full device has no more, and opens the databases that are there
   return withSettings(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING + MEMORY);
 }
 
