@@ -2,7 +2,7 @@ import { deleteRecord, keepFirstRecord, readRecord, writeRecord } from './browse
 import { FIRST_FRAME_NAMES } from './first-frame-names';
 import { eventsBetweenTabs } from './other-tabs';
 
-type Sealed = { nonce: Uint8Array<ArrayBuffer>; box: ArrayBuffer };
+type Sealed = { nonce: Uint8Array<ArrayBuffer>; box: ArrayBuffer; sealedAt?: number };
 
 const PREFERENCE_PREFIX = 'kestrup:';
 const changes = eventsBetweenTabs<string>('secure-store');
@@ -14,6 +14,7 @@ function getSealingKey(): Promise<CryptoKey> {
   sealingKey ??= (async () => {
     const stored = await readRecord<CryptoKey>('keys', 'sealing');
     if (stored) return stored;
+    deleteSpares(); // what the key before has sealed opens no more
     const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
       'encrypt',
       'decrypt',
@@ -47,8 +48,39 @@ export async function getItem(name: string): Promise<string | null> {
   return opening;
 }
 
+/**
+ * A full browser takes no more records, but still finds a place for these: without new tokens the server would refuse
+ * everything. Where there are both, the newer one counts.
+ */
+const SPARE_PREFIX = 'sealed:';
+const SPARE_MAX_BYTES = 64 * 1024;
+
+async function readSpare(name: string): Promise<Required<Sealed> | null> {
+  const text = getItemSync(SPARE_PREFIX + name);
+  // A browser that makes room throws its records away, and the key with them.
+  if (!text || !(await readRecord('keys', 'sealing'))) return null;
+  const [sealedAt, nonce, box] = JSON.parse(text);
+  return { sealedAt, nonce: Uint8Array.from(nonce), box: Uint8Array.from(box).buffer };
+}
+
+function writeSpare(name: string, { sealedAt, nonce, box }: Sealed) {
+  const text = JSON.stringify([sealedAt, [...nonce], [...new Uint8Array(box)]]);
+  localStorage.setItem(PREFERENCE_PREFIX + SPARE_PREFIX + name, text);
+}
+
+function deleteSpare(name: string) {
+  if (getItemSync(SPARE_PREFIX + name)) localStorage.removeItem(PREFERENCE_PREFIX + SPARE_PREFIX + name);
+}
+
+function deleteSpares() {
+  const start = PREFERENCE_PREFIX + SPARE_PREFIX;
+  for (const name of Object.keys(localStorage)) if (name.startsWith(start)) localStorage.removeItem(name);
+}
+
 async function openItem(name: string): Promise<string | null> {
-  const sealed = await readRecord<Sealed>('secrets', name);
+  const stored = await readRecord<Sealed>('secrets', name);
+  const spare = await readSpare(name);
+  const sealed = spare && spare.sealedAt >= (stored?.sealedAt ?? 0) ? spare : stored;
   if (!sealed) return null;
   const additionalData = new TextEncoder().encode(name);
   const plain = await crypto.subtle.decrypt(
@@ -68,13 +100,21 @@ export async function setItem(name: string, value: string): Promise<void> {
     await getSealingKey(),
     new TextEncoder().encode(value),
   );
-  await writeRecord('secrets', name, { nonce, box } satisfies Sealed);
+  const sealed: Sealed = { nonce, box, sealedAt: Date.now() };
+  try {
+    await writeRecord('secrets', name, sealed);
+    deleteSpare(name);
+  } catch (error) {
+    if ((error as Error).name !== 'QuotaExceededError' || box.byteLength > SPARE_MAX_BYTES) throw error;
+    writeSpare(name, sealed);
+  }
   close(name);
   changes.tell(name);
 }
 
 export async function deleteItem(name: string): Promise<void> {
   if (FIRST_FRAME_NAMES.has(name)) return localStorage.removeItem(PREFERENCE_PREFIX + name);
+  deleteSpare(name);
   await deleteRecord('secrets', name);
   close(name);
   changes.tell(name);
