@@ -2,9 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 /** What outlives the page. */
 const items = vi.hoisted(() => new Map<string, string>());
+const device = vi.hoisted(() => ({ isFull: false }));
 vi.mock('@/platform/secure-store', () => ({
   getItem: async (name: string) => items.get(name) ?? null,
-  setItem: async (name: string, value: string) => void items.set(name, value),
+  async setItem(name: string, value: string) {
+    if (device.isFull) throw new DOMException('no room', 'QuotaExceededError');
+    items.set(name, value);
+  },
   deleteItem: async (name: string) => void items.delete(name),
   getItemSync: () => null,
   secureItemsChanged: () => {},
@@ -53,6 +57,16 @@ test('a start shows the chats that stood in view, to nobody else, and none that 
 
   other.setActiveAccountScope(null);
   await expect.poll(kept).toBe('');
+});
+
+test('a chat that goes while the device is full is not seen again, either', async () => {
+  const { show } = await start('anna');
+  show('friends', 'hidden now');
+  await expect.poll(kept).toContain('hidden now');
+  device.isFull = true;
+  show('friends');
+  await expect.poll(kept).toBe('');
+  device.isFull = false;
 });
 
 test('spaces that were revealed leave no trace', async () => {

@@ -64,8 +64,9 @@ async function keep() {
   if (keeping !== worldKeeping()) return;
   const view = read();
   keeping.chatIds = view.list.conversations.map(({ conversationId }) => conversationId);
-  // Revealed spaces may leave no trace.
-  await (hasSecrets ? entry.remove() : entry.write(JSON.stringify(view)));
+  // Revealed spaces may leave no trace, and chats none that went while the device is full.
+  if (hasSecrets) await entry.remove();
+  else await entry.write(JSON.stringify(view)).catch(() => entry.remove());
 }
 
 function follow() {
