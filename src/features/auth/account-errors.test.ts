@@ -21,8 +21,10 @@ test.each<[AuthErrorContext, number, object | null, string]>([
   expect(getAuthErrorMessage(new ApiError(status, body), context)).toBe(text);
 });
 
-test('anything without a server answer is a network failure', () => {
+test('anything without a server answer is a network failure, unless the device is full', () => {
   expect(getAuthErrorMessage(new Error('fetch failed'), 'login')).toContain('Проблема с сетью');
+  const noRoom = new DOMException('', 'QuotaExceededError');
+  expect(getAuthErrorMessage(noRoom, 'login')).toBe('На устройстве закончилось место');
   expect(getRevokeLockedMessage(new Error('fetch failed'))).toBeNull();
 });
 

@@ -1,5 +1,6 @@
 import { pluralWord } from '@/model/plural';
 import { ApiError, NO_CONNECTION } from '@/session/request-errors';
+import { unlessNoRoom } from '@/store/no-room';
 
 const GENERIC_TEXT = 'Что-то пошло не так, попробуйте ещё раз';
 
@@ -99,7 +100,7 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
 };
 
 function findRule(error: unknown, context: AuthErrorContext): Rule | undefined {
-  if (!(error instanceof ApiError)) return { text: NO_CONNECTION };
+  if (!(error instanceof ApiError)) return { text: unlessNoRoom(error, NO_CONNECTION) };
   const refusal = readRefusal(error);
   return RULES[context].find(
     ({ status, contains, errorCode }) =>
