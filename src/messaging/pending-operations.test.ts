@@ -3,7 +3,12 @@ import { setMessageReaction } from '@/api/messages-api';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setDecoyMode, setOwnUserId } from '@/core/this-account';
 import { ApiError, apiClient } from '@/session/api-client';
-import { deletePendingOperation, listPendingOperations } from '@/storage/pending-operations';
+import { getAccountDb } from '@/storage/local-db';
+import {
+  deletePendingOperation,
+  listPendingOperations,
+  readWaitingPrefs,
+} from '@/storage/pending-operations';
 import {
   flushPendingOperations,
   inChangeOrder,
@@ -102,6 +107,26 @@ test.each([new RangeError('a fault of our own'), new ApiError(500)])(
     expect(await listPendingOperations()).toMatchObject([{ targetId: 'broken' }]);
   },
 );
+
+test('what a full device cannot forget is sent once, and holds up nothing', async () => {
+  await queueMessageEdit('c', 'm1', 'first');
+  await queueMessageEdit('c', 'm2', 'second');
+  await queueConversationPrefs('c', { archived: true });
+  const db = await getAccountDb();
+  await db.exec(`CREATE TRIGGER full BEFORE DELETE ON pending_operations
+    BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  for (let connection = 0; connection < 2; connection++) await flushPendingOperations();
+  expect(sent).toEqual([
+    'patch messages/m1 {"ciphertext":"first"}',
+    'patch messages/m2 {"ciphertext":"second"}',
+    'patch prefs {"archived":true}',
+  ]);
+  expect(await readWaitingPrefs(db)).toEqual(new Map()); // what the server says of the chat holds again
+
+  await db.exec('DROP TRIGGER full');
+  await flushPendingOperations();
+  expect(await db.getAll('SELECT * FROM pending_operations')).toEqual([]);
+});
 
 test('what waits goes out also behind the decoy PIN, but for what was done to made-up chats', async () => {
   vi.mocked(apiClient.put).mockRestore();

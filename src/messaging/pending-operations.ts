@@ -14,6 +14,7 @@ import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import {
   type ChatWishes,
+  deleteLeftOperations,
   deletePendingOperation,
   enqueuePendingOperation,
   listPendingOperations,
@@ -245,6 +246,7 @@ export async function flushPendingOperations(): Promise<void> {
       ({ operationId }) => !aside.has(operationId) && !tries.has(operationId),
     );
   try {
+    await deleteLeftOperations();
     for (let operation = await next(); operation; operation = await next()) {
       if (flush !== accountFlush()) return; // this one waits for the next person's own turn
       const outcome = await settle(operation);

@@ -1,5 +1,7 @@
+import { perAccount } from '@/core/account-store';
 import type { ConversationPrefs } from '@/model/types/chats';
 import { parseJson } from '@/tools/parse-json';
+import { isDeviceFull } from './db-errors';
 import { type Transaction, writeTransaction } from './db-queues';
 import { getAccountDb, type LocalDb } from './local-db';
 import { LISTED } from './rows';
@@ -20,11 +22,12 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
   await writeTransaction(async (raw) => {
     let { payload } = operation;
     if (mergePayload) {
-      const older = await raw.getFirst<{ payload: string | null }>(
-        'SELECT payload FROM pending_operations WHERE dedupeKey = ?',
+      const older = await raw.getFirst<StoredOperation>(
+        'SELECT * FROM pending_operations WHERE dedupeKey = ?',
         [dedupeKey],
       );
-      if (older) payload = { ...readPayload(older.payload), ...payload };
+      if (older && !accountLeft().has(older.operationId))
+        payload = { ...readPayload(older.payload), ...payload };
     }
     await raw.run('DELETE FROM pending_operations WHERE dedupeKey = ?', [dedupeKey]);
     await raw.run(
@@ -47,7 +50,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
 export async function listPendingOperations(): Promise<PendingOperation[]> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations ORDER BY createdAt, rowid');
-  return rows.map((row) => ({ ...row, payload: readPayload(row.payload) }));
+  return withoutLeft(rows).map((row) => ({ ...row, payload: readPayload(row.payload) }));
 }
 
 /** Settings that may have to wait. */
@@ -63,11 +66,11 @@ type WaitingPrefs = Omit<ChatWishes, 'mutedUntil'> & { mutedUntil?: string | nul
  * open transaction of who writes that answer.
  */
 export async function readWaitingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map<string, WaitingPrefs>> {
-  const rows = await db.getAll<Pick<StoredOperation, 'conversationId' | 'payload'>>(
-    "SELECT conversationId, payload FROM pending_operations WHERE kind = 'conversation_prefs'",
+  const rows = await db.getAll<StoredOperation>(
+    "SELECT * FROM pending_operations WHERE kind = 'conversation_prefs'",
   );
   return new Map(
-    rows.map(({ conversationId, payload }) => {
+    withoutLeft(rows).map(({ conversationId, payload }) => {
       const prefs: WaitingPrefs = readPayload(payload) ?? {};
       // A mute without an end replaces one that had an end.
       return [conversationId, 'muted' in prefs ? { mutedUntil: null, ...prefs } : prefs];
@@ -85,9 +88,31 @@ export async function undoWaitingHides(db: Transaction, conversationIds: string[
   );
 }
 
+/** Deleted, though a full device has them still. Sent once more they would undo what has been changed since. */
+const accountLeft = perAccount(() => new Set<string>());
+
+function withoutLeft(rows: StoredOperation[]): StoredOperation[] {
+  const left = accountLeft();
+  return rows.filter(({ operationId }) => !left.has(operationId));
+}
+
 export async function deletePendingOperation(operationId: string): Promise<void> {
+  accountLeft().add(operationId);
+  await deleteLeftOperations();
+}
+
+/** Does nothing while there is no room. */
+export async function deleteLeftOperations(): Promise<void> {
+  const left = accountLeft();
+  if (left.size === 0) return;
+  const ids = [...left];
   const db = await getAccountDb();
-  await db.run('DELETE FROM pending_operations WHERE operationId = ?', [operationId]);
+  try {
+    await db.run(`DELETE FROM pending_operations WHERE operationId IN ${LISTED}`, [JSON.stringify(ids)]);
+    for (const id of ids) left.delete(id);
+  } catch (error) {
+    if (!isDeviceFull(error)) throw error;
+  }
 }
 
 export async function recordPendingOperationFailure(
