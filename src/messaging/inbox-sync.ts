@@ -39,6 +39,8 @@ const MAX_LATEST_PAGES = 20;
 /** Reading and writing wait for the device's database much longer than they keep it busy. */
 const CHATS_AT_ONCE = 4;
 const TAILS_AT_ONCE = 3;
+/** More than a phone shows at once. */
+const CHATS_ON_TOP = 16;
 const LEFT_BEHIND_MAX = 20;
 /** After so many tries the lists are asked for instead: one page that never comes must not hold back all chats. */
 const STUCK_AFTER = 3;
@@ -369,6 +371,11 @@ async function showNewest(entries: InboxDeltaEntry[]) {
   }
 }
 
+function newestFirst(a: InboxDeltaEntry, b: InboxDeltaEntry) {
+  const [first, second] = [a.lastMessageAt ?? '', b.lastMessageAt ?? ''];
+  return first < second ? 1 : first > second ? -1 : 0;
+}
+
 /** Hands over the messages that came along, and finds the chats that lack their newest ones. */
 async function applyContent(
   entries: InboxDeltaEntry[],
@@ -376,10 +383,8 @@ async function applyContent(
   isSameAccount: () => boolean,
 ): Promise<number> {
   if (entries.length === 0) return 0;
-  const time = (entry: InboxDeltaEntry) => entry.lastMessageAt ?? '';
-  const newestFirst = entries.sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
   let changed = 0;
-  await sideBySide(newestFirst, CHATS_AT_ONCE, async (entry) => {
+  await sideBySide(entries.sort(newestFirst), CHATS_AT_ONCE, async (entry) => {
     if (!isSameAccount() || !entry.messages) return;
     const outcome = await ingest(entry);
     if (outcome === 'ok') changed += 1;
@@ -388,7 +393,7 @@ async function applyContent(
   if (!isSameAccount()) return changed;
   try {
     // A long message may have found no room in the answer.
-    const behind = await listConversationsBehind(newestFirst.filter(({ messages }) => !messages?.length));
+    const behind = await listConversationsBehind(entries.filter(({ messages }) => !messages?.length));
     for (const conversationId of behind) tails.add(conversationId);
   } catch (error) {
     log('missing messages not looked for (non-fatal)', { error: String(error) });
@@ -429,14 +434,25 @@ export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
   }
 }
 
-/** Answers the chats that have their newest messages now. */
+/**
+ * Answers the chats that have their newest messages now. Hundreds take a while, and drawing the list anew for each would
+ * take ten times as long: it shows those on top first, and then twice as many each time.
+ */
 export async function takeLatestEntries(entries: InboxDeltaEntry[]): Promise<Set<string>> {
   const ids = new Set<string>();
   const isSameAccount = accountWatch();
   tellPeerReads(entries);
+  entries.sort((a, b) => Number(b.pinned) - Number(a.pinned) || newestFirst(a, b));
+  const taken: string[] = [];
+  let enough = CHATS_ON_TOP;
+  const showTaken = () => isSameAccount() && notifyInboxApplied(taken.splice(0));
   await sideBySide(entries, CHATS_AT_ONCE, async (entry) => {
     if (isSameAccount() && (await ingest(entry)) === 'ok') ids.add(entry.conversationId);
+    if (taken.push(entry.conversationId) < enough) return;
+    enough *= 2;
+    showTaken();
   });
+  showTaken();
   return ids;
 }
 

@@ -234,6 +234,30 @@ test('a new device shows its chats in their order at once', async () => {
   await vi.waitFor(() => expect(times[0]).toBeTruthy());
 });
 
+test('on a new device chats have their last messages before all are stored, whichever waits for its keys', async () => {
+  const anna = await server.createAccount();
+  const elsewhere = await signIn(server, anna, { device: false });
+  const { id } = await chatWithSomebody(elsewhere);
+  for (let count = 0; count < 15; count++) {
+    await elsewhere.call('POST', '/conversations/group', { memberIds: [] });
+  }
+  const newest = await chatWithSomebody(elsewhere);
+  const app = await startApp();
+  const { setInboxMessagesIngester } = await import('@/messaging/inbox-sync');
+  const { ingestInboxMessages } = await import('@/store/message-store/arriving/arrivals');
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  setInboxMessagesIngester(async (chatId, ...told) => {
+    if (chatId === newest.id) await released;
+    return ingestInboxMessages(chatId, ...told);
+  });
+  await app.signIn(anna);
+  const sync = app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(id)?.lastMessageSenderId).toBeTruthy());
+  release();
+  await sync;
+});
+
 test('the archive tells of new messages, and of a chat that another device has put there', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
