@@ -28,7 +28,7 @@ import { markFromCount } from '../reading/read';
 import { isChatInView } from '../reading/visibility';
 import { areNeighbours, bySequenceAscending, compareSequences } from '../timeline/chain';
 import type { DecodeResult } from '../types';
-import { applyMessageChanges } from './change-feed';
+import { applyMessageChanges, syncMessageChanges } from './change-feed';
 import { mentionsOwnUser } from './mentions';
 import { takeInEnvelopes } from './stored-messages';
 import { takeOver } from './take-over';
@@ -95,6 +95,10 @@ function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessa
   if (!before || before.deletedAt) return false;
   return Boolean(deletedAt || (editedAt && editedAt !== before.editedAt));
 }
+
+/** Somebody let the old messages vanish at another time: also those that do not come along. */
+const vanishesAnew = ({ expiresAt }: MessageEnvelope, before: StoredMessage | undefined) =>
+  before !== undefined && (expiresAt ?? null) !== before.expiresAt;
 
 /** Whether the messages open only after others that are not here yet. `arrived`: the oldest first. */
 async function mustWaitForOlder(conversationId: string, arrived: MessageEnvelope[]): Promise<boolean> {
@@ -194,6 +198,9 @@ export async function ingestInboxMessages(
   if (readUpTo) learnOwnRead(conversationId, readUpTo);
   const changed = ordered.filter((envelope) => isChanged(envelope, stored.get(envelope.id)));
   if (changed.length > 0) await applyMessageChanges(conversationId, changed);
+  if (ordered.some((envelope) => vanishesAnew(envelope, stored.get(envelope.id)))) {
+    void syncMessageChanges(conversationId, { isOpened: false });
+  }
 
   const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
   const records = takeInEnvelopes(arrived);

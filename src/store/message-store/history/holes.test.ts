@@ -6,6 +6,7 @@ import { upsertLocalConversation } from '@/storage/conversations';
 import { getMessageById, readChainLinks, upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
+import { ingestInboxMessages } from '../arriving/arrivals';
 import { syncMessageChanges } from '../arriving/change-feed';
 
 /** From 9 to 145: as texts, many numbers on the way would be in the wrong order. */
@@ -20,6 +21,7 @@ const upTo = (last: number, first = 1) =>
 /** The chat as the server has it, oldest first. */
 let history: ReturnType<typeof upTo>;
 let hasLeft = false;
+const expiresAt = '2036-03-02T10:00:00.000Z';
 
 vi.stubGlobal('fetch', async (address: string) => {
   const { pathname, searchParams } = new URL(address);
@@ -85,7 +87,6 @@ test('whoever leaves a chat while it is being renewed still learns what was chan
 
 test('a chat that nobody has opened yet learns when all its messages are to vanish', async () => {
   await upsertMessages(upTo(145, 9));
-  const expiresAt = '2036-03-02T10:00:00.000Z';
   history = history.map((record) => ({ ...record, expiresAt }));
   const { messageId: id, ...notice } = message(146, { prevSequence: '145', contentKind: 'SYSTEM_NOTICE' });
   const systemNoticePayload = { type: 'AUTO_DELETE_CHANGED' };
@@ -97,4 +98,12 @@ test('a chat that nobody has opened yet learns when all its messages are to vani
   await expect
     .poll(() => Promise.all(['message-9', 'message-145'].map(told)))
     .toEqual([expiresAt, expiresAt]);
+});
+
+test('so does a device that heard of nothing at that moment', async () => {
+  await upsertMessages(upTo(145, 9));
+  history = history.map((record) => ({ ...record, deletedAt: expiresAt, expiresAt }));
+  const newest = history.slice(-10).map(({ messageId: id, ...record }) => ({ ...record, id }));
+  await ingestInboxMessages('chat', newest as unknown as MessageEnvelope[], 0);
+  await expect.poll(async () => (await getMessageById('message-9'))?.deletedAt).toBe(expiresAt);
 });
