@@ -10,7 +10,7 @@ import { insertRows } from './rows';
  * each has a copy meanwhile, in the one place that is written without waiting.
  */
 
-export const OUTGOING_COLUMNS = namesBy(OUTGOING_FIELDS, 'first', 'latest');
+const OUTGOING_COLUMNS = namesBy(OUTGOING_FIELDS, 'first', 'latest');
 
 type Row = Partial<Record<keyof typeof OUTGOING_FIELDS, SqlValue>>;
 

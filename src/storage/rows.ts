@@ -58,12 +58,15 @@ export function rowReader<Described extends Fields>(fields: Described) {
   };
 }
 
-/** Inserts records of such a table, or merges them into what is there by the first field. What one lacks is empty. */
-export function rowWriter<Described extends Fields>(table: string, fields: Described) {
+/**
+ * Inserts records of such a table, or merges them into what is there by the first field. What one lacks is empty.
+ * `otherwise`: where another rule of the table stands against it.
+ */
+export function rowWriter<Described extends Fields>(table: string, fields: Described, otherwise = '') {
   const columns = Object.keys(fields).filter((name) => fields[name]!.by !== 'apart');
   const by = (word: string) => columns.filter((name) => fields[name]!.by === word);
   const merged = [takeIncoming(by('latest')), takeKnown(by('known'))].filter(Boolean).join(', ');
-  const ending = `ON CONFLICT(${columns[0]}) DO UPDATE SET ${merged}`;
+  const ending = `ON CONFLICT(${columns[0]}) DO UPDATE SET ${merged} ${otherwise}`;
   return (records: Partial<RecordOf<Described>>[]): SqlStep[] => {
     const rows = records.map((record) =>
       columns.map((name) => toSql(record[name as keyof Described] ?? fields[name]!.empty)),

@@ -1,18 +1,18 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
 import { selectConversation, toConversation } from '../conversations';
-import { copiedUntilKept, OUTGOING_COLUMNS } from '../copied-messages';
+import { copiedUntilKept } from '../copied-messages';
 import { writeBatch } from '../db-queues';
-import { namesBy, type RecordOf } from '../field-kinds';
+import type { RecordOf } from '../field-kinds';
 import { OUTGOING_FIELDS } from '../fields';
 import { getAccountDb, getLocalDb } from '../local-db';
-import { insertSteps, LISTED, parseList, takeIncoming } from '../rows';
+import { LISTED, parseList, rowWriter } from '../rows';
 import type { LocalConversationRecord, PendingOutgoingMessage, PendingSendStatus } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages that the server has not accepted yet. They leave whichever chats are on show. */
 
-const RENEW = `ON CONFLICT(localPendingId) DO UPDATE SET ${takeIncoming(namesBy(OUTGOING_FIELDS, 'latest'))}`;
+const outgoingSteps = rowWriter('pending_outgoing_messages', OUTGOING_FIELDS);
 
 export type StoredOutgoing = RecordOf<typeof OUTGOING_FIELDS>;
 
@@ -23,11 +23,6 @@ const toStored = (message: PendingOutgoingMessage) => ({
   attachmentTransferId: listOrNull(message.attachmentTransferIds),
   attachmentsJson: listOrNull(message.attachments),
 });
-
-const writing = (row: ReturnType<typeof toStored>) => {
-  const values = OUTGOING_COLUMNS.map((column) => row[column] ?? null);
-  return insertSteps('pending_outgoing_messages', OUTGOING_COLUMNS, [values], RENEW);
-};
 
 const tellRow = (localPendingId: string) =>
   notifyLocalMessagesChanged({ rowKeys: [pendingRowKey(localPendingId)] });
@@ -42,7 +37,7 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
   const row = toStored(message);
   await copiedUntilKept(row, async () => {
     const db = await getAccountDb();
-    for (const step of writing(row)) await db.run(...step);
+    for (const step of outgoingSteps([row])) await db.run(...step);
     await db.save(); // what the chat shows as written must survive the page's sudden end
   });
   tellNew(message);
@@ -50,7 +45,7 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
 
 /** In a made-up chat it waits for good. */
 export async function keepMadeUpOutgoing(message: PendingOutgoingMessage): Promise<void> {
-  await writeBatch(writing(toStored(message)));
+  await writeBatch(outgoingSteps([toStored(message)]));
   tellNew(message);
 }
 

@@ -4,7 +4,7 @@ import { writeBatch } from '../db-queues';
 import { fill, namesBy } from '../field-kinds';
 import { EMPTY_MESSAGE, MESSAGE_FIELDS } from '../fields';
 import { getLocalDb } from '../local-db';
-import { insertSteps, LISTED, takeIncoming, takeKnown } from '../rows';
+import { LISTED, rowWriter } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
@@ -13,8 +13,6 @@ import { notifyLocalMessagesChanged } from './changes';
 const COLUMNS = namesBy(MESSAGE_FIELDS, 'first', 'latest', 'known');
 const LATEST = namesBy(MESSAGE_FIELDS, 'latest');
 const KNOWN = namesBy(MESSAGE_FIELDS, 'known');
-const MERGE = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(LATEST)}, ${takeKnown(KNOWN)}
-  ON CONFLICT DO NOTHING`; // the same text under a second id: the first one stays
 
 const jsonOrNull = (value: unknown) =>
   value && (typeof value !== 'object' || Object.keys(value).length > 0) ? JSON.stringify(value) : null;
@@ -36,11 +34,8 @@ export const isAsStored = (record: LocalMessageRecord, stored: LocalMessageRecor
   LATEST.every((name) => record[name] === stored[name]) &&
   KNOWN.every((name) => record[name] === null || record[name] === stored[name]);
 
-/** A message that is hidden on this device stays hidden. */
-export function messageSteps(records: LocalMessageRecord[]): SqlStep[] {
-  const rows = records.map((record) => COLUMNS.map((column) => record[column] ?? null));
-  return insertSteps('local_messages', COLUMNS, rows, MERGE);
-}
+/** A message that is hidden on this device stays hidden, and of the same text under a second id the first one. */
+export const messageSteps = rowWriter('local_messages', MESSAGE_FIELDS, 'ON CONFLICT DO NOTHING');
 
 /** All of them or none. */
 export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {
