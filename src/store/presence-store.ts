@@ -69,14 +69,15 @@ export interface PersonPresence {
   readinessReason?: ReadinessReason;
 }
 
+/** Nobody tells of a visit that ends while we are not connected; a record fetched later does. */
+const tellsLaterVisit = ({ isOnline, lastSeenAt }: PersonPresence, known: ToldPresence) =>
+  !isOnline && !known.isOnline && Date.parse(lastSeenAt ?? '') > known.toldAt;
+
 /** What is known of the person now; the record's own fields only until the channel has told more. */
 export function presenceOf(person: PersonPresence, known: ToldPresence | undefined): PresenceStatus {
   if (person.isBot) return BOT;
-  // Nobody tells of a visit that ends while we are not connected; a record fetched later does.
-  const isOutdated =
-    !known?.isOnline && !person.isOnline && Date.parse(person.lastSeenAt ?? '') > (known?.toldAt ?? 0);
   // Whoever deletes his account was there a moment ago.
-  if (known && !isOutdated && person.readinessReason !== 'DELETED') return known;
+  if (known && person.readinessReason !== 'DELETED' && !tellsLaterVisit(person, known)) return known;
   return {
     isOnline: person.isOnline ?? false,
     lastSeenAt: person.lastSeenAt ?? null,
