@@ -1,13 +1,14 @@
+import { createListeners } from '@/tools/listeners';
+
 /**
  * A page may stay open for a month. Most screens have scripts of their own, and the server has those of the newest version
  * only: whoever opens such a screen for the first time would wait for ever.
  */
-let handleOldPage = (_build: string): void => {};
+
+const { on, tell: tellOldPage } = createListeners<[build: string]>();
 
 /** `build` names the version that the page was made of. */
-export function setOldPageHandler(handle: (build: string) => void): void {
-  handleOldPage = handle;
-}
+export const onOldPage = on;
 
 const isGone = ({ status, ok, headers }: Response) =>
   status === 404 || status === 410 || (ok && !headers.get('Content-Type')?.includes('javascript'));
@@ -18,7 +19,7 @@ export async function onScriptFailure(): Promise<void> {
   const build = document.body.querySelector<HTMLScriptElement>('script[src]')?.src;
   if (!build) return;
   const answer = await fetch(build, { method: 'HEAD', cache: 'no-store' }).catch(() => null);
-  if (answer && isGone(answer)) handleOldPage(build);
+  if (answer && isGone(answer)) tellOldPage(build);
 }
 
 let isAhead = false;

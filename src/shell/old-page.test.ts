@@ -9,7 +9,7 @@ const page = vi.hoisted(() => {
   return { target, handleOld: (_build: string) => {}, begin: vi.fn(() => new Promise<void>(() => {})) };
 });
 vi.mock('@/platform/old-page.web', () => ({
-  setOldPageHandler: (handle: typeof page.handleOld) => {
+  onOldPage: (handle: typeof page.handleOld) => {
     page.handleOld = handle;
   },
 }));

@@ -1,5 +1,5 @@
 import { reloadPage } from '@/platform/app-state';
-import { setOldPageHandler } from '@/platform/old-page.web';
+import { onOldPage } from '@/platform/old-page.web';
 import { reloadOnce } from '@/storage/reload-once';
 import { appAlert } from '@/store/alert-store';
 import { isInCall } from '@/store/call-store';
@@ -48,4 +48,4 @@ async function renew(build: string) {
 }
 
 const inTurn = createKeyedQueue(); // what fails while the page goes has nothing to ask
-setOldPageHandler((build) => void inTurn(build, () => renew(build)));
+onOldPage((build) => void inTurn(build, () => renew(build)));
