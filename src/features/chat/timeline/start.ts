@@ -1,5 +1,8 @@
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { ownReadMark } from '@/store/message-store';
+import { useBotThreadReadStore } from '@/store/thread-read-store';
+import { firstUnreadInThread } from '../threads/thread-figures';
+import type { ShownThreads } from '../threads/topic-view';
 import type { ChatPosition } from './positions';
 import { stableKey } from './stable-key';
 import type { EntryPlace } from './timeline-list-types';
@@ -21,7 +24,7 @@ export interface TimelineStart {
  * Up to here nothing waits in the whole chat; null when nobody has told. Own messages do not move the reader's mark, which
  * may end far above the first unread one.
  */
-export function readBefore(
+function readBefore(
   chatId: string,
   { unreadAnchorSequence, isPlaceGuessed }: ConversationTimeline,
 ): bigint | null {
@@ -31,19 +34,25 @@ export function readBefore(
   return mark !== null && mark > before ? mark : before;
 }
 
-/** A chat opens at `first`, the first unread message on show, else where the reader left it, else at its end. */
+/**
+ * A chat opens at the first unread message on show, else where the reader left it, else at its end. A topic has its own
+ * first one, whatever waits before it in others.
+ */
 export function chooseStart(
   chatId: string,
   timeline: ConversationTimeline,
-  first: string | null,
+  { isByTopic, topics }: ShownThreads,
   rows: MessageRow[],
   left: ChatPosition | null,
   coveredTop: number,
 ): TimelineStart {
-  const { isPlaceGuessed, unreadCount } = timeline;
-  const anchor = first ? rows.find((row) => row.sequence === first) : undefined;
-  const nothingUnread = unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n;
-  const readTo = readBefore(chatId, timeline) ?? nothingUnread;
+  const { isPlaceGuessed, unreadCount, unreadAnchorSequence } = timeline;
+  const before = readBefore(chatId, timeline);
+  const readTo = before ?? (unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
+  const marks = useBotThreadReadStore.getState().byChat[chatId];
+  const anchor =
+    (isByTopic && firstUnreadInThread(rows, timeline, topics, marks, before)) ||
+    rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
   if (anchor) {
     return {
       place: { key: stableKey(anchor), top: coveredTop + UNREAD_GAP },

@@ -7,7 +7,7 @@ import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
 import { awayArrivalKeys, justWritten, keepReaderPlace, useMessageStore } from '@/store/message-store';
-import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
+import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { stopAll } from '@/tools/listeners';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -19,7 +19,6 @@ import { useChatState, useChatView } from '../contract';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../threads/new-thread-card';
 import { type ReaderMove, useReaderMoves } from '../threads/reader-moves';
-import { firstUnreadInThread } from '../threads/thread-figures';
 import { useCoveredTop } from '../threads/thread-place';
 import { topicMarks } from '../threads/topic-marks';
 import { rowsInView, type ShownThreads } from '../threads/topic-view';
@@ -31,7 +30,7 @@ import { buildTimelineEntries } from './entries';
 import { JumpButtons, RoomForAttention } from './jump-buttons';
 import { loadMoreHistory, mayHaveOlder } from './load-more-history';
 import { type ChatPosition, savePosition } from './positions';
-import { chooseStart, readBefore, type TimelineStart, UNREAD_GAP } from './start';
+import { chooseStart, type TimelineStart, UNREAD_GAP } from './start';
 import { renderTimelineEntry } from './timeline-entry';
 import { TimelineList } from './timeline-list';
 import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
@@ -114,19 +113,6 @@ function useUntilLeft<T>(value: T): T {
   return last ? last.value : value;
 }
 
-/** A topic has its own first unread message, whatever waits before it in others. */
-function firstUnreadHere(
-  chatId: string,
-  timeline: ConversationTimeline,
-  rows: MessageRow[],
-  { isByTopic, topics }: ShownThreads,
-): string | null {
-  const marks = useBotThreadReadStore.getState().byChat[chatId];
-  const readTo = readBefore(chatId, timeline);
-  const first = isByTopic && firstUnreadInThread(rows, timeline, topics, marks, readTo);
-  return first ? first.sequence : timeline.unreadAnchorSequence;
-}
-
 /** Each topic is left at a place of its own. */
 const placeOf = (chatId: string, { isByTopic, view }: ShownThreads) =>
   isByTopic ? `${chatId}/${view ?? MAIN_THREAD_KEY}` : chatId;
@@ -182,10 +168,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const list = useRef<TimelineListHandle>(null);
   const coveredTop = useCoveredTop();
   const endRoom = useEndRoom();
-  const [start] = useState(() => {
-    const first = firstUnreadHere(chatId, timeline, rows, topics);
-    return chooseStart(chatId, timeline, first, rows, left, coveredTop);
-  });
+  const [start] = useState(() => chooseStart(chatId, timeline, topics, rows, left, coveredTop));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   // Whoever has begun at a guessed place and gone on finds the rule where it belongs once that is known.
