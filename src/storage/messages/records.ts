@@ -34,7 +34,7 @@ export const isAsStored = (record: LocalMessageRecord, stored: LocalMessageRecor
   LATEST.every((name) => record[name] === stored[name]) &&
   KNOWN.every((name) => record[name] === null || record[name] === stored[name]);
 
-/** A message that is hidden on this device stays hidden, and of the same text under a second id the first one. */
+/** A message that is hidden on this device stays hidden; of the same text under two ids the first one stays. */
 export const messageSteps = rowWriter('local_messages', MESSAGE_FIELDS, 'ON CONFLICT DO NOTHING');
 
 /** All of them or none. */

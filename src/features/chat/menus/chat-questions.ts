@@ -58,10 +58,7 @@ export function askToClear(view: ChatView) {
 }
 
 export function askToLeave(view: ChatView, detail: ConversationDetail) {
-  const leave = async () => {
-    await leaveGroup(detail);
-    returnToListFromHere(view);
-  };
+  const leave = () => leaveGroup(detail).then(() => returnToListFromHere(view));
   askBeforeLeaving(detail, () => orTell(leave(), (reason) => exitFailure(reason, detail, 'leave')));
 }
 
