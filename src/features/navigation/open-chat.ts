@@ -267,7 +267,7 @@ export async function openChatScreen(
 function findListedDirect(
   userId: string,
   spaceId: string,
-  onlyThisSpace: boolean,
+  onlyThisSpace = false,
 ): LocalConversationRecord | undefined {
   const chats = useConversationListStore
     .getState()
@@ -285,9 +285,7 @@ function findListedDirect(
 }
 
 /** The chat with a bot is the one for all spaces also in the archive, which is in no list that is always there. */
-async function findDirect(userId: string, spaceId: string, onlyThisSpace = false) {
-  const listed = findListedDirect(userId, spaceId, onlyThisSpace);
-  if (listed || onlyThisSpace) return listed;
+async function findArchivedBot(userId: string) {
   const archived = await forThisAccount(getArchivedDirectConversation(userId));
   return archived?.participantIsBot ? archived : undefined;
 }
@@ -297,7 +295,7 @@ const createDirect = (userId: string, spaceId: string) =>
 
 export async function resolveDirectConversationId(userId: string, spaceId?: string | null): Promise<string> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
-  const existing = await findDirect(userId, target);
+  const existing = findListedDirect(userId, target) ?? (await findArchivedBot(userId));
   return existing?.conversationId ?? (await createDirect(userId, target)).id;
 }
 
@@ -343,9 +341,9 @@ export async function openOrDraftDirectChat(
   const listed = findListedDirect(userId, target, inThisSpace);
   if (listed) return open(listed);
   const press = beginPress();
-  const existing = await findDirect(userId, target, inThisSpace);
+  const archived = inThisSpace ? undefined : await findArchivedBot(userId);
   if (press !== latest) return;
-  if (existing) return open(existing);
+  if (archived) return open(archived);
   let created: ConversationDetail;
   try {
     created = await createDirect(userId, target);
