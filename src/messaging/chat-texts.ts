@@ -3,7 +3,6 @@ import { formatMemberCount } from '@/model/count-texts';
 import { foldForSearch } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import { resolveContactName } from '@/model/people';
-import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
 
@@ -78,12 +77,6 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
   if (lastPreviewStatus === 'failed') return '⚠️ Не удалось расшифровать сообщение';
   if (lastPreviewStatus === 'missing_session') return '🔒 Ждём ключ шифрования…';
   return stripMarkup(lastPreviewText);
-}
-
-/** The text of an own message that the server does not have yet; null when the chat ends otherwise. */
-export function textOnItsWay(newest: MessageRow | undefined): string | null {
-  if (!newest || !pendingIdOfRow(newest)) return null;
-  return newest.sendStatus === 'pending' || newest.sendStatus === 'failed' ? beginningOfRow(newest) : null;
 }
 
 /** As the list shows it a moment later. */

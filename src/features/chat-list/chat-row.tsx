@@ -9,7 +9,7 @@ import { useFileDrop } from '@/features/chat/view/use-file-drop';
 import { canWriteTo } from '@/features/groups/channel-rights';
 import { prepareChatScreen } from '@/features/navigation/open-chat';
 import { contextOfRecord } from '@/messaging/chat-context';
-import { chatName, participantOf, previewText, textAheadOfList, textOnItsWay } from '@/messaging/chat-texts';
+import { chatName, participantOf, previewText, textAheadOfList } from '@/messaging/chat-texts';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
@@ -219,15 +219,15 @@ function TopLine({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
 }
 
 /** What the newest message of the open chat says that the list does not know yet. */
-const useOwnText = (chat: LocalConversationRecord, read: typeof textAheadOfList) =>
+const useOwnText = (chat: LocalConversationRecord) =>
   useMessageStore((state) =>
-    chat.type === 'system' ? null : read(state.byConversation[chat.conversationId]?.rows[0], chat),
+    chat.type === 'system' ? null : textAheadOfList(state.byConversation[chat.conversationId]?.rows[0], chat),
   );
 
 /** How far the user's own last message got. Groups show it in the chat only. */
 function DeliveryMark({ chat }: { chat: LocalConversationRecord }) {
   const ownId = useAuthStore((state) => state.user?.id);
-  const isOnItsWay = useOwnText(chat, textOnItsWay) !== null;
+  const isOnItsWay = useOwnText(chat) !== null;
   if (isOnItsWay) return <PendingClock size={14} />;
   if (chat.type !== 'direct' || !ownId || chat.lastMessageSenderId !== ownId) return null;
   return <ReadMark chat={chat} ownId={ownId} />;
@@ -282,7 +282,7 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
 function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const names = chat.type === 'group' && !chat.isChannel;
-  const ownText = useOwnText(chat, textAheadOfList);
+  const ownText = useOwnText(chat);
   const isComplete = useConversationListStore((state) => state.isComplete);
   const sender = useSenderName(chat, names && isComplete);
   const topics = useTopicsLine(chat);
