@@ -1,5 +1,15 @@
 import { useIsFocused, useLocalSearchParams, usePreventRemove, useRoute, useRouter } from 'expo-router';
-import { Activity, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import {
+  Activity,
+  type ComponentRef,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { Animated, Keyboard, useWindowDimensions, View } from 'react-native';
 import { PRESS_MAX_MS } from '@/features/navigation/open-chat';
 import type { ChatRouteParams } from '@/model/types/timeline';
@@ -68,16 +78,12 @@ function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) 
 
 function SlidingChat({ chatId, messageId, jumpAt, search, fromPush }: ChatRouteParams) {
   const styles = useStyles();
-  const { layer, offset, hasComeIn, isLeaving, slideIn } = useSlide();
+  const layer = useRef<ComponentRef<typeof View>>(null);
+  const { offset, hasComeIn, isLeaving, slideIn } = useSlide(layer);
   const isBelowChat = useIsBelowChat(hasComeIn);
+  useLayoutEffect(() => outOfSight(isBelowChat)?.(layer.current), [isBelowChat]);
   return (
-    <Animated.View
-      ref={(element) => {
-        layer.current = element;
-        outOfSight(isBelowChat)?.(element);
-      }}
-      style={[styles.layer, { transform: [{ translateX: offset }] }]}
-    >
+    <Animated.View ref={layer} style={[styles.layer, { transform: [{ translateX: offset }] }]}>
       <ConversationMessageView
         chatId={chatId}
         targetMessageId={fromPush === 'unread' ? undefined : messageId}
@@ -91,10 +97,9 @@ function SlidingChat({ chatId, messageId, jumpAt, search, fromPush }: ChatRouteP
 }
 
 /** In from the right once the chat stands where it should, out again before the route goes. */
-function useSlide() {
+function useSlide(layer: RefObject<unknown>) {
   const { width } = useWindowDimensions();
   const [phase, setPhase] = useState<'coming' | 'open' | 'leaving' | 'gone'>('coming');
-  const layer = useRef<unknown>(null);
   const [offset] = useState(() => new Animated.Value(width));
   const [motion] = useState(() => ({ started: false, closing: false, gone: false }));
 
@@ -133,7 +138,6 @@ function useSlide() {
     else begin();
   });
   return {
-    layer,
     offset,
     hasComeIn: phase === 'open',
     isLeaving: phase === 'leaving' || phase === 'gone',
