@@ -19,8 +19,8 @@ import {
 } from './e2e-state';
 import {
   type KeyPlace,
+  listLeftKeys,
   listOtherBackups,
-  offerLeftKeys,
   queueChatKeyBackup,
   restoreChatKeyFromBackup,
   uploadBackups,
@@ -181,7 +181,7 @@ setBackupRenewal(async ({ kid }) => {
   await uploadBackups();
 });
 
-onChannelEvent('connected', () => offerLeftKeys(offerAgain));
+onChannelEvent('connected', () => offerAgain(listLeftKeys()));
 
 async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key);

@@ -124,34 +124,17 @@ test('a server without backups is asked once', async () => {
   expect([uploads.length, listings]).toEqual([1, 1]);
 });
 
-/** Answers, too, which keys the last page has left to this one. */
-async function startPage(offering: Promise<void>) {
-  const page = await startApp();
-  let left: string[] = [];
-  void page.offerLeftKeys((keys) => {
-    left = keys.map(({ conversationId }) => conversationId);
-    return offering;
-  });
-  await passSeconds(0.1);
-  return { ...page, left };
-}
-const unfinished = new Promise<void>(() => {});
-
-test('what no page could upload is left to the next one, until it has been offered again', async () => {
+test('what no page could upload is left to the next one, until it is offered again', async () => {
   const left: string[][] = [];
-  for (const [offering, isKeyUsed] of [
-    [unfinished, true],
-    [unfinished, true],
-    [unfinished, false],
-    [Promise.resolve(), false],
-    [unfinished, false],
-  ] as const) {
-    const page = await startPage(offering);
-    left.push(page.left);
+  for (const isKeyUsed of [true, false, true]) {
+    const page = await startApp();
+    left.push(page.listLeftKeys().map(({ conversationId }) => conversationId));
     if (isKeyUsed) page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
+    if (left.length === 3) await passSeconds(4);
     page.hidePage();
   }
-  expect(left).toEqual([[], ['c1'], ['c1'], ['c1'], []]);
+  left.push((await startApp()).listLeftKeys().map(({ conversationId }) => conversationId));
+  expect(left).toEqual([[], ['c1'], ['c1'], []]);
 });
 
 test('nothing is left for a server without backups', async () => {
@@ -160,5 +143,5 @@ test('nothing is left for a server without backups', async () => {
   page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
   await passSeconds(4);
   page.hidePage();
-  expect((await startPage(unfinished)).left).toEqual([]);
+  expect((await startApp()).listLeftKeys()).toEqual([]);
 });

@@ -51,7 +51,7 @@ let serverKeepsNoBackups = false;
 interface Backup {
   queue: Map<string, ChatKeyToBackUp>;
   /** Those of the last page that it had not uploaded: whoever has the keys offers them again. */
-  left: KeyPlace[];
+  left: Map<string, KeyPlace>;
   /** What was offered already; a key is offered each time it opens a message. */
   seen: Set<string>;
   index: { entries: Map<string, BackupItem>; at: number } | null;
@@ -64,7 +64,7 @@ interface Backup {
 const accountBackup: () => Backup = perAccount(
   () => ({
     queue: new Map(),
-    left: readLeft() ?? [],
+    left: new Map(readLeft()?.map((place) => [entryIdOf(place), place])),
     seen: new Set(),
     index: null,
     indexLoad: null,
@@ -79,20 +79,14 @@ const accountBackup: () => Backup = perAccount(
 const readLeft = noteForReload('keys-to-back-up', (): KeyPlace[] => {
   if (serverKeepsNoBackups) return [];
   const { left, queue } = accountBackup();
-  const others = left.filter((place) => !queue.has(entryIdOf(place)));
-  return [...others, ...queue.values()].map(({ conversationId, slot, keyVersion }) => ({
+  return [...left.values(), ...queue.values()].map(({ conversationId, slot, keyVersion }) => ({
     conversationId,
     slot,
     keyVersion,
   }));
 });
 
-/** A page that ends meanwhile leaves them to the next one. */
-export async function offerLeftKeys(offer: (keys: KeyPlace[]) => Promise<void>) {
-  const { left } = accountBackup();
-  await offer(left);
-  left.length = 0;
-}
+export const listLeftKeys = () => [...accountBackup().left.values()];
 
 const entryIdOf = ({ conversationId, slot, keyVersion }: KeyPlace) =>
   `${conversationId}|${slot}|${keyVersion}`;
@@ -113,6 +107,7 @@ export function queueChatKeyBackup(entry: ChatKeyToBackUp, { atOnce = false } = 
   if (serverKeepsNoBackups || backup.seen.has(repeatId) || backup.queue.size >= MAX_QUEUE) return;
   backup.seen.add(repeatId);
   backup.queue.set(entryId, { ...entry, key: entry.key.slice() });
+  backup.left.delete(entryId);
   if (atOnce && backup.timer) {
     clearTimeout(backup.timer);
     backup.timer = null;
