@@ -11,6 +11,7 @@ import { setBackupRenewal } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import {
+  type E2eState,
   invalidateE2eState,
   isKeyedChat,
   lookUpE2eState,
@@ -58,29 +59,45 @@ export class E2eKeyUnavailableError extends Error {
   }
 }
 
-/** Where a line of keys is published. */
+/** What the server tells of a line of keys. */
+interface LineState extends Pick<E2eState, 'keyVersion' | 'devices'> {
+  /** Absent where it tells no more than the version. */
+  keyId?: string | null;
+  rotationNeeded?: boolean;
+}
+
 interface KeyLine {
   slot: string;
+  /** Held by who chooses or makes the key to write with. */
+  lock: string;
+  /** Null for a chat without such keys. */
+  readState(
+    account: AccountWork,
+    conversationId: string,
+    options: { force: boolean },
+  ): Promise<LineState | null>;
   envelopesPath(conversationId: string): string;
   activatePath(conversationId: string): string;
 }
 
 const MESSAGE_KEYS: KeyLine = {
   slot: '',
+  lock: 'e2e_send_',
+  async readState(account, id, options) {
+    const state = await lookUpE2eState(account, id, options);
+    return state && (state.keyVersion !== null || state.eligible) ? state : null;
+  },
   envelopesPath: (id) => apiPath`/conversations/${id}/key-envelopes`,
   activatePath: (id) => apiPath`/conversations/${id}/e2e/activate`,
 };
 
 const META_KEYS: KeyLine = {
   slot: 'meta',
+  lock: 'e2e_meta_',
+  readState: (account, id) => account.get<LineState>(apiPath`/conversations/${id}/e2e/slot/meta`),
   envelopesPath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/envelopes`,
   activatePath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/activate`,
 };
-
-interface MetaState {
-  keyVersion: number | null;
-  devices: MemberDevice[];
-}
 
 /** What this device knows of a key that it lacks. */
 interface MissingKey {
@@ -395,6 +412,10 @@ async function makeVersion(
     throw error;
   }
   await storeKey(account, conversationId, line.slot, key);
+  if (line === MESSAGE_KEYS) {
+    invalidateE2eState(conversationId);
+    announceKeys(conversationId);
+  }
   return key;
 }
 
@@ -425,39 +446,48 @@ async function handOut(
 }
 
 /**
- * The key for a new message; makes the first version, or the next one when the server asks for it or the active key cannot
- * be had: else any member could silence a chat. Null for a chat without end-to-end keys.
+ * The key to write with; makes the first version, or the next one when the server asks for it or the active key cannot be
+ * had: else any member could silence a chat.
  */
-export function ensureSendKey(conversationId: string): Promise<ChatKey | null> {
-  const account = beginAccountWork();
-  return withKeyLock(`e2e_send_${conversationId}`, async () => {
+function ensureKey(account: AccountWork, conversationId: string, line: KeyLine): Promise<ChatKey | null> {
+  return withKeyLock(line.lock + conversationId, async () => {
     let isGivenUp = false;
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
-      const state = await lookUpE2eState(account, conversationId, { force: attempt > 0 });
-      if (!state || (state.keyVersion === null && !state.eligible)) return null;
-      const { keyVersion, devices } = state;
-      if (keyVersion !== null && !state.rotationNeeded) {
-        const key = await findKey(account, conversationId, keyVersion, MESSAGE_KEYS);
-        if (key?.kid === state.keyId) {
-          void handOut(account, conversationId, MESSAGE_KEYS, devices);
+      const state = await line.readState(account, conversationId, { force: attempt > 0 });
+      if (!state) return null;
+      const { keyVersion, keyId, rotationNeeded, devices } = state;
+      if (keyVersion !== null && !rotationNeeded) {
+        const key =
+          (await readKey(account, conversationId, keyVersion, line.slot)) ??
+          (await fetchKey(account, conversationId, keyVersion, line.slot));
+        if (key && (keyId === undefined || key.kid === keyId)) {
+          void handOut(account, conversationId, line, devices);
           return key;
         }
         if (key) {
           await pullEnvelopes(account, conversationId);
           continue;
         }
-        isGivenUp ||= giveUpKey(conversationId, keyVersion, MESSAGE_KEYS);
+        isGivenUp ||= giveUpKey(conversationId, keyVersion, line);
         if (!isGivenUp) break;
       }
-      const next = (keyVersion ?? 0) + 1;
-      const made = await makeVersion(account, conversationId, MESSAGE_KEYS, next, devices);
-      if (!made) continue;
-      invalidateE2eState(conversationId);
-      announceKeys(conversationId);
-      return made;
+      const made = await makeVersion(account, conversationId, line, (keyVersion ?? 0) + 1, devices);
+      if (made) return made;
     }
     throw new E2eKeyUnavailableError();
   });
+}
+
+/** The key for a new message; null for a chat without end-to-end keys. */
+export const ensureSendKey = (conversationId: string): Promise<ChatKey | null> =>
+  ensureKey(beginAccountWork(), conversationId, MESSAGE_KEYS);
+
+/** The key for titles and descriptions; null as in `ensureSendKey`. */
+export async function ensureMetaKey(conversationId: string): Promise<ChatKey | null> {
+  const account = beginAccountWork();
+  if (await isChatEndToEnd(conversationId)) return ensureKey(account, conversationId, META_KEYS);
+  if (await isKeyedChat(conversationId)) throw new E2eKeyUnavailableError();
+  return null;
 }
 
 /**
@@ -470,47 +500,6 @@ export async function lookUpSendKey(conversationId: string, forMs: number): Prom
     await getChatKey(conversationId, state.keyVersion).catch(() => null);
 }
 
-async function findKey(
-  account: AccountWork,
-  conversationId: string,
-  keyVersion: number,
-  { slot }: KeyLine,
-): Promise<ChatKey | null> {
-  const stored = await readKey(account, conversationId, keyVersion, slot);
-  return stored ?? fetchKey(account, conversationId, keyVersion, slot);
-}
-
-/** The key for titles and descriptions, made when it is first needed or cannot be had. Null as in `ensureSendKey`. */
-export function ensureMetaKey(conversationId: string): Promise<ChatKey | null> {
-  const account = beginAccountWork();
-  return withKeyLock(`e2e_meta_${conversationId}`, async () => {
-    if (!(await isChatEndToEnd(conversationId))) {
-      if (await isKeyedChat(conversationId)) throw new E2eKeyUnavailableError();
-      return null;
-    }
-    let isGivenUp = false;
-    for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
-      const { keyVersion, devices } = await readMetaState(account, conversationId);
-      if (keyVersion !== null) {
-        const key = await findKey(account, conversationId, keyVersion, META_KEYS);
-        if (key) {
-          void handOut(account, conversationId, META_KEYS, devices);
-          return key;
-        }
-        isGivenUp ||= giveUpKey(conversationId, keyVersion, META_KEYS);
-        if (!isGivenUp) break;
-      }
-      const made = await makeVersion(account, conversationId, META_KEYS, (keyVersion ?? 0) + 1, devices);
-      if (made) return made;
-    }
-    throw new E2eKeyUnavailableError();
-  });
-}
-
-function readMetaState(account: AccountWork, conversationId: string): Promise<MetaState> {
-  return account.get<MetaState>(apiPath`/conversations/${conversationId}/e2e/slot/meta`);
-}
-
 export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
   const state = await lookUpE2eState(beginAccountWork(), conversationId).catch(() => null);
   return typeof state?.keyVersion === 'number';
@@ -520,12 +509,10 @@ export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
 export async function serviceKeyRequest(conversationId: string): Promise<void> {
   const account = beginAccountWork();
   try {
-    const state = await lookUpE2eState(account, conversationId, { force: true });
-    if (typeof state?.keyVersion !== 'number') return;
-    await handOut(account, conversationId, MESSAGE_KEYS, state.devices);
-    const meta = await readMetaState(account, conversationId).catch(() => null);
-    if (typeof meta?.keyVersion === 'number') {
-      await handOut(account, conversationId, META_KEYS, meta.devices);
+    for (const line of [MESSAGE_KEYS, META_KEYS]) {
+      const state = await line.readState(account, conversationId, { force: true });
+      if (typeof state?.keyVersion !== 'number') return;
+      await handOut(account, conversationId, line, state.devices);
     }
   } catch (error) {
     log('a request for keys was not served', { conversationId, error: String(error) });
