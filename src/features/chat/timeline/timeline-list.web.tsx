@@ -18,6 +18,7 @@ import { middlePlace } from './middle-place';
 import { slideIn, stopSliding } from './slide-in.web';
 import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
 import { hasRoom, useLowerEdge } from './use-lower-edge.web';
+import { type ListPlace, useOwnWay } from './use-own-way.web';
 import { useReaderHand } from './use-reader-hand.web';
 import '@/ui/sideways-swipes.css';
 import './timeline-list.css';
@@ -25,10 +26,6 @@ import './timeline-list.css';
 const PADDING = 12;
 /** Entries that are drawn above and below the view. */
 const OVERSCAN = 6;
-/** Heights are guessed at first: so long the list is put where it should stand again and again. */
-const SETTLE_MS = 250;
-/** A chat that opens above its end may still get the history around that place. */
-const START_SETTLES_MS = 4000;
 /** In views. A longer way is not scrolled but jumped. */
 const ANIMATED_WAY = 2;
 
@@ -91,7 +88,8 @@ export function TimelineList({
   const report = useEffectEvent(() => {
     const element = scroller.current;
     if (!element || !hasRoom(element)) return;
-    if (wanted.current) put(wanted.current);
+    const held = ownWay.heldAt();
+    if (held) put(held);
     const height = element.clientHeight - endRoom;
     // Few messages stand at the lower edge, with room above them.
     const offset = element.scrollTop - Math.max(0, element.clientHeight - list.getTotalSize());
@@ -109,14 +107,13 @@ export function TimelineList({
   });
   const frame = useRef(0);
   const scheduleReport = () => {
-    if (frame.current) return;
-    frame.current = requestAnimationFrame(() => {
+    frame.current ||= requestAnimationFrame(() => {
       frame.current = 0;
       report();
     });
   };
 
-  const put = (place: EntryPlace | 'end'): boolean => {
+  const put = (place: ListPlace): boolean => {
     if (place === 'end') {
       list.scrollToEnd();
       return entries.length > 0;
@@ -132,31 +129,15 @@ export function TimelineList({
     return true;
   };
 
-  /** Where the list is put again and again, until the reader moves it himself or everything in view has its height. */
-  const wanted = useRef<EntryPlace | 'end' | null>(start ?? 'end');
-  const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
-  /** Until the reader moves the list himself. */
-  const isOnWayToEnd = useRef(false);
-  const letGo = () => {
-    clearTimeout(settled.current);
-    settled.current = undefined;
-    wanted.current = null;
-    isOnWayToEnd.current = false;
-  };
-  const settle = () => {
-    if (!wanted.current || !put(wanted.current)) return;
-    settled.current ??= setTimeout(letGo, wanted.current === start ? START_SETTLES_MS : SETTLE_MS);
-  };
-  const standAt = (place: EntryPlace | 'end') => {
-    letGo();
+  const ownWay = useOwnWay(start, put);
+  const standAt = (place: ListPlace) => {
     hand.takeOff();
-    wanted.current = place;
-    settle();
+    ownWay.holdAt(place);
   };
 
   const hand = useReaderHand({
     onTouch: () => {
-      letGo();
+      ownWay.letGo();
       // New messages that still rise stop where the hand meets them, unless all of them are in view.
       const left = scroller.current!.scrollTop > 0 ? stopSliding(layer.current!) : 0;
       if (left === 0) return;
@@ -173,9 +154,10 @@ export function TimelineList({
 
   /** Whoever stands at the end stays there while his hands are off. Nothing else moves what somebody reads. */
   const staysAtEnd = () => {
-    if (wanted.current) return wanted.current === 'end';
+    const held = ownWay.heldAt();
+    if (held) return held === 'end';
     if (!followsEnd || hand.isOn()) return false;
-    return isOnWayToEnd.current || (last.current !== null && last.current.toEnd <= AT_END_PX);
+    return ownWay.isGliding() || (last.current !== null && last.current.toEnd <= AT_END_PX);
   };
 
   const losesDate = useRef(false);
@@ -204,7 +186,7 @@ export function TimelineList({
     if (!hasArrivals.current || hand.isOn()) return;
     hasArrivals.current = false;
     const lowest = last.current?.visible.at(-1);
-    if (wanted.current || !lowest || !staysAtEnd()) return;
+    if (ownWay.heldAt() || !lowest || !staysAtEnd()) return;
     const { clientHeight } = scroller.current!;
     const end = list.getTotalSize() - clientHeight;
     const item = list.measurementsCache[entries.findIndex(({ key }) => key === lowest.entry.key)];
@@ -217,7 +199,7 @@ export function TimelineList({
     hasArrivals.current ||= hasGrownBelow(shown.current, entries);
     passDateOn(shown.current[0]);
     shown.current = entries;
-    settle(); // a place can be asked for before its entry is there
+    ownWay.settle();
     followArrivals();
     scheduleReport();
   });
@@ -226,7 +208,7 @@ export function TimelineList({
 
   useLowerEdge(scroller, endRoom, footerHeight, (sunk) => {
     width.current = scroller.current!.clientWidth;
-    if (wanted.current) settle();
+    if (ownWay.heldAt()) ownWay.settle();
     else if (staysAtEnd()) standAt('end');
     else if (sunk !== 0) list.scrollBy(-sunk);
     scheduleReport();
@@ -235,13 +217,7 @@ export function TimelineList({
     const height = foot.current?.offsetHeight ?? 0;
     if (height !== footerHeight) setFooterHeight(height);
   });
-  useEffect(
-    () => () => {
-      cancelAnimationFrame(frame.current);
-      clearTimeout(settled.current);
-    },
-    [],
-  );
+  useEffect(() => () => cancelAnimationFrame(frame.current), []);
 
   // A message that was only scrolled away leaves its keys to the list.
   useFocusHeir(scroller, (lost) => {
@@ -256,9 +232,8 @@ export function TimelineList({
       if (yields && hand.isOn()) return;
       const { toEnd = 0, height = 0 } = last.current ?? {};
       if (!animated || toEnd > height * ANIMATED_WAY) return standAt('end');
-      letGo();
       hand.takeOff();
-      isOnWayToEnd.current = true;
+      ownWay.glide();
       list.scrollToEnd({ behavior: 'smooth' });
     },
     place: standAt,

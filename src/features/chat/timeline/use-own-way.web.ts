@@ -1,0 +1,44 @@
+import { useEffect, useRef } from 'react';
+import type { EntryPlace } from './timeline-list-types';
+
+/** Heights are guessed at first: so long the list is put where it should stand again and again. */
+const SETTLE_MS = 250;
+/** A chat that opens above its end may still get the history around that place. */
+const START_SETTLES_MS = 4000;
+
+export type ListPlace = EntryPlace | 'end';
+
+/**
+ * Where the list goes by itself until the reader moves it: it is held at a place until everything in view has its height,
+ * or glides to its end. `put` answers whether the place is there yet.
+ */
+export function useOwnWay(start: EntryPlace | null, put: (place: ListPlace) => boolean) {
+  const way = useRef<ListPlace | 'gliding' | null>(start ?? 'end');
+  const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(settled.current), []);
+
+  const heldAt = () => (way.current === 'gliding' ? null : way.current);
+  const go = (next: typeof way.current) => {
+    clearTimeout(settled.current);
+    settled.current = undefined;
+    way.current = next;
+  };
+  const letGo = () => go(null);
+  const settle = () => {
+    const place = heldAt();
+    if (!place || !put(place)) return;
+    settled.current ??= setTimeout(letGo, place === start ? START_SETTLES_MS : SETTLE_MS);
+  };
+  return {
+    heldAt,
+    isGliding: () => way.current === 'gliding',
+    letGo,
+    /** Again after each change: the place can be asked for before its entry is there. */
+    settle,
+    holdAt(place: ListPlace) {
+      go(place);
+      settle();
+    },
+    glide: () => go('gliding'),
+  };
+}
