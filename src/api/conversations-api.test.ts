@@ -47,7 +47,8 @@ test('a new group has its title, and every change raises the version the title i
   expect(await metadata.decryptGroupTitle(group.id, last.titleCiphertext!)).toBe('Поход 2');
 
   const { ensureDeviceRegistered } = await import('@/crypto/device-registration');
-  const { ensureSendKey, invalidateE2eState } = await import('@/crypto/chat-keys');
+  const { invalidateE2eState } = await import('@/crypto/e2e-state');
+  const { ensureSendKey } = await import('@/crypto/writing-keys');
   await ensureDeviceRegistered();
   invalidateE2eState(group.id);
   expect(await ensureSendKey(group.id)).toBeTruthy();

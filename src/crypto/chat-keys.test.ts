@@ -40,6 +40,8 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   const { ensureDeviceRegistered } = await import('./device-registration');
   const accountKey = await import('./account-key');
   const chatKeys = await import('./chat-keys');
+  const writingKeys = await import('./writing-keys');
+  const { invalidateE2eState } = await import('./e2e-state');
   const keyBackup = await import('./key-backup');
   const { newVersionedKey, sealKeyToDevices } = await import('./key-handover');
   const { beginAccountWork } = await import('./account-work');
@@ -60,6 +62,8 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   return {
     ...accountKey,
     ...chatKeys,
+    ...writingKeys,
+    invalidateE2eState,
     ...keyBackup,
     ...metadata,
     ...keyStore,

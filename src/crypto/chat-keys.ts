@@ -1,6 +1,5 @@
 import { perAccount } from '@/core/account-store';
 import { startPacing } from '@/platform/pacing';
-import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
 import { listChatsWith } from '@/storage/conversations';
@@ -10,14 +9,7 @@ import { parseJson } from '@/tools/parse-json';
 import { setBackupRenewal } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
-import {
-  type E2eState,
-  invalidateE2eState,
-  isKeyedChat,
-  lookUpE2eState,
-  type MemberDevice,
-  rememberKeyedChat,
-} from './e2e-state';
+import { invalidateE2eState, lookUpE2eState, rememberKeyedChat } from './e2e-state';
 import {
   type KeyPlace,
   listLeftKeys,
@@ -26,11 +18,9 @@ import {
   restoreChatKeyFromBackup,
   uploadBackups,
 } from './key-backup';
-import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
+import { openKeyEnvelope, type PublicDevice } from './key-handover';
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
 import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
-
-export { invalidateE2eState } from './e2e-state';
 
 /**
  * The keys of a chat, in numbered versions. The server says which version is active, which device lacks which,
@@ -41,63 +31,12 @@ export type ChatKey = VersionedKey;
 
 const log = createDevLogger('chat-keys');
 
-const MAX_ATTEMPTS = 3;
-/** 409 and 400: another device made the version. 403: a device that the state names has left. */
-const LOST_RACE = [409, 400, 403];
-const ENVELOPES_PER_REQUEST = 200;
 const KEY_REQUEST_INTERVAL_MS = 60_000;
 /** A long history under a missing key asks for it once, not once for each message. */
 const MISS_LIFETIME_MS = 10_000;
 /** Somebody who writes waits so long for a key that nobody gives him. */
 const PATIENCE_MS = 30_000;
 const UNOPENED_PER_REQUEST = 50;
-
-export class E2eKeyUnavailableError extends Error {
-  override name = 'E2eKeyUnavailableError';
-  constructor() {
-    super('Ключ шифрования этого чата ещё не получен. Попробуйте через минуту.');
-  }
-}
-
-/** What the server tells of a line of keys. */
-interface LineState extends Pick<E2eState, 'keyVersion' | 'devices'> {
-  /** Absent where it tells no more than the version. */
-  keyId?: string | null;
-  rotationNeeded?: boolean;
-}
-
-interface KeyLine {
-  slot: string;
-  /** Held by who chooses or makes the key to write with. */
-  lock: string;
-  /** Null for a chat without such keys. */
-  readState(
-    account: AccountWork,
-    conversationId: string,
-    options: { force: boolean },
-  ): Promise<LineState | null>;
-  envelopesPath(conversationId: string): string;
-  activatePath(conversationId: string): string;
-}
-
-const MESSAGE_KEYS: KeyLine = {
-  slot: '',
-  lock: 'e2e_send_',
-  async readState(account, id, options) {
-    const state = await lookUpE2eState(account, id, options);
-    return state && (state.keyVersion !== null || state.eligible) ? state : null;
-  },
-  envelopesPath: (id) => apiPath`/conversations/${id}/key-envelopes`,
-  activatePath: (id) => apiPath`/conversations/${id}/e2e/activate`,
-};
-
-const META_KEYS: KeyLine = {
-  slot: 'meta',
-  lock: 'e2e_meta_',
-  readState: (account, id) => account.get<LineState>(apiPath`/conversations/${id}/e2e/slot/meta`),
-  envelopesPath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/envelopes`,
-  activatePath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/activate`,
-};
 
 /** What this device knows of a key that it lacks. */
 interface MissingKey {
@@ -118,10 +57,8 @@ const chatMemory = perAccount(() => ({
   missing: new Map<string, MissingKey>(),
 }));
 
-const { on, tell: announceKeys } = createListeners<[conversationId: string]>();
-
 /** Messages that could not be opened before may open now. */
-export const onChatKeysChanged = on;
+export const { on: onChatKeysChanged, tell: announceKeys } = createListeners<[conversationId: string]>();
 
 /** Opens something of a chat now, and again whenever its keys come, until the answer is called. */
 export function openWithChatKeys(conversationId: string, open: () => unknown): () => void {
@@ -157,7 +94,7 @@ export async function withLocalKeysOnly<T>(task: () => Promise<T>): Promise<T> {
 }
 
 /** Keys are stored under these names on every device; "meta" has nothing after the mark. */
-const storeIdOf = (conversationId: string, slot: string) =>
+export const storeIdOf = (conversationId: string, slot: string) =>
   slot ? `${conversationId}_b_${slot.slice(4)}` : conversationId;
 
 const missIdOf = (conversationId: string, keyVersion: number, slot: string) =>
@@ -200,7 +137,7 @@ setBackupRenewal(async ({ kid }) => {
 
 onChannelEvent('connected', () => offerAgain(listLeftKeys()));
 
-async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
+export async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key);
   account.check();
   chatMemory().missing.delete(missIdOf(conversationId, key.keyVersion, slot));
@@ -223,7 +160,18 @@ export async function getChatKey(
 }
 
 export function getMetaKey(conversationId: string, keyVersion: number): Promise<ChatKey | null> {
-  return getChatKey(conversationId, keyVersion, META_KEYS.slot);
+  return getChatKey(conversationId, keyVersion, 'meta');
+}
+
+/** The key for writing, however lately it was missed. */
+export async function findKey(
+  account: AccountWork,
+  conversationId: string,
+  keyVersion: number,
+  slot: string,
+): Promise<ChatKey | null> {
+  const stored = await readKey(account, conversationId, keyVersion, slot);
+  return stored ?? fetchKey(account, conversationId, keyVersion, slot);
 }
 
 /** Looks into this device's envelopes, then into the backup, and at last asks the other members. */
@@ -307,7 +255,7 @@ interface ReceivedEnvelope {
  * Keeps every key that was sealed to this device by a device the chat's state names. What such a device has sealed badly
  * is asked for again if it was looked for.
  */
-async function pullEnvelopes(account: AccountWork, conversationId: string): Promise<void> {
+export async function pullEnvelopes(account: AccountWork, conversationId: string): Promise<void> {
   // The answer comes with that about the envelopes, or before.
   const known = findSenders(account, conversationId).catch(() => []);
   const { deviceId } = await ensureDeviceRegistered();
@@ -369,154 +317,13 @@ function isFromAny(senders: PublicDevice[], encryptedKey: string) {
  * Whether to write under a next version because the active key cannot be had: what came of it does not open, or nobody
  * has given it for a while. A server that does not take the next version is asked again after a minute.
  */
-function giveUpKey(conversationId: string, keyVersion: number, { slot }: KeyLine): boolean {
+export function giveUpKey(conversationId: string, keyVersion: number, slot: string): boolean {
   const key = missingKey(conversationId, keyVersion, slot);
   key.lackedSince ??= Date.now();
   if (!key.unopened && Date.now() - key.lackedSince < PATIENCE_MS) return false;
   if (Date.now() - (key.givenUpAt ?? 0) < KEY_REQUEST_INTERVAL_MS) return false;
   key.givenUpAt = Date.now();
   return true;
-}
-
-async function postKey(
-  account: AccountWork,
-  conversationId: string,
-  line: KeyLine,
-  key: ChatKey,
-  devices: MemberDevice[],
-): Promise<void> {
-  const envelopes = await sealKeyToDevices(conversationId, key, devices);
-  for (let start = 0; start < envelopes.length; start += ENVELOPES_PER_REQUEST) {
-    await account.post(line.envelopesPath(conversationId), {
-      keyVersion: key.keyVersion,
-      keyId: key.kid,
-      envelopes: envelopes.slice(start, start + ENVELOPES_PER_REQUEST),
-    });
-  }
-}
-
-/** Null when another device was faster or the members changed: start again from a fresh state. */
-async function makeVersion(
-  account: AccountWork,
-  conversationId: string,
-  line: KeyLine,
-  keyVersion: number,
-  devices: MemberDevice[],
-): Promise<ChatKey | null> {
-  const key = newVersionedKey(keyVersion);
-  try {
-    await postKey(account, conversationId, line, key, devices);
-    await account.post(line.activatePath(conversationId), { keyVersion, keyId: key.kid });
-  } catch (error) {
-    if (error instanceof ApiError && LOST_RACE.includes(error.status)) return null;
-    throw error;
-  }
-  await storeKey(account, conversationId, line.slot, key);
-  if (line === MESSAGE_KEYS) {
-    invalidateE2eState(conversationId);
-    announceKeys(conversationId);
-  }
-  return key;
-}
-
-/** Gives devices the versions they lack, as far as this device has them. Never rejects. */
-async function handOut(
-  account: AccountWork,
-  conversationId: string,
-  line: KeyLine,
-  devices: MemberDevice[],
-): Promise<void> {
-  for (const keyVersion of new Set(devices.flatMap(({ missingVersions }) => missingVersions))) {
-    let receivers: MemberDevice[] = [];
-    try {
-      const key = await readStoredKey(storeIdOf(conversationId, line.slot), keyVersion);
-      if (!key) continue; // once this device has it, its next message hands it out
-      receivers = devices.filter(({ missingVersions }) => missingVersions.includes(keyVersion));
-      if (receivers.length === 0) continue;
-      // The state is cached: the next message need not do it again.
-      for (const device of receivers) {
-        device.missingVersions = device.missingVersions.filter((version) => version !== keyVersion);
-      }
-      await postKey(account, conversationId, line, key, receivers);
-    } catch (error) {
-      for (const device of receivers) device.missingVersions = [...device.missingVersions, keyVersion];
-      log('a key was not handed out', { conversationId, keyVersion, error: String(error) });
-    }
-  }
-}
-
-/**
- * The key to write with; makes the first version, or the next one when the server asks for it or the active key cannot be
- * had: else any member could silence a chat.
- */
-function ensureKey(account: AccountWork, conversationId: string, line: KeyLine): Promise<ChatKey | null> {
-  return withKeyLock(line.lock + conversationId, async () => {
-    let isGivenUp = false;
-    for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
-      const state = await line.readState(account, conversationId, { force: attempt > 0 });
-      if (!state) return null;
-      const { keyVersion, keyId, rotationNeeded, devices } = state;
-      if (keyVersion !== null && !rotationNeeded) {
-        const key =
-          (await readKey(account, conversationId, keyVersion, line.slot)) ??
-          (await fetchKey(account, conversationId, keyVersion, line.slot));
-        if (key && (keyId === undefined || key.kid === keyId)) {
-          void handOut(account, conversationId, line, devices);
-          return key;
-        }
-        if (key) {
-          await pullEnvelopes(account, conversationId);
-          continue;
-        }
-        isGivenUp ||= giveUpKey(conversationId, keyVersion, line);
-        if (!isGivenUp) break;
-      }
-      const made = await makeVersion(account, conversationId, line, (keyVersion ?? 0) + 1, devices);
-      if (made) return made;
-    }
-    throw new E2eKeyUnavailableError();
-  });
-}
-
-/** The key for a new message; null for a chat without end-to-end keys. */
-export const ensureSendKey = (conversationId: string): Promise<ChatKey | null> =>
-  ensureKey(beginAccountWork(), conversationId, MESSAGE_KEYS);
-
-/** The key for titles and descriptions; null as in `ensureSendKey`. */
-export async function ensureMetaKey(conversationId: string): Promise<ChatKey | null> {
-  const account = beginAccountWork();
-  if (await isChatEndToEnd(conversationId)) return ensureKey(account, conversationId, META_KEYS);
-  if (await isKeyedChat(conversationId)) throw new E2eKeyUnavailableError();
-  return null;
-}
-
-/**
- * Has the key at hand for messages that are written within the next `forMs`. A new one is made only when such a message
- * leaves.
- */
-export async function lookUpSendKey(conversationId: string, forMs: number): Promise<void> {
-  const state = await lookUpE2eState(beginAccountWork(), conversationId, { forMs }).catch(() => null);
-  if (typeof state?.keyVersion === 'number')
-    await getChatKey(conversationId, state.keyVersion).catch(() => null);
-}
-
-export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
-  const state = await lookUpE2eState(beginAccountWork(), conversationId).catch(() => null);
-  return typeof state?.keyVersion === 'number';
-}
-
-/** Somebody lacks a key that this device may have. Never rejects. */
-export async function serviceKeyRequest(conversationId: string): Promise<void> {
-  const account = beginAccountWork();
-  try {
-    for (const line of [MESSAGE_KEYS, META_KEYS]) {
-      const state = await line.readState(account, conversationId, { force: true });
-      if (typeof state?.keyVersion !== 'number') return;
-      await handOut(account, conversationId, line, state.devices);
-    }
-  } catch (error) {
-    log('a request for keys was not served', { conversationId, error: String(error) });
-  }
 }
 
 /** There are new envelopes for this device, or a new version is active. Never rejects. */
@@ -530,6 +337,5 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
   }
 }
 
-onServerEventAlways('conversation.e2e_key_needed', (event) => serviceKeyRequest(event.conversationId));
 onServerEventAlways('conversation.e2e_updated', (event) => onE2eUpdated(event.conversationId));
 onServerEventAlways('presence.online', (event) => askNewcomer(event.userId));

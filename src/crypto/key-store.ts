@@ -40,8 +40,8 @@ const inNameOrder = createKeyedQueue();
 
 /**
  * Tasks of one name run one after the other, also after one that failed. A task must not ask for the lock it
- * runs under. Taken inside each other only in this order: "e2e_send_" or "e2e_meta_", then "e2e_pull_", then
- * "e2e_account", then those of single items.
+ * runs under. Taken inside each other only in the order in which their modules import each other: "e2e_send_" or
+ * "e2e_meta_" (writing-keys), then "e2e_pull_" (chat-keys), then "e2e_account", then those of single items.
  */
 export function withKeyLock<T>(name: string, task: () => Promise<T>): Promise<T> {
   // Nobody waits for the requests of somebody who has signed out.

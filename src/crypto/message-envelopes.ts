@@ -5,7 +5,7 @@ import { randomBytes } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { createDevLogger } from '@/tools/dev-logger';
 import { parseJson } from '@/tools/parse-json';
-import { type ChatKey, E2eKeyUnavailableError, ensureSendKey, getChatKey } from './chat-keys';
+import { type ChatKey, getChatKey } from './chat-keys';
 import { decodeDirectRatchetEnvelope } from './direct-session';
 import { type E2eBot, isKeyedChat } from './e2e-state';
 import {
@@ -24,6 +24,7 @@ import {
 import { withKeyLock } from './key-store';
 import { decodeStubEnvelope, prepareStubEnvelope } from './legacy-stub';
 import { botsToSealTo } from './sealed-bots';
+import { E2eKeyUnavailableError, ensureSendKey } from './writing-keys';
 
 const log = createDevLogger('envelopes');
 

@@ -2,7 +2,7 @@ import { getActiveAccountScope } from '@/core/account-scope';
 import { asLabel, asName } from '@/model/contents/values';
 import { randomBytes } from '@/platform/random';
 import { getAccountKey, getAccountKeyVersion } from './account-key';
-import { ensureMetaKey, getMetaKey } from './chat-keys';
+import { getMetaKey } from './chat-keys';
 import { accountLabel, metaLabel, openText, parseSealedText, type SealedText, sealText } from './envelopes';
 import {
   contactAliasGetOrDeriveKeyMaterial,
@@ -17,6 +17,7 @@ import {
   topicKeyMaterialB64,
 } from './legacy-stub';
 import type { VersionedKey } from './stored-keys';
+import { ensureMetaKey } from './writing-keys';
 
 /**
  * Short texts that the server keeps without reading them: titles, names of spaces, a person's notes about

@@ -4,6 +4,7 @@
  */
 import '@/crypto/account-key';
 import '@/crypto/chat-keys';
+import '@/crypto/writing-keys';
 import '@/features/calls/call-service';
 import '@/features/media/playback/deleted-songs';
 import '@/session/call-events';

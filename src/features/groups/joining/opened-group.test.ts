@@ -7,8 +7,8 @@ const group = vi.hoisted(() => ({
   key: null as object | null,
   record: { id: 'club', type: 'group', isOpen: false, metadataVersion: 3 },
 }));
+vi.mock('@/crypto/writing-keys', () => ({ ensureMetaKey: async () => group.key }));
 vi.mock('@/crypto/chat-keys', () => ({
-  ensureMetaKey: async () => group.key,
   getMetaKey: async () => group.key,
   onChatKeysChanged: () => () => {},
   openWithChatKeys: () => () => {},

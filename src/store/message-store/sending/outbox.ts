@@ -1,6 +1,6 @@
 import { perAccount } from '@/core/account-store';
-import { lookUpSendKey } from '@/crypto/chat-keys';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
+import { lookUpSendKey } from '@/crypto/writing-keys';
 import { createRetry } from '@/messaging/retry';
 import { pendingRowKey } from '@/model/row-keys';
 import { takeTurn } from '@/platform/cross-tab-lock';
