@@ -98,10 +98,10 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
     waiting,
   );
 
-  await writeArchive(archive, newerHere, guard);
-  await writeListed(listed, newerHere, guard);
-  if (secret) await writeSecret(secret, newerHere, guard);
-  await deleteOthers([...listed, ...archive, ...(secret ?? [])], newerHere, guard);
+  await writeArchive(archive, newerHere);
+  await writeChats(listed, { archived: false }, byId(await listLocalConversations()), newerHere);
+  if (secret) await writeSecret(secret, newerHere);
+  await deleteOthers([...listed, ...archive, ...(secret ?? [])], newerHere);
   const timed = (await Promise.race([latest, null])) ?? []; // nobody waits for it
   guard();
   await writeLastMessageTimes(timed);
@@ -156,7 +156,6 @@ async function writeChats(
   place: { archived?: boolean },
   known: Map<string, Chat>,
   newerHere: Watch,
-  guard: () => void,
 ) {
   for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
@@ -170,7 +169,6 @@ async function writeChats(
       ),
     );
     const { columns, hasGone } = await newerHere();
-    guard();
     await upsertLocalConversations(
       records.filter(({ conversationId }) => !hasGone(conversationId)),
       columns,
@@ -178,37 +176,32 @@ async function writeChats(
   }
 }
 
-async function writeListed(listed: ConversationDetail[], newerHere: Watch, guard: () => void) {
-  await writeChats(listed, { archived: false }, byId(await listLocalConversations()), newerHere, guard);
-}
-
 /** Makes the device's archive the server's. */
-export async function writeArchive(archive: ConversationDetail[], newerHere: Watch, guard: () => void) {
+export async function writeArchive(archive: ConversationDetail[], newerHere: Watch) {
   const local = byId(await listLocalArchivedConversations());
-  await writeChats(archive, { archived: true }, local, newerHere, guard);
+  await writeChats(archive, { archived: true }, local, newerHere);
   const archived = new Set(archive.map(({ id }) => id));
   const others = [...local.keys()].filter((id) => !archived.has(id));
   if (others.length === 0 || (await newerHere()).places) return;
+  const guard = accountGuard();
   for (const conversationId of others) {
     guard();
     await setLocalConversationArchived(conversationId, false);
   }
 }
 
-async function writeSecret(secret: ConversationDetail[], newerHere: Watch, guard: () => void) {
-  await writeChats(secret, {}, byId(await listLocalSecretConversations()), newerHere, guard);
+async function writeSecret(secret: ConversationDetail[], newerHere: Watch) {
+  await writeChats(secret, {}, byId(await listLocalSecretConversations()), newerHere);
   if ((await newerHere()).places) return;
-  guard();
   await setLocalSecretConversations(secret.map(({ id }) => id));
 }
 
 /** Takes chats off the device that no list holds any more. Each by its name: others may come at any moment. */
-async function deleteOthers(told: ConversationDetail[], newerHere: Watch, guard: () => void) {
+async function deleteOthers(told: ConversationDetail[], newerHere: Watch) {
   const elsewhere = [...(await listLocalArchivedConversations()), ...(await listLocalSecretConversations())];
   const held = new Set([...told.map(({ id }) => id), ...idsOf(elsewhere)]);
   const here = await listLocalConversationIds();
   const { hasCome } = await newerHere();
-  guard();
   for (const id of here) {
     if (!held.has(id) && !hasCome(id)) await deleteLocalConversation(id);
   }

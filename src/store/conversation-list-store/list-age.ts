@@ -1,3 +1,4 @@
+import { accountGuard } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import { countSavedPrefs } from '@/messaging/pending-operations';
 import { listLocalConversationIds, type ServerColumn } from '@/storage/conversations';
@@ -26,9 +27,11 @@ export interface NewerHere {
 
 /**
  * To be called before lists are asked for. What it answers tells, at any time later, what the device has learned since
- * then: in that the lists are out of date, and no delta would tell it again.
+ * then: in that the lists are out of date, and no delta would tell it again. It throws when another account, or the other
+ * chats, have taken the stage meanwhile.
  */
 export async function watchDevice(): Promise<() => Promise<NewerHere>> {
+  const guard = accountGuard();
   const look = async () => ({
     ids: await listLocalConversationIds(),
     revision: (await getLocalInboxState()).revision,
@@ -38,6 +41,7 @@ export async function watchDevice(): Promise<() => Promise<NewerHere>> {
   const before = await look();
   return async () => {
     const now = await look();
+    guard();
     const hasDelta = now.revision !== before.revision;
     const hasPrefs = now.prefs !== before.prefs;
     return {

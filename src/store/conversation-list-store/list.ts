@@ -237,7 +237,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
           guard();
           archiveFetchedAt = Date.now();
           const waiting = [...(await readWaitingPrefs(await getLocalDb())).values()];
-          if (!waiting.some((prefs) => 'archived' in prefs)) await writeArchive(archive, newerHere, guard);
+          if (!waiting.some((prefs) => 'archived' in prefs)) await writeArchive(archive, newerHere);
         } catch (error) {
           log('archive not fetched', { error }); // the device counts its own
         }
