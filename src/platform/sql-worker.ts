@@ -1,115 +1,20 @@
-import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
 import { readRecord } from './browser-records';
-import { withCrossTabLock } from './cross-tab-lock';
 import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
-import { freedFiles, lostDatabases } from './gone-tabs';
+import { lostDatabases } from './gone-tabs';
 import { createImageSaves } from './image-saves';
-import { joinWrites } from './joined-writes';
-import { foundNoRoom, type SyncFile } from './memory-files';
 import { type Asker, createAnswers, isWriting, type SqlQuestion } from './sql-answers';
 import { EngineDb, engineWith, loadEngine, restoreImage } from './sql-engine';
+import { takeFiles } from './sql-files';
 import { imageOf, inMemory } from './sql-places';
 import { withSettings } from './sql-settings';
 import { shareAmongTabs } from './sql-tabs';
 import type { WorkerAnswer } from './worker-calls';
 
-/** Keeps databases in files of the browser. Only a worker gets files that answer at once, as the engine needs them. */
+/** Keeps databases in files of the browser, or in memory where it has none. */
 
-/** The name of their folder since the first version. */
-const FOLDER = 'expo-sqlite';
 /** A new database takes one, another what the engine notes beside it, and large answers a few while they are sorted. */
 const SPARE_FILES = 5;
-
-/** The engine's word for a full device. */
-const NO_ROOM = 13;
-
-interface FileEntry extends FileSystemFileHandle {
-  createSyncAccessHandle(): Promise<SyncFile>;
-}
-
-/** Browsers forget to answer for an entry that their collector has taken meanwhile, and the engine's files hold none. */
-const opening = new Set<FileEntry>();
-
-/** What the last write has answered. */
-let writtenBytes = 0;
-
-function watchEntries() {
-  const entries = FileSystemFileHandle.prototype as FileEntry;
-  const { createSyncAccessHandle } = entries;
-  entries.createSyncAccessHandle = async function (this: FileEntry) {
-    opening.add(this);
-    try {
-      const file = await createSyncAccessHandle.call(this);
-      const write = file.write.bind(file);
-      file.write = (...args) => {
-        writtenBytes = write(...args);
-        return writtenBytes;
-      };
-      return file;
-    } finally {
-      opening.delete(this);
-    }
-  };
-}
-// Some browsers have no such files, or none in private windows.
-if ('FileSystemFileHandle' in self) watchEntries();
-
-const LOOK_EVERY_MS = 3 * 60_000;
-
-/** Chromium loses all files of a private window ten minutes after somebody has last looked for one. */
-async function lookForFiles() {
-  const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(FOLDER);
-  await folder.keys().next();
-}
-
-/** The tab that had them before lets go of them within a moment. */
-const TAKING_ATTEMPTS = 50;
-const TAKING_PAUSE_MS = 50;
-
-/** Held by the tab with the files while each tab had a database of its own. It lets go of nothing and answers nobody. */
-const FORMER_KEEPER = 'database-files';
-
-/** Beside such a tab all others keep everything in memory, and begin anew when it is gone. */
-async function checkFormerKeeper() {
-  const { held = [] } = await navigator.locks.query();
-  if (!held.some(({ name }) => name === `kestrup-${FORMER_KEEPER}`)) return;
-  void withCrossTabLock(FORMER_KEEPER, async () => freedFiles.tell(null));
-  throw new Error('a tab of a former version has the files');
-}
-
-async function takeFolder(module: object): Promise<AccessHandlePoolVFS> {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      return await AccessHandlePoolVFS.create(FOLDER, module);
-    } catch (error) {
-      if ((error as Error).name !== 'NoModificationAllowedError') throw error;
-      if (attempt === TAKING_ATTEMPTS) {
-        await checkFormerKeeper();
-        throw error;
-      }
-      await new Promise((resolve) => setTimeout(resolve, TAKING_PAUSE_MS));
-    }
-  }
-}
-
-const takeFiles = engineWith(async (module) => {
-  const files = await takeFolder(module);
-  setInterval(() => void lookForFiles().catch(() => {}), LOOK_EVERY_MS); // who needs a file hears what is wrong
-  const write = files.jWrite.bind(files);
-  // An error thrown through the engine would leave it in the middle of its work. A short write is a broken disk to it.
-  files.jWrite = (...args) => {
-    try {
-      const code = write(...args);
-      return code !== 0 && foundNoRoom(writtenBytes, args[1].byteLength) ? NO_ROOM : code;
-    } catch (error) {
-      if ((error as Error).name === 'QuotaExceededError') return NO_ROOM;
-      throw error;
-    }
-  };
-  joinWrites(files);
-  return files;
-});
 
 const startInMemory = engineWith((module) => MemoryVFS.create('memory', module));
 
