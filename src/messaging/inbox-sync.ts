@@ -45,9 +45,11 @@ const LEFT_BEHIND_MAX = 20;
 /** After so many tries the lists are asked for instead: one page that never comes must not hold back all chats. */
 const STUCK_AFTER = 3;
 
+/** "skipped": nobody is signed in or no full list was taken yet. "stale": the next trigger goes on. */
+type Status = 'skipped' | 'up-to-date' | 'stale' | 'ok' | 'error';
+
 export interface InboxSyncResult {
-  /** "skipped": nobody is signed in or no full list was taken yet. "stale": the next trigger goes on. */
-  status: 'skipped' | 'up-to-date' | 'stale' | 'ok' | 'error';
+  status: Status;
   changed: number;
   revision: string | null;
 }
@@ -167,12 +169,20 @@ export function runInboxSync(
 /** For the events that tell of changes: in a burst of messages each of them has one. */
 export const followInbox = oncePerBurst(() => runInboxSync('push'));
 
+/** What the passes of a run have found, also when the last one broke off. */
+interface Found {
+  changed: number;
+  revision: string | null;
+  /** With whether they were removed. */
+  chats: Map<string, boolean>;
+  /** Chats whose newest messages have to be fetched. */
+  tails: Set<string>;
+}
+
 async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   const isSameAccount = accountWatch();
-  let changed = 0;
-  const changedChats: ChangedChats = new Map();
-  const tails = new Set<string>();
-  let result: InboxSyncResult = { status: 'skipped', changed: 0, revision: null };
+  const found: Found = { changed: 0, revision: null, chats: new Map(), tails: new Set() };
+  let status: Status = 'skipped';
   try {
     for (let pass = 0; pass < MAX_PASSES; pass++) {
       inbox.runAgain = false;
@@ -180,28 +190,29 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
       inbox.pendingHint = null;
       inbox.pendingPreviews = new Map();
       await showPreviews([...pendingPreviews.values()]);
-      result = await runPass(inbox, reason, pendingHint, { changedChats, tails });
-      changed += result.changed;
-      if (inbox !== accountInbox()) return { ...result, changed }; // the next person has a run of his own
-      if (result.status === 'error' || !(inbox.runAgain || result.status === 'stale')) break;
+      status = await runPass(inbox, reason, pendingHint, found);
+      // The next person has a run of his own.
+      if (inbox !== accountInbox()) return { status, changed: found.changed, revision: found.revision };
+      if (status === 'error' || !(inbox.runAgain || status === 'stale')) break;
     }
   } finally {
     // At once: nobody may join a run that looks no further.
     inbox.running = null;
   }
-  if (result.status === 'error' || result.status === 'stale') syncLater(inbox.failures++);
+  if (status === 'error' || status === 'stale') syncLater(inbox.failures++);
   else inbox.failures = 0;
   // Whoever asked during the last pass knows of something that is not here yet.
-  if (inbox.runAgain && result.status !== 'error') void runInboxSync(reason);
-  changed += tails.size;
-  const removed = [...changedChats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : []));
+  if (inbox.runAgain && status !== 'error') void runInboxSync(reason);
+  const { chats, tails, revision } = found;
+  const changed = found.changed + tails.size;
+  const removed = [...chats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : []));
   // A removed chat may have left the device before.
-  if (changed > 0 || removed.length > 0) notifyInboxApplied([...changedChats.keys()], removed);
+  if (changed > 0 || removed.length > 0) notifyInboxApplied([...chats.keys()], removed);
   // Last, and in nobody's way: some may be long.
   await sideBySide([...tails], TAILS_AT_ONCE, async (id) => {
     if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
   });
-  return { ...result, changed };
+  return { status, changed, revision };
 }
 
 async function showPreviews(previews: PushPreview[]) {
@@ -216,36 +227,14 @@ async function showPreviews(previews: PushPreview[]) {
 
 // One pass
 
-/** With whether they were removed. */
-type ChangedChats = Map<string, boolean>;
-
-/** What the passes of a run have found. */
-interface Found {
-  changedChats: ChangedChats;
-  /** Chats whose newest messages have to be fetched. */
-  tails: Set<string>;
-}
-
-interface Progress {
-  changed: number;
-  revision: string | null;
-  changedChats: ChangedChats;
-}
-
-async function runPass(
-  inbox: Inbox,
-  reason: string,
-  hint: bigint | null,
-  { changedChats, tails }: Found,
-): Promise<InboxSyncResult> {
+async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found: Found): Promise<Status> {
   const isSameAccount = accountWatch();
   /** Of every chat its latest state, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
-  const progress: Progress = { changed: 0, revision: null, changedChats };
   const lookingBack = findLeftBehind(inbox); // asked before the first page changes what it finds
-  let status: InboxSyncResult['status'];
+  let status: Status;
   try {
-    status = await applyPages(inbox, hint, entries, progress, isSameAccount);
+    status = await applyPages(inbox, hint, entries, found, isSameAccount);
   } catch (error) {
     log('pass failed', { reason, status: error instanceof ApiError ? error.status : 'network' });
     status = 'error';
@@ -254,16 +243,16 @@ async function runPass(
   const applied = [...entries.values()];
   const leftBehind = await lookingBack;
   if (isSameAccount()) await showNewest(applied);
-  progress.changed += await applyContent(applied, tails, isSameAccount);
+  await applyContent(applied, found, isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
     for (const conversationId of leftBehind) {
-      changedChats.set(conversationId, changedChats.get(conversationId) ?? false);
-      tails.add(conversationId);
+      found.chats.set(conversationId, found.chats.get(conversationId) ?? false);
+      found.tails.add(conversationId);
     }
   } else if (leftBehind.length > 0) {
     inbox.hasLookedBack = false;
   }
-  return { status, changed: progress.changed, revision: progress.revision };
+  return status;
 }
 
 /**
@@ -285,19 +274,19 @@ async function applyPages(
   inbox: Inbox,
   hint: bigint | null,
   entries: Map<string, InboxDeltaEntry>,
-  progress: Progress,
+  found: Found,
   isSameAccount: () => boolean,
-): Promise<InboxSyncResult['status']> {
+): Promise<Status> {
   if (!maySync()) return 'skipped';
   const { revision: stored } = await getLocalInboxState();
   if (stored === null) return 'skipped';
-  progress.revision = stored;
+  found.revision = stored;
   if (hint !== null && hint <= BigInt(stored)) return 'up-to-date';
 
   const mutationsBefore = stores.countUnreadMutations();
   for (let page = 0; page < MAX_PAGES; page++) {
     inbox.lostPages += 1;
-    const delta = await fetchDelta(progress.revision, 'last,unread');
+    const delta = await fetchDelta(found.revision, 'last,unread');
     inbox.lostPages = 0;
     if (!isSameAccount()) return 'stale';
     // The page may be older than what the user has just read, and would bring its badge back.
@@ -305,10 +294,10 @@ async function applyPages(
     inbox.pagesTaken += 1;
     const changed = await applyPage(delta, isSameAccount);
     if (changed === null) return 'stale';
-    progress.changed += changed;
-    progress.revision = delta.revision;
+    found.changed += changed;
+    found.revision = delta.revision;
     for (const entry of delta.conversations) {
-      progress.changedChats.set(entry.conversationId, entry.removed === true);
+      found.chats.set(entry.conversationId, entry.removed === true);
       if (entry.removed) entries.delete(entry.conversationId);
       else entries.set(entry.conversationId, entry);
     }
@@ -377,28 +366,22 @@ function newestFirst(a: InboxDeltaEntry, b: InboxDeltaEntry) {
 }
 
 /** Hands over the messages that came along, and finds the chats that lack their newest ones. */
-async function applyContent(
-  entries: InboxDeltaEntry[],
-  tails: Set<string>,
-  isSameAccount: () => boolean,
-): Promise<number> {
-  if (entries.length === 0) return 0;
-  let changed = 0;
+async function applyContent(entries: InboxDeltaEntry[], found: Found, isSameAccount: () => boolean) {
+  if (entries.length === 0) return;
   await sideBySide(entries.sort(newestFirst), CHATS_AT_ONCE, async (entry) => {
     if (!isSameAccount() || !entry.messages) return;
     const outcome = await ingest(entry);
-    if (outcome === 'ok') changed += 1;
-    else if (outcome === 'needs-tail') tails.add(entry.conversationId);
+    if (outcome === 'ok') found.changed += 1;
+    else if (outcome === 'needs-tail') found.tails.add(entry.conversationId);
   });
-  if (!isSameAccount()) return changed;
+  if (!isSameAccount()) return;
   try {
     // A long message may have found no room in the answer.
     const behind = await listConversationsBehind(entries.filter(({ messages }) => !messages?.length));
-    for (const conversationId of behind) tails.add(conversationId);
+    for (const conversationId of behind) found.tails.add(conversationId);
   } catch (error) {
     log('missing messages not looked for (non-fatal)', { error: String(error) });
   }
-  return changed;
 }
 
 async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry): Promise<IngestOutcome> {
