@@ -11,10 +11,13 @@ let server: TestServer;
 let folder: string;
 let person: Person;
 
-// What the tabs of one browser share.
-let entries: Map<string, string>;
-let locks: Map<string, Promise<unknown>>;
-let changeListeners: { tab: number; hear: (name: string) => void }[];
+/** What the tabs of one browser share. Each test has a browser of its own: tabs of the last one may still be writing. */
+const openBrowser = () => ({
+  entries: new Map<string, string>(),
+  locks: new Map<string, Promise<unknown>>(),
+  changeListeners: [] as { tab: number; hear: (name: string) => void }[],
+});
+let browser: ReturnType<typeof openBrowser>;
 let tabCount = 0;
 
 beforeAll(async () => {
@@ -22,9 +25,7 @@ beforeAll(async () => {
   folder = mkdtempSync(path.join(tmpdir(), 'kestrup-tabs-'));
 });
 beforeEach(async () => {
-  entries = new Map();
-  locks = new Map();
-  changeListeners = [];
+  browser = openBrowser();
   person = await server.createAccount();
 });
 afterEach(() => vi.unstubAllGlobals());
@@ -34,6 +35,7 @@ afterAll(async () => {
 });
 
 async function openTab() {
+  const { entries, locks, changeListeners } = browser;
   const tab = ++tabCount;
   const change = (name: string) => {
     for (const { hear } of changeListeners.filter((listener) => listener.tab !== tab)) hear(name);
@@ -86,6 +88,7 @@ async function openTab() {
 
 /** Two tabs of the same person, whose access token has run out. */
 async function openTwoTabs() {
+  const { entries } = browser;
   const { body } = await request(server, 'POST', '/auth/login', person);
   entries.set('access_token', 'expired');
   entries.set('refresh_token', body.refreshToken);
@@ -118,6 +121,7 @@ test('tabs send each refresh token once', async () => {
 });
 
 test('a refused renewal costs nobody the session that another tab has begun meanwhile', async () => {
+  const { entries } = browser;
   const begin = async () => {
     const { body } = await request(server, 'POST', '/auth/login', person);
     entries.set('access_token', body.accessToken);
