@@ -42,6 +42,7 @@ test.each([
 });
 
 const photo = { renderText: null, attachments: [{ kind: 'image', mime: 'image/jpeg', name: 'a.jpg' }] };
+const photoOnItsWay = { renderText: null, pendingAttachments: photo.attachments, sendStatus: 'pending' };
 test.each([
   ['being written to the device', { sequence: null, sendStatus: 'writing' }, 'Иду'],
   ['on its way', { sequence: null, sendStatus: 'pending' }, 'Иду'],
@@ -49,6 +50,7 @@ test.each([
   ['in the list', { sequence: '9', sendStatus: 'delivered' }, null],
   ['behind others that are missing here', { sequence: null, sendStatus: 'delivered' }, null],
   ['that is none, but a photo', { ...photo, sequence: '10', sendStatus: 'delivered' }, '📷 Фото'],
+  ['that is none, but a photo on its way', { ...photoOnItsWay, sequence: null }, 'Вложение'],
   ['of somebody else', { sequence: '10', isOwn: false }, null],
 ] as const)('what the list shows of a text %s', (_, fields, expected) => {
   const row = {

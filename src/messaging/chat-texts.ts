@@ -79,9 +79,10 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
   return stripMarkup(lastPreviewText);
 }
 
-/** As the list shows it a moment later. */
-const beginningOfRow = ({ renderText, pendingAttachments, attachments }: MessageRow): string | null =>
-  attachmentPreviewText(renderText, [...pendingAttachments, ...attachments]) || null;
+function beginningOfRow({ renderText, pendingAttachments, attachments }: MessageRow): string | null {
+  const text = attachmentPreviewText(renderText, attachments);
+  return text || (pendingAttachments.length > 0 ? 'Вложение' : null);
+}
 
 /** The user's own last text until the list has it as well: the message before it would flash up in between. */
 export function textAheadOfList(
