@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
-import { chatName, previewText, textAheadOfList } from './chat-texts';
+import { chatName, isOnItsWay, previewText, textAheadOfList } from './chat-texts';
 
 const chat = (fields: Partial<LocalConversationRecord>) =>
   ({
@@ -45,14 +45,14 @@ const photo = { renderText: null, attachments: [{ kind: 'image', mime: 'image/jp
 const photoOnItsWay = { renderText: null, pendingAttachments: photo.attachments, sendStatus: 'pending' };
 test.each([
   ['being written to the device', { sequence: null, sendStatus: 'writing' }, 'Иду'],
-  ['on its way', { sequence: null, sendStatus: 'pending' }, 'Иду'],
+  ['on its way', { sequence: null, sendStatus: 'pending' }, 'Иду', true],
   ['newer than the last one of the list', { sequence: '10', sendStatus: 'delivered' }, 'Иду'],
   ['in the list', { sequence: '9', sendStatus: 'delivered' }, null],
   ['behind others that are missing here', { sequence: null, sendStatus: 'delivered' }, null],
   ['that is none, but a photo', { ...photo, sequence: '10', sendStatus: 'delivered' }, '📷 Фото'],
-  ['that is none, but a photo on its way', { ...photoOnItsWay, sequence: null }, 'Вложение'],
+  ['that is none, but a photo on its way', { ...photoOnItsWay, sequence: null }, 'Вложение', true],
   ['of somebody else', { sequence: '10', isOwn: false }, null],
-] as const)('what the list shows of a text %s', (_, fields, expected) => {
+] as const)('what the list shows of a text %s', (_, fields, expected, hasClock?: boolean) => {
   const row = {
     isOwn: true,
     isDeleted: false,
@@ -60,6 +60,7 @@ test.each([
     pendingAttachments: [],
     attachments: [],
     ...fields,
-  };
-  expect(textAheadOfList(row as unknown as MessageRow, { lastMessageSequence: '9' })).toBe(expected);
+  } as unknown as MessageRow;
+  expect(textAheadOfList(row, { lastMessageSequence: '9' })).toBe(expected);
+  expect(isOnItsWay(row)).toBe(hasClock === true);
 });

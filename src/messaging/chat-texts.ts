@@ -79,6 +79,10 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
   return stripMarkup(lastPreviewText);
 }
 
+/** Not what the list alone lacks: on a new device that may have been sent long ago. */
+export const isOnItsWay = (newest: MessageRow | undefined): boolean =>
+  newest?.sendStatus === 'pending' || newest?.sendStatus === 'failed';
+
 function beginningOfRow({ renderText, pendingAttachments, attachments }: MessageRow): string | null {
   const text = attachmentPreviewText(renderText, attachments);
   return text || (pendingAttachments.length > 0 ? 'Вложение' : null);

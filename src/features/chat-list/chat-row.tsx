@@ -9,7 +9,7 @@ import { useFileDrop } from '@/features/chat/view/use-file-drop';
 import { canWriteTo } from '@/features/groups/channel-rights';
 import { prepareChatScreen } from '@/features/navigation/open-chat';
 import { contextOfRecord } from '@/messaging/chat-context';
-import { chatName, participantOf, previewText, textAheadOfList } from '@/messaging/chat-texts';
+import { chatName, isOnItsWay, participantOf, previewText, textAheadOfList } from '@/messaging/chat-texts';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
@@ -227,8 +227,11 @@ const useOwnText = (chat: LocalConversationRecord) =>
 /** How far the user's own last message got. Groups show it in the chat only. */
 function DeliveryMark({ chat }: { chat: LocalConversationRecord }) {
   const ownId = useAuthStore((state) => state.user?.id);
-  const isOnItsWay = useOwnText(chat) !== null;
-  if (isOnItsWay) return <PendingClock size={14} />;
+  const isLeaving = useMessageStore(
+    ({ byConversation }) =>
+      chat.type !== 'system' && isOnItsWay(byConversation[chat.conversationId]?.rows[0]),
+  );
+  if (isLeaving) return <PendingClock size={14} />;
   if (chat.type !== 'direct' || !ownId || chat.lastMessageSenderId !== ownId) return null;
   return <ReadMark chat={chat} ownId={ownId} />;
 }
