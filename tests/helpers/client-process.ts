@@ -52,6 +52,7 @@ const line = {
     const { fetch } = globalThis;
     const { promise: released, resolve } = Promise.withResolvers<void>();
     line.release = resolve;
+    line.held = 0;
     globalThis.fetch = async (address, init) => {
       const range = new Headers(init?.headers).get('Range') ?? '';
       if (which.test(`${init?.method ?? 'GET'} ${address} ${range}`.trim())) {

@@ -40,12 +40,13 @@ test('a text is shown at once, and says that it is kept only when it is', async 
   let isAnswered = false;
   const sending = sendMessage(context, 'раз').then(() => (isAnswered = true));
   void sendMessage(context, 'два');
+  await vi.waitFor(() => expect(shown()).toHaveLength(3));
   expect(shown()).toEqual([
     ['два', 'writing'],
     ['раз', 'writing'],
     [null, 'delivered'],
   ]);
-  await vi.waitFor(() => expect(writes).toHaveLength(2));
+  expect(writes).toHaveLength(2);
   expect(isAnswered).toBe(false);
   writes[0]!.letGo();
   await sending;
@@ -75,8 +76,9 @@ test('where nothing waits a text leaves before the device has kept it, and does 
   prepareToSend('chat');
   await sendPending('chat'); // while somebody writes
   const sending = sendMessage(context, 'раз');
-  await vi.waitFor(() => expect(taken).toHaveLength(1));
-  expect(shown()[0]![0]).toBe('раз');
+  while (taken.length === 0) await null;
+  expect(shown()).toHaveLength(1); // drawing would hold it back
+  await vi.waitFor(() => expect(shown()[0]![0]).toBe('раз'));
   writes[0]!.fail(new Error('disk full'));
   await sending;
   expect(shown()[0]).toEqual(['раз', 'delivered']);

@@ -52,6 +52,14 @@ function creationTime(conversationId: string): string {
 /** Messages that the device still writes. */
 const accountWriting = perAccount(() => new Map<string, Promise<void>>());
 
+/** A text that has everything at hand leaves after some 25 promises. */
+const TURNS_TO_LEAVE = 50;
+
+/** React draws as soon as the press has been dealt with: the request would stand behind the whole list. */
+async function letLeave() {
+  for (let turn = 0; turn < TURNS_TO_LEAVE; turn += 1) await null;
+}
+
 /** A message that the device does not have yet. */
 export function showAhead(record: PendingOutgoingMessage, sendStatus: MessageRow['sendStatus']): void {
   const row = { ...toRowFromPending(record, ownUserId()), sendStatus };
@@ -100,6 +108,7 @@ export async function sendMessage(
   writing.set(localPendingId, isWritten);
   if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
   const firstTry = attachments.length > 0 ? null : sendFirstTime(record, departureOf(record));
+  if (firstTry) await letLeave();
   showAhead(record, 'writing');
   // Until their uploads begin, files lie nowhere but in the page.
   const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? unsavedUntil(work) : work);
