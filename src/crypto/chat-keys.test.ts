@@ -126,6 +126,18 @@ test('two people with two devices each read all messages of their chat', async (
   }
 });
 
+test('the first text gives others its key, and asks for nothing that was asked while it was written', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  await anna.lookUpSendKey(chat, 10_000);
+  const asking = vi.spyOn(globalThis, 'fetch');
+  const message = await anna.seal(chat, 'Привет');
+  const asked = asking.mock.calls.map(([address]) => String(address).split(chat)[1]);
+  asking.mockRestore();
+  expect(asked.filter(Boolean)).toEqual(['/key-envelopes', '/e2e/activate']);
+  expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
+});
+
 test('devices that make the first key at the same moment end with one', async () => {
   const { people, chat } = await createPeople();
   const devices = [await signIn(people[0]), await signIn(people[1]), await signIn(people[1])];

@@ -73,6 +73,13 @@ export async function lookUpE2eState(
   }
 }
 
+/** This device has made the chat's next key, which changes nothing else. */
+export function noteNewKey(conversationId: string, keyVersion: number, keyId: string) {
+  const cached = cachedStates().get(conversationId);
+  if (!cached || (cached.state.keyVersion ?? 0) >= keyVersion) return; // somebody has made another one since
+  cached.state = { ...cached.state, keyVersion, keyId, rotationNeeded: false };
+}
+
 /** The next look-up asks the server. */
 export function invalidateE2eState(conversationId: string) {
   cachedStates().delete(conversationId);

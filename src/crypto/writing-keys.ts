@@ -13,13 +13,7 @@ import {
   storeIdOf,
   storeKey,
 } from './chat-keys';
-import {
-  type E2eState,
-  invalidateE2eState,
-  isKeyedChat,
-  lookUpE2eState,
-  type MemberDevice,
-} from './e2e-state';
+import { type E2eState, isKeyedChat, lookUpE2eState, type MemberDevice, noteNewKey } from './e2e-state';
 import { newVersionedKey, sealKeyToDevices } from './key-handover';
 import { withKeyLock } from './key-store';
 import { readStoredKey } from './stored-keys';
@@ -115,7 +109,7 @@ async function makeVersion(
   }
   await storeKey(account, conversationId, line.slot, key);
   if (line === MESSAGE_KEYS) {
-    invalidateE2eState(conversationId);
+    noteNewKey(conversationId, keyVersion, key.kid);
     announceKeys(conversationId);
   }
   return key;
