@@ -14,7 +14,7 @@ import {
   storeKey,
 } from './chat-keys';
 import { type E2eState, isKeyedChat, lookUpE2eState, type MemberDevice, noteNewKey } from './e2e-state';
-import { newVersionedKey, sealKeyToDevices } from './key-handover';
+import { type DeviceEnvelope, newVersionedKey, sealKeyToDevices } from './key-handover';
 import { withKeyLock } from './key-store';
 import { readStoredKey } from './stored-keys';
 
@@ -79,9 +79,8 @@ async function postKey(
   conversationId: string,
   line: KeyLine,
   key: ChatKey,
-  devices: MemberDevice[],
+  envelopes: DeviceEnvelope[],
 ): Promise<void> {
-  const envelopes = await sealKeyToDevices(conversationId, key, devices);
   for (let start = 0; start < envelopes.length; start += ENVELOPES_PER_REQUEST) {
     await account.post(line.envelopesPath(conversationId), {
       keyVersion: key.keyVersion,
@@ -91,17 +90,25 @@ async function postKey(
   }
 }
 
+async function sealNext(conversationId: string, { keyVersion, devices }: LineState) {
+  const key = newVersionedKey((keyVersion ?? 0) + 1);
+  return { key, envelopes: await sealKeyToDevices(conversationId, key, devices) };
+}
+
+/** By the state that calls for them, new keys that this device still has for itself. */
+const sealedAhead = new WeakMap<LineState, ReturnType<typeof sealNext>>();
+
 /** Null when another device was faster or the members changed: start again from a fresh state. */
 async function makeVersion(
   account: AccountWork,
   conversationId: string,
   line: KeyLine,
-  keyVersion: number,
-  devices: MemberDevice[],
+  state: LineState,
 ): Promise<ChatKey | null> {
-  const key = newVersionedKey(keyVersion);
+  const { key, envelopes } = await (sealedAhead.get(state) ?? sealNext(conversationId, state));
+  const { keyVersion } = key;
   try {
-    await postKey(account, conversationId, line, key, devices);
+    await postKey(account, conversationId, line, key, envelopes);
     await account.post(line.activatePath(conversationId), { keyVersion, keyId: key.kid });
   } catch (error) {
     if (error instanceof ApiError && LOST_RACE.includes(error.status)) return null;
@@ -133,7 +140,8 @@ async function handOut(
       for (const device of receivers) {
         device.missingVersions = device.missingVersions.filter((version) => version !== keyVersion);
       }
-      await postKey(account, conversationId, line, key, receivers);
+      const envelopes = await sealKeyToDevices(conversationId, key, receivers);
+      await postKey(account, conversationId, line, key, envelopes);
     } catch (error) {
       for (const device of receivers) device.missingVersions = [...device.missingVersions, keyVersion];
       log('a key was not handed out', { conversationId, keyVersion, error: String(error) });
@@ -165,7 +173,7 @@ function ensureKey(account: AccountWork, conversationId: string, line: KeyLine):
         isGivenUp ||= giveUpKey(conversationId, keyVersion, line.slot);
         if (!isGivenUp) break;
       }
-      const made = await makeVersion(account, conversationId, line, (keyVersion ?? 0) + 1, devices);
+      const made = await makeVersion(account, conversationId, line, state);
       if (made) return made;
     }
     throw new E2eKeyUnavailableError();
@@ -185,13 +193,18 @@ export async function ensureMetaKey(conversationId: string): Promise<ChatKey | n
 }
 
 /**
- * Has the key at hand for messages that are written within the next `forMs`. A new one is made only when such a message
- * leaves.
+ * Has the key at hand for messages that are written within the next `forMs`. A new one is given to others only when such a
+ * message leaves.
  */
 export async function lookUpSendKey(conversationId: string, forMs: number): Promise<void> {
   const state = await lookUpE2eState(beginAccountWork(), conversationId, { forMs }).catch(() => null);
-  if (typeof state?.keyVersion === 'number')
+  if (typeof state?.keyVersion === 'number') {
     await getChatKey(conversationId, state.keyVersion).catch(() => null);
+  } else if (state?.eligible) {
+    const sealing = sealNext(conversationId, state);
+    sealedAhead.set(state, sealing);
+    sealing.catch(() => sealedAhead.delete(state)); // the message tries again
+  }
 }
 
 export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
