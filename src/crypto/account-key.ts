@@ -161,7 +161,7 @@ async function openOwnEnvelope({ userId }: Work, state: AccountKeyState): Promis
   try {
     const { deviceId } = await ensureDeviceRegistered();
     const context = { conversationId: `account:${userId}`, keyVersion, keyId, recipientDeviceId: deviceId };
-    return openKeyEnvelope(envelope, context, await getOrCreateDeviceIdentity(), devices);
+    return await openKeyEnvelope(envelope, context, await getOrCreateDeviceIdentity(), devices);
   } catch (error) {
     log('the envelope did not open', { error: String(error) });
     return null;

@@ -280,7 +280,7 @@ export async function pullEnvelopes(account: AccountWork, conversationId: string
     let key: ChatKey | null = null;
     try {
       const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
-      key = openKeyEnvelope(encryptedKey, context, identity, senders);
+      key = await openKeyEnvelope(encryptedKey, context, identity, senders);
       await storeKey(account, conversationId, slot ?? '', key);
       storedCount++;
     } catch (error) {

@@ -12,11 +12,14 @@ test.each([
   const getRandomValues = globalThis.crypto.getRandomValues.bind(globalThis.crypto);
   vi.stubGlobal('crypto', { subtle, getRandomValues });
   vi.resetModules();
-  const { newKeyPair, sign } = await import('./curves');
+  const { newKeyPair, sign, verify } = await import('./curves');
   const agreed = await newKeyPair('X25519');
   expect(x25519.getPublicKey(agreed.privateKey)).toEqual(agreed.publicKey);
   const signing = await newKeyPair('Ed25519');
   expect(ed25519.getPublicKey(signing.privateKey)).toEqual(signing.publicKey);
   const message = randomBytes(100);
-  expect(await sign(message, signing.privateKey)).toEqual(ed25519.sign(message, signing.privateKey));
+  const signature = await sign(message, signing.privateKey);
+  expect(signature).toEqual(ed25519.sign(message, signing.privateKey));
+  expect(await verify(signature, message, signing.publicKey)).toBe(true);
+  expect(await verify(signature, randomBytes(100), signing.publicKey)).toBe(false);
 });

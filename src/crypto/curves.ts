@@ -3,8 +3,9 @@ import { randomBytes } from '@/platform/random';
 import { joinBytes } from './encoding';
 
 /**
- * Browsers make keys and signatures beside the page. The portable implementation first computes a table, for which the
- * page would stand still: it serves phones, pages without a certificate and browsers that do not know the curve.
+ * Browsers make keys and signatures, and check these, beside the page. The portable implementation first computes a table,
+ * for which the page would stand still: it serves phones, pages without a certificate and browsers that do not know the
+ * curve.
  */
 const native = globalThis.crypto?.subtle as SubtleCrypto | undefined;
 
@@ -50,6 +51,33 @@ export async function sign(message: Uint8Array, privateKey: Uint8Array): Promise
     // An unknown curve.
   }
   return ed25519.sign(message, privateKey);
+}
+
+/** Whether `sign` has made the signature. */
+export async function verify(signature: Uint8Array, message: Uint8Array, publicKey: Uint8Array) {
+  try {
+    if (native) return await verifyNatively(native, signature, message, publicKey);
+  } catch {
+    // An unknown curve.
+  }
+  return ed25519.verify(signature, message, publicKey);
+}
+
+async function verifyNatively(
+  subtle: SubtleCrypto,
+  signature: Uint8Array,
+  message: Uint8Array,
+  publicKey: Uint8Array,
+) {
+  const key = await subtle.importKey('raw', publicKey as Uint8Array<ArrayBuffer>, 'Ed25519', false, [
+    'verify',
+  ]);
+  return subtle.verify(
+    'Ed25519',
+    key,
+    signature as Uint8Array<ArrayBuffer>,
+    message as Uint8Array<ArrayBuffer>,
+  );
 }
 
 async function signNatively(subtle: SubtleCrypto, message: Uint8Array, privateKey: Uint8Array) {

@@ -65,12 +65,12 @@ function noLabel([key, nonce, text]: Parameters<NativeSodium['aeadEncrypt']>) {
   return [key, nonce, text, new Uint8Array()] as const;
 }
 
-test('a key envelope opens only for its device, chat, version and key, and unaltered', () => {
+test('a key envelope opens only for its device, chat, version and key, and unaltered', async () => {
   const device = pairOf(x25519);
   const sender = pairOf(ed25519);
   const chatKey = randomBytes(32);
   const ctx = { conversationId: 'c1', keyVersion: 3, keyId: 'ab'.repeat(16), recipientDeviceId: 'd2' };
-  const sealed = sealChatKey({
+  const sealed = await sealChatKey({
     chatKey,
     ctx,
     recipientIdentityPublicKey: device.publicKey,
@@ -88,14 +88,14 @@ test('a key envelope opens only for its device, chat, version and key, and unalt
       identityPublicKey: device.publicKey,
       senderSigningPublicKey: signingKey,
     });
-  expect(open()).toEqual(chatKey);
-  expect(() => open({ kid: 'other' })).toThrow('envelope is for another key');
+  expect(await open()).toEqual(chatKey);
+  await expect(open({ kid: 'other' })).rejects.toThrow('envelope is for another key');
   for (const changes of [{ sd: 'd9' }, { n: bytesToBase64(randomBytes(24)) }, { c: sealed.epk }]) {
-    expect(() => open(changes)).toThrow('envelope signature does not verify');
+    await expect(open(changes)).rejects.toThrow('envelope signature does not verify');
   }
-  expect(() => open({}, { ...ctx, recipientDeviceId: 'd3' })).toThrow('signature');
-  expect(() => open({}, { ...ctx, conversationId: 'c2' })).toThrow('signature');
-  expect(() => open({}, ctx, '')).toThrow('signature');
+  await expect(open({}, { ...ctx, recipientDeviceId: 'd3' })).rejects.toThrow('signature');
+  await expect(open({}, { ...ctx, conversationId: 'c2' })).rejects.toThrow('signature');
+  await expect(open({}, ctx, '')).rejects.toThrow('signature');
 });
 
 function sealMessage(plaintext: string, slot?: string) {

@@ -1,7 +1,8 @@
-import { ed25519, x25519 } from '@noble/curves/ed25519.js';
+import { x25519 } from '@noble/curves/ed25519.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { aeadOpen, aeadSeal } from './aead';
+import { sign, verify } from './curves';
 import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } from './encoding';
 
 /**
@@ -160,7 +161,7 @@ function openOnDevice(
   return aeadOpen(secret, base64ToBytes(n), base64ToBytes(c), associated);
 }
 
-export function sealChatKey(input: {
+export async function sealChatKey(input: {
   chatKey: Uint8Array;
   ctx: KeyEnvelopeContext;
   recipientIdentityPublicKey: string;
@@ -168,7 +169,7 @@ export function sealChatKey(input: {
   senderSigningPrivateKey: string;
   ephemeralSecret: Uint8Array;
   nonce: Uint8Array;
-}): SealedKeyEnvelope {
+}): Promise<SealedKeyEnvelope> {
   const { chatKey, ctx, ephemeralSecret, nonce } = input;
   requireLength(chatKey, KEY_BYTES, 'chat key');
   requireLength(ephemeralSecret, KEY_BYTES, 'ephemeral secret');
@@ -181,7 +182,7 @@ export function sealChatKey(input: {
     envelopeLabel(ctx),
   );
   const signed = signatureLabel(ctx, { sd: input.senderDeviceId, ...sealed });
-  const signature = ed25519.sign(textToBytes(signed), base64ToBytes(input.senderSigningPrivateKey));
+  const signature = await sign(textToBytes(signed), base64ToBytes(input.senderSigningPrivateKey));
   return {
     f: 'seal1',
     kid: ctx.keyId,
@@ -192,17 +193,17 @@ export function sealChatKey(input: {
 }
 
 /** `senderSigningPublicKey`: of the device that the envelope names, as the caller knows it. */
-export function openChatKey(input: {
+export async function openChatKey(input: {
   sealed: SealedKeyEnvelope;
   ctx: KeyEnvelopeContext;
   identityPrivateKey: string;
   identityPublicKey: string;
   senderSigningPublicKey: string | undefined;
-}): Uint8Array {
+}): Promise<Uint8Array> {
   const { sealed, ctx, senderSigningPublicKey } = input;
   if (sealed.f !== 'seal1') throw new Error('unknown envelope format');
   if (sealed.kid !== ctx.keyId) throw new Error('envelope is for another key');
-  if (!senderSigningPublicKey || !isSignedBy(senderSigningPublicKey, sealed, ctx)) {
+  if (!senderSigningPublicKey || !(await isSignedBy(senderSigningPublicKey, sealed, ctx))) {
     throw new Error('envelope signature does not verify');
   }
   const key = openOnDevice(sealed, input.identityPrivateKey, input.identityPublicKey, envelopeLabel(ctx));
@@ -210,10 +211,10 @@ export function openChatKey(input: {
   return key;
 }
 
-function isSignedBy(signingPublicKey: string, sealed: SealedKeyEnvelope, ctx: KeyEnvelopeContext): boolean {
+async function isSignedBy(signingPublicKey: string, sealed: SealedKeyEnvelope, ctx: KeyEnvelopeContext) {
   const signed = textToBytes(signatureLabel(ctx, sealed));
   try {
-    return ed25519.verify(base64ToBytes(sealed.sig), signed, base64ToBytes(signingPublicKey));
+    return await verify(base64ToBytes(sealed.sig), signed, base64ToBytes(signingPublicKey));
   } catch {
     return false; // a key or signature of another length
   }

@@ -37,7 +37,7 @@ export async function sealKeyToDevices(
   const envelopes: DeviceEnvelope[] = [];
   for (const { deviceId, identityPublicKey } of devices) {
     try {
-      const sealed = sealChatKey({
+      const sealed = await sealChatKey({
         chatKey: key,
         ctx: { conversationId, keyVersion, keyId: kid, recipientDeviceId: deviceId },
         recipientIdentityPublicKey: identityPublicKey,
@@ -57,14 +57,14 @@ export async function sealKeyToDevices(
 }
 
 /** Throws unless a known device has sealed exactly this key to this device. */
-export function openKeyEnvelope(
+export async function openKeyEnvelope(
   encryptedKey: string,
   ctx: KeyEnvelopeContext,
   identity: DeviceKeyPair,
   senders: PublicDevice[],
-): VersionedKey {
+): Promise<VersionedKey> {
   const sealed = JSON.parse(encryptedKey) as SealedKeyEnvelope;
-  const key = openChatKey({
+  const key = await openChatKey({
     sealed,
     ctx,
     identityPrivateKey: identity.privateKey,
