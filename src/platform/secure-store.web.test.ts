@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 const browser = vi.hoisted(() => ({ isFull: false, records: new Map<string, unknown>() }));
 vi.mock('./browser-records', () => ({
@@ -12,17 +12,31 @@ vi.mock('./browser-records', () => ({
   },
 }));
 
-test('a full browser keeps a new token, sealed, until there is room again', async () => {
-  const texts: Record<string, string> = {};
+let texts: Record<string, string>;
+
+/** Each tab has a module of its own. */
+async function openTab() {
+  vi.resetModules();
+  vi.stubGlobal('window', new EventTarget());
+  return { ...(await import('./secure-store.web')), window };
+}
+
+beforeEach(() => {
+  texts = {};
+  browser.isFull = false;
+  browser.records.clear();
   const storage = {
     getItem: (name: string) => texts[name] ?? null,
     setItem: (name: string, text: string) => Object.assign(texts, { [name]: text }),
     removeItem: (name: string) => delete texts[name],
   };
   vi.stubGlobal('localStorage', new Proxy(texts, { get: (_, name: keyof typeof storage) => storage[name] }));
-  const open = () => import('./secure-store.web');
-  const { deleteItem, getItem, setItem } = await open();
+});
+
+test('a full browser keeps a new token, sealed, until there is room again', async () => {
+  const { deleteItem, getItem, setItem } = await openTab();
   await setItem('refresh_token', 'first');
+  vi.setSystemTime(Date.now() - 3_600_000); // somebody puts the clock right
   browser.isFull = true;
   await setItem('refresh_token', 'second');
   expect(await getItem('refresh_token')).toBe('second');
@@ -40,9 +54,23 @@ test('a full browser keeps a new token, sealed, until there is room again', asyn
   await setItem('refresh_token', 'fifth');
   browser.records.clear(); // as browsers do to make room
   browser.isFull = false;
-  vi.resetModules();
-  const next = await open();
+  const next = await openTab();
   expect(await next.getItem('refresh_token')).toBeNull();
   await next.setItem('access_token', 'sixth');
   expect([await next.getItem('refresh_token'), Object.keys(texts)]).toEqual([null, []]);
+});
+
+test('a tab hears of a token that another one has kept in a full browser', async () => {
+  const [tab, other] = [await openTab(), await openTab()];
+  await tab.setItem('access_token', 'first');
+  expect(await tab.getItem('access_token')).toBe('first');
+  const hear = vi.fn();
+  vi.stubGlobal('window', tab.window);
+  tab.secureItemsChanged(hear);
+  browser.isFull = true;
+  await other.setItem('access_token', 'second');
+  const [key] = Object.keys(texts);
+  tab.window.dispatchEvent(Object.assign(new Event('storage'), { key }));
+  expect(hear).toHaveBeenCalledWith('access_token');
+  expect(await tab.getItem('access_token')).toBe('second');
 });

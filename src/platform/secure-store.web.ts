@@ -2,9 +2,10 @@ import { deleteRecord, keepFirstRecord, readRecord, writeRecord } from './browse
 import { FIRST_FRAME_NAMES } from './first-frame-names';
 import { eventsBetweenTabs } from './other-tabs';
 
-type Sealed = { nonce: Uint8Array<ArrayBuffer>; box: ArrayBuffer; sealedAt?: number };
+type Sealed = { nonce: Uint8Array<ArrayBuffer>; box: ArrayBuffer };
 
 const PREFERENCE_PREFIX = 'kestrup:';
+const SPARE_PREFIX = 'sealed:';
 const changes = eventsBetweenTabs<string>('secure-store');
 
 let sealingKey: Promise<CryptoKey> | null = null;
@@ -37,7 +38,7 @@ let keptOpen: Promise<string | null> | null = null;
 const close = (name: string) => {
   if (name === KEPT_OPEN) keptOpen = null;
 };
-changes.listen(close);
+secureItemsChanged(close);
 
 export async function getItem(name: string): Promise<string | null> {
   if (FIRST_FRAME_NAMES.has(name)) return getItemSync(name);
@@ -50,21 +51,24 @@ export async function getItem(name: string): Promise<string | null> {
 
 /**
  * A full browser takes no more records, but still finds a place for these: without new tokens the server would refuse
- * everything. Where there are both, the newer one counts.
+ * everything. Each counts only for as long as the record stands that it was to replace.
  */
-const SPARE_PREFIX = 'sealed:';
-const SPARE_MAX_BYTES = 64 * 1024;
+type Spare = Sealed & { replaced: string };
 
-async function readSpare(name: string): Promise<Required<Sealed> | null> {
+const SPARE_MAX_BYTES = 64 * 1024;
+/** Each record has another one. */
+const markOf = (record: Sealed | undefined) => String(record?.nonce ?? '');
+
+function readSpare(name: string): Spare | null {
   const text = getItemSync(SPARE_PREFIX + name);
-  // A browser that makes room throws its records away, and the key with them.
-  if (!text || !(await readRecord('keys', 'sealing'))) return null;
-  const [sealedAt, nonce, box] = JSON.parse(text);
-  return { sealedAt, nonce: Uint8Array.from(nonce), box: Uint8Array.from(box).buffer };
+  if (!text) return null;
+  const [replaced, nonce, box] = JSON.parse(text);
+  return { replaced, nonce: Uint8Array.from(nonce), box: Uint8Array.from(box).buffer };
 }
 
-function writeSpare(name: string, { sealedAt, nonce, box }: Sealed) {
-  const text = JSON.stringify([sealedAt, [...nonce], [...new Uint8Array(box)]]);
+async function writeSpare(name: string, { nonce, box }: Sealed) {
+  const replaced = markOf(await readRecord<Sealed>('secrets', name));
+  const text = JSON.stringify([replaced, [...nonce], [...new Uint8Array(box)]]);
   localStorage.setItem(PREFERENCE_PREFIX + SPARE_PREFIX + name, text);
 }
 
@@ -74,13 +78,19 @@ function deleteSpare(name: string) {
 
 function deleteSpares() {
   const start = PREFERENCE_PREFIX + SPARE_PREFIX;
-  for (const name of Object.keys(localStorage)) if (name.startsWith(start)) localStorage.removeItem(name);
+  try {
+    for (const name of Object.keys(localStorage)) if (name.startsWith(start)) localStorage.removeItem(name);
+  } catch {
+    // Storage is forbidden for this page: there are none.
+  }
 }
 
 async function openItem(name: string): Promise<string | null> {
-  const stored = await readRecord<Sealed>('secrets', name);
-  const spare = await readSpare(name);
-  const sealed = spare && spare.sealedAt >= (stored?.sealedAt ?? 0) ? spare : stored;
+  const spare = readSpare(name); // before the record: one that is written meanwhile counts
+  const record = await readRecord<Sealed>('secrets', name);
+  // A browser that makes room throws its records away, and the key with them.
+  const isNewer = spare?.replaced === markOf(record) && (await readRecord('keys', 'sealing')) !== undefined;
+  const sealed = isNewer ? spare : record;
   if (!sealed) return null;
   const additionalData = new TextEncoder().encode(name);
   const plain = await crypto.subtle.decrypt(
@@ -100,13 +110,12 @@ export async function setItem(name: string, value: string): Promise<void> {
     await getSealingKey(),
     new TextEncoder().encode(value),
   );
-  const sealed: Sealed = { nonce, box, sealedAt: Date.now() };
   try {
-    await writeRecord('secrets', name, sealed);
+    await writeRecord('secrets', name, { nonce, box } satisfies Sealed);
     deleteSpare(name);
   } catch (error) {
     if ((error as Error).name !== 'QuotaExceededError' || box.byteLength > SPARE_MAX_BYTES) throw error;
-    writeSpare(name, sealed);
+    await writeSpare(name, { nonce, box });
   }
   close(name);
   changes.tell(name);
@@ -114,8 +123,8 @@ export async function setItem(name: string, value: string): Promise<void> {
 
 export async function deleteItem(name: string): Promise<void> {
   if (FIRST_FRAME_NAMES.has(name)) return localStorage.removeItem(PREFERENCE_PREFIX + name);
-  deleteSpare(name);
   await deleteRecord('secrets', name);
+  deleteSpare(name); // not before, or an older record would count for a moment
   close(name);
   changes.tell(name);
 }
@@ -131,13 +140,14 @@ export function getItemSync(name: string): string | null {
 
 /** Tells which entry another tab has changed. */
 export function secureItemsChanged(listener: (name: string) => void): () => void {
-  // The browser tells of preferences itself, and not before they can be read here, as a message might.
-  const hearPreference = ({ key }: StorageEvent) =>
-    key?.startsWith(PREFERENCE_PREFIX) && listener(key.slice(PREFERENCE_PREFIX.length));
+  // The browser tells of preferences and spares itself, and not before they can be read here, as a message might.
+  const hearStorage = ({ key }: StorageEvent) =>
+    key?.startsWith(PREFERENCE_PREFIX) &&
+    listener(key.slice(PREFERENCE_PREFIX.length).replace(SPARE_PREFIX, ''));
   const stop = changes.listen(listener);
-  window.addEventListener('storage', hearPreference);
+  window.addEventListener('storage', hearStorage);
   return () => {
     stop();
-    window.removeEventListener('storage', hearPreference);
+    window.removeEventListener('storage', hearStorage);
   };
 }
