@@ -45,10 +45,23 @@ if ('FileSystemFileHandle' in self) watchEntries();
 
 const LOOK_EVERY_MS = 3 * 60_000;
 
+const openFolder = async () => (await navigator.storage.getDirectory()).getDirectoryHandle(FOLDER);
+
 /** Chromium loses all files of a private window ten minutes after somebody has last looked for one. */
 async function lookForFiles() {
-  const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(FOLDER);
-  await folder.keys().next();
+  await (await openFolder()).keys().next();
+}
+
+/** What the engine notes at the head of each file, before the database. */
+const HEAD_BYTES = 4096;
+
+/** A full device leaves files without their whole head. The engine begins with mending them, and finds no room again. */
+async function deleteUnfinished() {
+  const folder = await openFolder();
+  for await (const entry of folder.values()) {
+    const isUnfinished = entry.kind === 'file' && (await entry.getFile()).size < HEAD_BYTES;
+    if (isUnfinished) await folder.removeEntry(entry.name);
+  }
 }
 
 /** The tab that had them before lets go of them within a moment. */
@@ -67,11 +80,18 @@ async function checkFormerKeeper() {
 }
 
 async function takeFolder(module: object): Promise<AccessHandlePoolVFS> {
+  let isTidy = false;
   for (let attempt = 1; ; attempt++) {
     try {
       return await AccessHandlePoolVFS.create(FOLDER, module);
     } catch (error) {
-      if ((error as Error).name !== 'NoModificationAllowedError') throw error;
+      const { name } = error as Error;
+      if (name === 'QuotaExceededError' && !isTidy) {
+        await deleteUnfinished();
+        isTidy = true;
+        continue;
+      }
+      if (name !== 'NoModificationAllowedError') throw error;
       if (attempt === TAKING_ATTEMPTS) {
         await checkFormerKeeper();
         throw error;

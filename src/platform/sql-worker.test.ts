@@ -20,21 +20,35 @@ vi.stubGlobal('fetch', async () => {
 let countWritten = (bytes: number) => bytes;
 let looks = 0;
 
+/** The engine also gives files numbers of four bytes. */
+const bytesOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
+  new Uint8Array(buffer, byteOffset, byteLength);
+
 class Entry {
   readonly kind = 'file';
   constructor(readonly name: string) {}
   async createSyncAccessHandle() {
     const file = await openMemoryFile(this.name);
-    const write = (bytes: Uint8Array, place: { at: number }) => countWritten(file.write(bytes, place));
-    return { ...file, write };
+    return {
+      ...file,
+      read: (bytes: Uint8Array, place: { at: number }) => file.read(bytesOf(bytes), place),
+      write: (bytes: Uint8Array, place: { at: number }) => countWritten(file.write(bytesOf(bytes), place)),
+    };
+  }
+  async getFile() {
+    return memoryFiles.get(this.name);
   }
 }
 const entries = () => [...memoryFiles.keys()].map((name) => [name, new Entry(name)] as const);
 const folder = {
   getDirectoryHandle: async () => folder,
   getFileHandle: async (name: string) => new Entry(name),
+  removeEntry: async (name: string) => void memoryFiles.delete(name),
   async *[Symbol.asyncIterator]() {
     yield* entries();
+  },
+  async *values() {
+    for (const [, entry] of entries()) yield entry;
   },
   async *keys() {
     looks += 1;
@@ -88,6 +102,24 @@ test('a database opens where there is no room for spare files', async () => {
   const opened = await askOf('other chats.db', 'open');
   folder.getFileHandle = getFileHandle;
   expect(opened).not.toHaveProperty('error');
+});
+
+test('a full device finds its databases although it could not finish a spare file', async () => {
+  const start = async () => {
+    vi.resetModules();
+    return (await import('./sql-files')).takeFiles();
+  };
+  const { files } = await start();
+  const capacity = files.getCapacity();
+  await files.close();
+  memoryFiles.set('unfinished', new Blob());
+  countWritten = () => {
+    throw new DOMException('no room', 'QuotaExceededError');
+  };
+  const next = await start().finally(() => {
+    countWritten = (bytes) => bytes;
+  });
+  expect(next.files.getCapacity()).toBe(capacity);
 });
 
 test('a window that lies still looks for its files, so that the browser keeps them', async () => {

@@ -29,7 +29,8 @@ const MEMORY = 'PRAGMA cache_size = -16000;';
 async function openFile(name: string): Promise<EngineDb> {
   const { sqlite, files } = await takeFiles();
   const missing = Math.max(0, files.getSize() + SPARE_FILES - files.getCapacity());
-  await files.addCapacity(missing).catch(() => {}); // a full device has no more, and opens the databases that are there
+  // A full device has no more, and opens the databases that are there. One that needs a file hears what is wrong.
+  await files.addCapacity(missing).catch(() => {});
   return withSettings(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING + MEMORY);
 }
 

@@ -35,6 +35,7 @@ declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
     /** How many of them belong to a name. */
     getSize(): number;
     addCapacity(files: number): Promise<number>;
+    close(): Promise<void>;
     jDelete(name: string, alsoInFolder: number): number;
     /** The engine asks these of an open file. They answer 0 when all is well. */
     jRead(file: number, bytes: Uint8Array, at: number): number;
