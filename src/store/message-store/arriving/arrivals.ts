@@ -96,7 +96,7 @@ function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessa
   return Boolean(deletedAt || (editedAt && editedAt !== before.editedAt));
 }
 
-/** Somebody let the old messages vanish at another time: also those that do not come along. */
+/** Somebody has let the old messages vanish at another time, also those that do not come along. */
 const vanishesAnew = ({ expiresAt }: MessageEnvelope, before: StoredMessage | undefined) =>
   before !== undefined && (expiresAt ?? null) !== before.expiresAt;
 
@@ -196,11 +196,12 @@ export async function ingestInboxMessages(
     conversation.type === 'system',
   );
   if (readUpTo) learnOwnRead(conversationId, readUpTo);
-  const changed = ordered.filter((envelope) => isChanged(envelope, stored.get(envelope.id)));
+  const timed = ordered.filter((envelope) => vanishesAnew(envelope, stored.get(envelope.id)));
+  const changed = ordered.filter(
+    (envelope) => timed.includes(envelope) || isChanged(envelope, stored.get(envelope.id)),
+  );
   if (changed.length > 0) await applyMessageChanges(conversationId, changed);
-  if (ordered.some((envelope) => vanishesAnew(envelope, stored.get(envelope.id)))) {
-    void syncMessageChanges(conversationId, { isOpened: false });
-  }
+  if (timed.length > 0) void syncMessageChanges(conversationId, { isOpened: false });
 
   const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
   const records = takeInEnvelopes(arrived);

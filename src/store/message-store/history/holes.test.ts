@@ -107,3 +107,12 @@ test('so does a device that heard of nothing at that moment', async () => {
   await ingestInboxMessages('chat', newest as unknown as MessageEnvelope[], 0);
   await expect.poll(async () => (await getMessageById('message-9'))?.deletedAt).toBe(expiresAt);
 });
+
+test('a message has its new time as soon as the list does, also where no change tells of it', async () => {
+  await upsertMessages(upTo(145, 136));
+  await syncMessageChanges('chat'); // from now on only changes are told, and there are none
+  history = history.map((record) => ({ ...record, expiresAt }));
+  const newest = history.slice(-10).map(({ messageId: id, ...record }) => ({ ...record, id }));
+  await ingestInboxMessages('chat', newest as unknown as MessageEnvelope[], 0);
+  expect((await getMessageById('message-145'))?.expiresAt).toBe(expiresAt);
+});
