@@ -18,7 +18,7 @@ import { updateKeyState } from '../decode';
 import { pauseAfterFailure } from '../history/history-pauses';
 import { advanceSyncState, fetchPage, fillHistoryGap } from '../history/pages';
 import { noteDelivery } from '../reading/acknowledgement';
-import { learnOwnRead } from '../reading/own-marks';
+import { learnOwnRead, ownReadMark } from '../reading/own-marks';
 import { findFirstUnread, loadReadCursors } from '../reading/read';
 import { messageState } from '../state';
 import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';
@@ -77,10 +77,12 @@ export async function openConversation(
 export function hasFreshPreload(conversationId: string): boolean {
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.isLoadingInitial || timeline.rows.length === 0) return false;
-  const firstUnread = findFirstUnread(conversationId, timeline.rows);
-  if (firstUnread) return firstUnread.sequence === timeline.unreadAnchorSequence;
   const { conversations } = useConversationListStore.getState();
-  return !conversations.find((chat) => chat.conversationId === conversationId)?.unreadCount;
+  const unreadCount = conversations.find((chat) => chat.conversationId === conversationId)?.unreadCount;
+  // As long as nobody has told how far the user has read, every message looks unread.
+  if (unreadCount === 0 && ownReadMark(conversationId) === null) return true;
+  const firstUnread = findFirstUnread(conversationId, timeline.rows);
+  return firstUnread ? firstUnread.sequence === timeline.unreadAnchorSequence : !unreadCount;
 }
 
 function begin(conversationId: string, options: Required<OpenOptions>): Opening {

@@ -4,7 +4,8 @@ import { contextOfDetail } from '@/messaging/chat-context';
 import { updateConversationUnreadCount, upsertLocalConversation } from '@/storage/conversations';
 import { readUnreadState, upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
-import { ownReadMark, useMessageStore } from '..';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { hasFreshPreload, ownReadMark, useMessageStore } from '..';
 import { catchUp } from '../history/catch-up';
 import { keepReaderPlace } from './openings';
 
@@ -61,6 +62,15 @@ test('what comes with the opening of a chat is not taken for read because the li
   await useMessageStore.getState().openConversation(context);
   expect(useMessageStore.getState().byConversation.chat?.rows).toHaveLength(1);
   expect(ownReadMark('chat')).toBeNull();
+});
+
+test('a chat in which nothing waits is drawn at once, although nobody has told how far it was read', async () => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '1' }));
+  await upsertMessages([message(1)]);
+  await useConversationListStore.getState().refreshFromLocal();
+  await useMessageStore.getState().preloadConversation('chat');
+  expect(hasFreshPreload('chat')).toBe(true);
 });
 
 test.each([0, 10])(
