@@ -218,20 +218,17 @@ function TopLine({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
   );
 }
 
-/** What the newest message of the open chat says that the list does not know yet. */
-const useOwnText = (chat: LocalConversationRecord) =>
-  useMessageStore((state) =>
-    chat.type === 'system' ? null : textAheadOfList(state.byConversation[chat.conversationId]?.rows[0], chat),
+/** Of a chat that was opened lately: it may be newer than what the list knows. Nobody writes among notices. */
+const useNewestRow = ({ type, conversationId }: LocalConversationRecord) =>
+  useMessageStore(({ byConversation }) =>
+    type === 'system' ? undefined : byConversation[conversationId]?.rows[0],
   );
 
 /** How far the user's own last message got. Groups show it in the chat only. */
 function DeliveryMark({ chat }: { chat: LocalConversationRecord }) {
   const ownId = useAuthStore((state) => state.user?.id);
-  const isLeaving = useMessageStore(
-    ({ byConversation }) =>
-      chat.type !== 'system' && isOnItsWay(byConversation[chat.conversationId]?.rows[0]),
-  );
-  if (isLeaving) return <PendingClock size={14} />;
+  const newest = useNewestRow(chat);
+  if (isOnItsWay(newest)) return <PendingClock size={14} />;
   if (chat.type !== 'direct' || !ownId || chat.lastMessageSenderId !== ownId) return null;
   return <ReadMark chat={chat} ownId={ownId} />;
 }
@@ -285,7 +282,7 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
 function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const names = chat.type === 'group' && !chat.isChannel;
-  const ownText = useOwnText(chat);
+  const ownText = textAheadOfList(useNewestRow(chat), chat);
   const isComplete = useConversationListStore((state) => state.isComplete);
   const sender = useSenderName(chat, names && isComplete);
   const topics = useTopicsLine(chat);
