@@ -76,7 +76,7 @@ function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) 
   return <View />;
 }
 
-function SlidingChat({ chatId, messageId, jumpAt, search, fromPush }: ChatRouteParams) {
+function SlidingChat({ chatId, messageId, jumpAt, search, atUnread }: ChatRouteParams) {
   const styles = useStyles();
   const layer = useRef<ComponentRef<typeof View>>(null);
   const { offset, hasComeIn, isLeaving, slideIn } = useSlide(layer);
@@ -86,7 +86,7 @@ function SlidingChat({ chatId, messageId, jumpAt, search, fromPush }: ChatRouteP
     <Animated.View ref={layer} style={[styles.layer, { transform: [{ translateX: offset }] }]}>
       <ConversationMessageView
         chatId={chatId}
-        targetMessageId={fromPush === 'unread' ? undefined : messageId}
+        targetMessageId={atUnread ? undefined : messageId}
         jumpAt={jumpAt}
         startInSearch={search === '1'}
         isLeaving={isLeaving}

@@ -200,5 +200,9 @@ test('a notification of a message that is not here yet waits for the sync, but n
   expect(router.navigate).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(200);
   await opening;
-  expect(router.navigate.mock.calls[0]![0].params).toEqual({ chatId: 'elsewhere', fromPush: 'unread' });
+  expect(router.navigate.mock.calls[0]![0].params).toEqual({
+    chatId: 'elsewhere',
+    fromPush: '1',
+    atUnread: '1',
+  });
 });

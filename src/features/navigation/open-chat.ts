@@ -234,7 +234,8 @@ function navigate(conversationId: string, options: ChatOpenOptions) {
   const params: ChatRouteParams = {
     chatId: conversationId,
     ...(messageId && isWanted && { messageId }),
-    ...(fromPush && { fromPush: opensAtUnread ? 'unread' : '1' }),
+    ...(fromPush && { fromPush: '1' }),
+    ...(opensAtUnread && { atUnread: '1' }),
     ...(search && { search: '1' }),
     ...(from && { from }),
   };

@@ -95,8 +95,10 @@ export type ChatRouteParams = {
   chatId: string;
   /** The message to jump to and highlight. */
   messageId?: string;
-  /** Opened from a notification: the way back leads to the list of chats. On a phone "unread" wins over `messageId`. */
-  fromPush?: '1' | 'unread';
+  /** Opened from a notification: the way back leads to the list of chats. */
+  fromPush?: '1';
+  /** On a phone the first unread message wins over `messageId`. */
+  atUnread?: '1';
   search?: '1';
   from?: 'feed';
   /** A time; with a new one the screen jumps to the same message again. */
