@@ -160,10 +160,11 @@ export function TimelineList({
     return ownWay.isGliding() || (last.current !== null && last.current.toEnd <= AT_END_PX);
   };
 
-  const losesDate = useRef(false);
-  list.shouldAdjustScrollPositionOnItemSizeChange = ({ start: top, end }) => {
+  /** The one entry that loses its date now. What is drawn with that has reasons of its own. */
+  const losesDate = useRef<TimelineEntry['key'] | null>(null);
+  list.shouldAdjustScrollPositionOnItemSizeChange = ({ key, start: top, end }) => {
     const offset = list.scrollOffset ?? 0;
-    if (losesDate.current) return top <= offset + PADDING;
+    if (key === losesDate.current) return top <= offset + PADDING;
     return staysAtEnd() || (isJustDrawn.current ? top < offset : end <= offset);
   };
   /** Older messages of the same day take the date from the one that was the first. Its text stays where it is. */
@@ -174,9 +175,9 @@ export function TimelineList({
     if (!first?.date || !now || now.date || !height) return;
     // At once, for it may not be drawn; but only when all the others are.
     queueMicrotask(() => {
-      losesDate.current = true;
+      losesDate.current = now.key;
       list.resizeItem(index, height + heightOf(now) - heightOf(first));
-      losesDate.current = false;
+      losesDate.current = null;
     });
   };
 
