@@ -5,6 +5,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { loneScreen } from './lone-screen';
 import { BareScreenOnItsWay, TitledScreenOnItsWay } from './screen-on-its-way';
+import { UnlessHidden } from './unless-hidden';
 
 type Options = React.ComponentProps<typeof Stack.Screen>['options'];
 
@@ -96,9 +97,12 @@ type Layout = NonNullable<React.ComponentProps<typeof Stack>['screenLayout']>;
 
 const layout: Layout = ({ children, route, options }) => {
   const onItsWay = options.headerShown === false ? BareScreenOnItsWay : TitledScreenOnItsWay;
+  const { chatId } = (route.params ?? {}) as { chatId?: string };
+  const closesItself = route.name === 'chats/[chatId]'; // and does not wait for the list
+  const screen = chatId && !closesItself ? <UnlessHidden chatId={chatId}>{children}</UnlessHidden> : children;
   return (
     <SuspenseFallbackContext value={route.name === '(tabs)' ? undefined : onItsWay}>
-      {loneScreen({ children })}
+      {loneScreen({ children: screen })}
     </SuspenseFallbackContext>
   );
 };

@@ -146,12 +146,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       await forThisAccount(removal);
       if (!isWhole) void runInboxSync('foreground'); // the server answers while the list is being drawn
       const [chats] = await forThisAccount(hasWithheldSpaces() ? readTop() : top);
+      await secret;
       // Without any, only the whole list tells whether there are none.
       if (!isWhole && chats.length > 0) {
         show(chats);
         set({ isLoadingInitial: false });
       }
-      await Promise.all([refreshFromLocal(), secret]);
+      await refreshFromLocal();
     } catch (error) {
       log('loadLocalFirst: local cache unavailable — continuing with server sync only', { error });
       set({ isLoadingInitial: false });

@@ -19,8 +19,9 @@ vi.mock('../contract', () => ({
 }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
+let mayBeDrawn: boolean;
 function Chat() {
-  useHiddenChatGuard();
+  mayBeDrawn = !useHiddenChatGuard();
   return null;
 }
 let root: Root;
@@ -70,10 +71,18 @@ test('it stays when it was taken out of the folder', async () => {
   expect(returnToList).not.toHaveBeenCalled();
 });
 
-test('the comments below a post close with its channel', async () => {
-  useConversationListStore.setState({ secretIds: new Set(['channel']) });
+test('the comments below a post wait until it is known whether its channel is hidden, and close with it', async () => {
   store.setState({ detail: { secret: false, discussionParentConversationId: 'channel' } });
+  const read = (...secretIds: string[]) =>
+    act(async () =>
+      useConversationListStore.setState({ isLoadingInitial: false, secretIds: new Set(secretIds) }),
+    );
   await open();
+  expect(mayBeDrawn).toBe(false);
+  await read();
+  expect(mayBeDrawn).toBe(true);
+  expect(returnToList).not.toHaveBeenCalled();
+  await read('channel');
   expect(returnToList).toHaveBeenCalledOnce();
 });
 

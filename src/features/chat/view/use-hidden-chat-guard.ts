@@ -25,11 +25,12 @@ export function useHiddenChatGuard(): boolean {
   );
   const isLocked =
     !isShown(view.chatId) || Boolean(parentId && !isShown(parentId)) || (isSecret && !isListed && !revealed);
+  const areListsRead = useConversationListStore(({ isLoadingInitial }) => !isLoadingInitial);
   useEffect(() => (isSecret ? noteListening() : undefined), [isSecret]);
   useEffect(() => {
     if (isLocked) returnToList(view);
   }, [isLocked, view]);
-  return isLocked;
+  return isLocked || Boolean(parentId && !areListsRead); // they tell whether the channel is a hidden one
 }
 
 /** Whoever listens touches nothing. Music from elsewhere may go on for hours without anybody. */

@@ -6,7 +6,6 @@ import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail } from '@/model/types/chats';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
-import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type Group, useGroup } from './use-group';
 
@@ -73,17 +72,6 @@ test('a known group whose people cannot be loaded says so', async () => {
   api.getConversationMembers.mockRejectedValue(new TypeError('Network request failed'));
   await act(async () => show(createElement(People)));
   expect(document.body.textContent).toBe('Не удалось загрузить участников');
-});
-
-test('a hidden group is there only while its folder is open', async () => {
-  device.getPreparedConversationOpenDetail.mockReturnValue(null);
-  device.prepareConversationOpenDetail.mockResolvedValue({ id: 'chat', secret: true });
-  api.getConversation.mockReturnValue(new Promise(() => {}));
-  await act(async () => show(createElement(People)));
-  expect(shownGroup.detail).toBeNull();
-  act(() => useHiddenChatsStore.setState({ revealed: true }));
-  expect(shownGroup.detail).toMatchObject({ id: 'chat' });
-  act(() => useHiddenChatsStore.setState({ revealed: false }));
 });
 
 test('name and description open when their key comes', async () => {

@@ -17,7 +17,6 @@ import {
   setLocalConversationDescription,
 } from '@/storage/conversations';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
-import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useContents } from '@/ui/use-contents';
 
@@ -43,8 +42,6 @@ export function useGroup(chatId: string | undefined) {
   const [answers] = useState(createFreshAnswers);
 
   const ofServer = useRef<ConversationDetail | null>(null);
-  // A page that was reloaded at its address is left once the lists have been read.
-  const isClosed = useHiddenChatsStore(({ revealed }) => !revealed && detail?.secret === true);
 
   const load = async (id: string) => {
     const showDetail = (fresh: ConversationDetail) => {
@@ -113,7 +110,7 @@ export function useGroup(chatId: string | undefined) {
   );
 
   return {
-    detail: isClosed ? null : detail,
+    detail,
     members,
     /** For what neither the device nor the server has told. */
     missing: isDeviceRead ? missing : { ...missing, failure: null },
