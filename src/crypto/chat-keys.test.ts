@@ -138,6 +138,37 @@ test('the first text gives others its key, and asks for nothing that was asked w
   expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
 });
 
+test.each(['stays as it is', 'gets another member'])(
+  'after a lost answer everybody reads the first message, whose key was sealed before the group %s',
+  async (change) => {
+    const { people } = await createPeople();
+    const boris = await signIn(people[1]);
+    const late = await signIn(await server.createAccount());
+    const anna = await signIn(people[0]);
+    const creator = await signInDirectly(server, people[0], { device: false });
+    const group = { memberIds: [boris.userId] };
+    const chat = (await ask(creator, 'POST /conversations/group', group)).conversation.id;
+    await server.control('POST', '/clock', { advanceMs: 61_000 }); // the server lets no key leave older devices out
+    await anna.lookUpSendKey(chat, 10_000);
+    const readers = [boris];
+    if (change === 'gets another member') {
+      await ask(creator, `POST /conversations/${chat}/members`, { userId: late.userId });
+      readers.push(late);
+    }
+    const { fetch } = globalThis;
+    vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+      const answer = await fetch(...request);
+      if (String(request[0]).endsWith('/activate') && answer.ok) throw new TypeError();
+      return answer;
+    });
+    await expect(anna.seal(chat, 'Привет')).rejects.toThrow();
+    vi.unstubAllGlobals();
+    const message = await anna.seal(chat, 'Привет');
+    expect(message).toMatchObject({ keyVersion: 1 });
+    for (const reader of readers) expect(await reader.open(message)).toMatchObject({ text: 'Привет' });
+  },
+);
+
 test('devices that make the first key at the same moment end with one', async () => {
   const { people, chat } = await createPeople();
   const devices = [await signIn(people[0]), await signIn(people[1]), await signIn(people[1])];
@@ -544,15 +575,17 @@ test('a key that could not be fetched is fetched once the connection is back', a
   expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
 });
 
-test('a key that finds no room on the device is there once there is some', async () => {
+test('a key that finds no room on the device serves until the app ends, and is fetched again then', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const message = await anna.seal(chat, 'Привет');
   const full = new DOMException('no room', 'QuotaExceededError');
   const write = vi.spyOn(await import('@/platform/secure-store'), 'setItem').mockRejectedValue(full);
-  expect(await boris.open(message)).toMatchObject({ status: 'missing_session' });
-  await sleep(100); // the others are asked behind
+  expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
+  expect(await boris.seal(chat, 'Ответ')).toMatchObject({ keyVersion: 1 });
   write.mockRestore();
-  boris.forgetMissedKeys();
+  boris.setActiveAccountScope(null);
+  boris.setActiveAccountScope(boris.userId);
+  expect(await boris.getE2eChatKey(chat, 1)).toBeNull();
   expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
 });

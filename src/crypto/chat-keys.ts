@@ -138,7 +138,10 @@ setBackupRenewal(async ({ kid }) => {
 onChannelEvent('connected', () => offerAgain(listLeftKeys()));
 
 export async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
-  await writeStoredKey(account, storeIdOf(conversationId, slot), key);
+  await writeStoredKey(account, storeIdOf(conversationId, slot), key).catch((error) => {
+    // The server keeps it in an envelope or a backup for the next start.
+    log('a key was not stored', { conversationId, error: String(error) });
+  });
   account.check();
   chatMemory().missing.delete(missIdOf(conversationId, key.keyVersion, slot));
   if (!slot) rememberKeyedChat(conversationId);
@@ -277,17 +280,17 @@ export async function pullEnvelopes(account: AccountWork, conversationId: string
       senders = await findSenders(account, conversationId, { force: true }).catch(() => senders);
       areNewest = true;
     }
-    let key: ChatKey | null = null;
-    try {
-      const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
-      key = await openKeyEnvelope(encryptedKey, context, identity, senders);
+    const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
+    const key = await openKeyEnvelope(encryptedKey, context, identity, senders).catch((error) => {
+      log('an envelope did not open', { conversationId, keyVersion, error: String(error) });
+      return null;
+    });
+    if (key) {
       await storeKey(account, conversationId, slot ?? '', key);
       storedCount++;
-    } catch (error) {
-      log('no key from an envelope', { conversationId, keyVersion, error: String(error) });
+    } else if (isFromAny(senders, encryptedKey)) {
       const missing = missingKey(conversationId, keyVersion, slot ?? '');
-      // A good one that finds no room on the device stays on the server until there is some.
-      if (!key && isFromAny(senders, encryptedKey) && missing.unopened?.keyId !== keyId) {
+      if (missing.unopened?.keyId !== keyId) {
         missing.unopened = { keyId, isTold: false };
         isLacking ||= missing.missedAt !== undefined;
       }

@@ -31,6 +31,7 @@ export async function readStoredKey(storeId: string, keyVersion: number): Promis
   return key;
 }
 
+/** Rejects when the key finds no room on the device; until the app ends it can be read all the same. */
 export async function writeStoredKey(
   account: AccountWork,
   storeId: string,
@@ -38,6 +39,8 @@ export async function writeStoredKey(
 ): Promise<void> {
   account.check();
   const known = knownKeys();
-  await setE2eChatKey(storeId, key.keyVersion, JSON.stringify({ kid: key.kid, key: bytesToBase64(key.key) }));
-  known.set(nameOf(storeId, key.keyVersion), key);
+  const text = JSON.stringify({ kid: key.kid, key: bytesToBase64(key.key) });
+  await setE2eChatKey(storeId, key.keyVersion, text).finally(() =>
+    known.set(nameOf(storeId, key.keyVersion), key),
+  );
 }
