@@ -26,6 +26,8 @@ const MAX_ATTEMPTS = 3;
 /** 409 and 400: another device made the version. 403: a device that the state names has left. */
 const LOST_RACE = [409, 400, 403];
 const ENVELOPES_PER_REQUEST = 200;
+/** More would keep a phone busy for seconds, and anew with each state that is asked for while somebody writes. */
+const MOST_SEALED_AHEAD = 20;
 
 export class E2eKeyUnavailableError extends Error {
   override name = 'E2eKeyUnavailableError';
@@ -200,7 +202,7 @@ export async function lookUpSendKey(conversationId: string, forMs: number): Prom
   const state = await lookUpE2eState(beginAccountWork(), conversationId, { forMs }).catch(() => null);
   if (typeof state?.keyVersion === 'number') {
     await getChatKey(conversationId, state.keyVersion).catch(() => null);
-  } else if (state?.eligible) {
+  } else if (state?.eligible && state.devices.length <= MOST_SEALED_AHEAD) {
     const sealing = sealNext(conversationId, state);
     sealedAhead.set(state, sealing);
     sealing.catch(() => sealedAhead.delete(state)); // the message tries again
