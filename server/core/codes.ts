@@ -21,7 +21,7 @@ interface SentCode {
   code: string;
   sentAt: number;
   expiresAt: number;
-  /** Of each client address that has asked for the code, and without one of all others together. */
+  /** Each client address that has asked for the code has its own; all others share those of `undefined`. */
   attemptsLeft: Map<string | undefined, number>;
 }
 
