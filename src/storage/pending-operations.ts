@@ -1,8 +1,8 @@
-import { perAccount } from '@/core/account-store';
 import type { ConversationPrefs } from '@/model/types/chats';
 import { parseJson } from '@/tools/parse-json';
 import { isDeviceFull } from './db-errors';
 import { type Transaction, writeTransaction } from './db-queues';
+import { forgetDone, isDone, noteDone } from './done-operations';
 import { getAccountDb, type LocalDb } from './local-db';
 import { LISTED } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
@@ -26,8 +26,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
         'SELECT * FROM pending_operations WHERE dedupeKey = ?',
         [dedupeKey],
       );
-      if (older && !accountLeft().has(older.operationId))
-        payload = { ...readPayload(older.payload), ...payload };
+      if (older && !isDone(older.operationId)) payload = { ...readPayload(older.payload), ...payload };
     }
     await raw.run('DELETE FROM pending_operations WHERE dedupeKey = ?', [dedupeKey]);
     await raw.run(
@@ -50,7 +49,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
 export async function listPendingOperations(): Promise<PendingOperation[]> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations ORDER BY createdAt, rowid');
-  return withoutLeft(rows).map((row) => ({ ...row, payload: readPayload(row.payload) }));
+  return withoutDone(rows).map((row) => ({ ...row, payload: readPayload(row.payload) }));
 }
 
 /** Settings that may have to wait. */
@@ -70,7 +69,7 @@ export async function readWaitingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map
     "SELECT * FROM pending_operations WHERE kind = 'conversation_prefs'",
   );
   return new Map(
-    withoutLeft(rows).map(({ conversationId, payload }) => {
+    withoutDone(rows).map(({ conversationId, payload }) => {
       const prefs: WaitingPrefs = readPayload(payload) ?? {};
       // A mute without an end replaces one that had an end.
       return [conversationId, 'muted' in prefs ? { mutedUntil: null, ...prefs } : prefs];
@@ -88,30 +87,28 @@ export async function undoWaitingHides(db: Transaction, conversationIds: string[
   );
 }
 
-/** Deleted, though a full device has them still. Sent once more they would undo what has been changed since. */
-const accountLeft = perAccount(() => new Set<string>());
-
-function withoutLeft(rows: StoredOperation[]): StoredOperation[] {
-  const left = accountLeft();
-  return rows.filter(({ operationId }) => !left.has(operationId));
-}
+const withoutDone = (rows: StoredOperation[]) => rows.filter(({ operationId }) => !isDone(operationId));
 
 export async function deletePendingOperation(operationId: string): Promise<void> {
-  accountLeft().add(operationId);
-  await deleteLeftOperations();
+  await deleteDone(await getAccountDb(), [operationId]);
 }
 
-/** Does nothing while there is no room. */
+/** What a full device could not. Does nothing while there is still no room. */
 export async function deleteLeftOperations(): Promise<void> {
-  const left = accountLeft();
-  if (left.size === 0) return;
-  const ids = [...left];
   const db = await getAccountDb();
+  const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations');
+  const left = rows.map(({ operationId }) => operationId).filter(isDone);
+  if (left.length > 0) await deleteDone(db, left);
+}
+
+async function deleteDone(db: LocalDb, operationIds: string[]): Promise<void> {
+  const ids = JSON.stringify(operationIds);
   try {
-    await db.run(`DELETE FROM pending_operations WHERE operationId IN ${LISTED}`, [JSON.stringify(ids)]);
-    for (const id of ids) left.delete(id);
+    await db.run(`DELETE FROM pending_operations WHERE operationId IN ${LISTED}`, [ids]);
+    forgetDone(operationIds);
   } catch (error) {
     if (!isDeviceFull(error)) throw error;
+    noteDone(operationIds);
   }
 }
 
