@@ -128,6 +128,21 @@ test('what a full device cannot forget is sent once, and holds up nothing', asyn
   expect(await db.getAll('SELECT * FROM pending_operations')).toEqual([]);
 });
 
+test('what a busy server does not take from a full device follows after a pause', async () => {
+  await queueMessageEdit('c', 'm', 'x');
+  await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE UPDATE ON pending_operations
+    BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  const refuse = vi.fn(() => new ApiError(503));
+  answer = refuse;
+  vi.advanceTimersByTime(3000);
+  await vi.waitFor(() => expect(refuse).toHaveBeenCalled());
+  answer = () => ({});
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(30_000);
+    expect(sent).toEqual(['patch messages/m {"ciphertext":"x"}']);
+  });
+});
+
 test('what waits goes out also behind the decoy PIN, but for what was done to made-up chats', async () => {
   vi.mocked(apiClient.put).mockRestore();
   vi.mocked(apiClient.patch).mockRestore();

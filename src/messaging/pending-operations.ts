@@ -285,8 +285,8 @@ async function send(operation: PendingOperation): Promise<Outcome> {
     await perform(operation);
   } catch (error) {
     if (isRetriableRequestFailure(error)) {
+      flushLater(attemptCount + 1); // first: a full device cannot note the failure
       await recordPendingOperationFailure(operationId, String(error));
-      flushLater(attemptCount + 1);
       const isBusy = error instanceof ApiError && error.status !== 500;
       return isBusy || attemptCount + 1 < UNCLEAR_FAILURES_MAX ? 'unreachable' : 'failed';
     }
