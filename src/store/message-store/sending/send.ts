@@ -55,7 +55,10 @@ const accountWriting = perAccount(() => new Map<string, Promise<void>>());
 /** A text that has everything at hand leaves after some 25 promises. */
 const TURNS_TO_LEAVE = 50;
 
-/** React draws as soon as the press has been dealt with: the request would stand behind the whole list. */
+/**
+ * React draws as soon as the press has been dealt with: the request would stand behind the whole list. Nothing drawn is seen
+ * before all promises at hand have had their turns, so the bubble comes no later.
+ */
 async function letLeave() {
   for (let turn = 0; turn < TURNS_TO_LEAVE; turn += 1) await null;
 }
