@@ -183,11 +183,7 @@ export async function writeArchive(archive: ConversationDetail[], newerHere: Wat
   const archived = new Set(archive.map(({ id }) => id));
   const others = [...local.keys()].filter((id) => !archived.has(id));
   if (others.length === 0 || (await newerHere()).places) return;
-  const guard = accountGuard();
-  for (const conversationId of others) {
-    guard();
-    await setLocalConversationArchived(conversationId, false);
-  }
+  for (const conversationId of others) await setLocalConversationArchived(conversationId, false);
 }
 
 async function writeSecret(secret: ConversationDetail[], newerHere: Watch) {
