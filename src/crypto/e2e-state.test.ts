@@ -13,9 +13,9 @@ async function startApp(answer: object | { status: number; message: string }) {
     return answer as never;
   });
   const { beginAccountWork } = await import('./account-work');
-  const { lookUpE2eState } = await import('./e2e-state');
+  const { isKeyedChat, lookUpE2eState } = await import('./e2e-state');
   const lookUp = (id: string, forMs = 0) => lookUpE2eState(beginAccountWork(), id, { forMs });
-  return { requests: get.mock.calls, lookUp };
+  return { requests: get.mock.calls, lookUp, isKeyedChat };
 }
 
 test.each([
@@ -50,4 +50,14 @@ test.each([
   const { lookUp, requests } = await startApp({ status: 404, message });
   expect([await lookUp('c1'), await lookUp('c2')]).toEqual([null, null]);
   expect(requests).toHaveLength(count);
+});
+
+test('that a chat has a key is not forgotten where it finds no room on the device', async () => {
+  const { lookUp, isKeyedChat } = await startApp({ ...chat, keyVersion: 1, keyId: 'k1' });
+  const write = vi
+    .spyOn(await import('@/platform/secure-store'), 'setItem')
+    .mockRejectedValueOnce(new Error());
+  await lookUp('c1');
+  await Promise.allSettled(write.mock.results.map(({ value }) => value));
+  expect(await isKeyedChat('c1')).toBe(true);
 });

@@ -40,8 +40,8 @@ const INELIGIBLE_LIFETIME_MS = 300_000;
 let serverHasNoKeys = false;
 
 const cachedStates = perAccount(() => new Map<string, { state: E2eState; at: number }>());
-/** Chats noted as keyed since the sign-in. */
-const notedChats = perAccount(() => new Set<string>());
+/** Chats that were seen to have a key since the sign-in, and whether the device has noted it. */
+const keyedChats = perAccount(() => new Map<string, boolean>());
 
 /**
  * Null for a chat without such a state. Rejects when the server could not be asked. `forMs`: for so long the answer is to
@@ -107,15 +107,15 @@ export async function sealAndPost<Answer>(
 
 /** From now on nothing goes into this chat unsealed, whatever a server says. */
 export function rememberKeyedChat(conversationId: string) {
-  const noted = notedChats();
-  if (noted.has(conversationId)) return;
-  noted.add(conversationId);
+  const keyed = keyedChats();
+  if (keyed.get(conversationId)) return;
+  keyed.set(conversationId, true);
   noteChatKey(conversationId).catch((error) => {
-    noted.delete(conversationId);
+    keyed.set(conversationId, false); // it is tried again with the next answer
     log('a keyed chat was not noted', { conversationId, error: String(error) });
   });
 }
 
 export async function isKeyedChat(conversationId: string): Promise<boolean> {
-  return notedChats().has(conversationId) || hasHadChatKey(conversationId);
+  return keyedChats().has(conversationId) || hasHadChatKey(conversationId);
 }
