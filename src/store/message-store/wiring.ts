@@ -21,7 +21,7 @@ import { setConversationPreviewRefresher } from '@/store/conversation-list-store
 import { createDevLogger } from '@/tools/dev-logger';
 import { sideBySide } from '@/tools/side-by-side';
 import { ingestInboxMessages, previewInboxMessages } from './arriving/arrivals';
-import { resyncActiveConversation, syncMessageChanges } from './arriving/change-feed';
+import { resyncActiveConversation, syncMessageChanges, tellsNewTime } from './arriving/change-feed';
 import {
   handleConversationCleared,
   handleIncomingDeleted,
@@ -122,11 +122,9 @@ const logged =
   (event: Event): void =>
     void handle(event).catch((error) => log('event not handled', { error }));
 
-/** Of a time that the messages before it get, too, only the notice tells. */
 async function hearNew(event: NewMessageEvent): Promise<void> {
   await handleIncomingNew(event);
-  const notice = event.message.systemNoticePayload?.type;
-  if (notice === 'AUTO_DELETE_CHANGED') await syncMessageChanges(event.conversationId, { isOpened: false });
+  if (tellsNewTime(event.message)) await syncMessageChanges(event.conversationId, { isOpened: false });
 }
 
 function redecode(conversationId: string | null): void {

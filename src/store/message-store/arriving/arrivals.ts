@@ -28,7 +28,7 @@ import { markFromCount } from '../reading/read';
 import { isChatInView } from '../reading/visibility';
 import { areNeighbours, bySequenceAscending, compareSequences } from '../timeline/chain';
 import type { DecodeResult } from '../types';
-import { applyMessageChanges, syncMessageChanges } from './change-feed';
+import { applyMessageChanges, syncMessageChanges, tellsNewTime } from './change-feed';
 import { mentionsOwnUser } from './mentions';
 import { takeInEnvelopes } from './stored-messages';
 import { takeOver } from './take-over';
@@ -90,15 +90,33 @@ async function bumpUnreadFromPush(
   }));
 }
 
-/** Whether a message was edited or deleted while the device heard of nothing. */
+/** Edited or deleted. */
 function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessage | undefined): boolean {
   if (!before || before.deletedAt) return false;
   return Boolean(deletedAt || (editedAt && editedAt !== before.editedAt));
 }
 
-/** Somebody has let the old messages vanish at another time, also those that do not come along. */
 const vanishesAnew = ({ expiresAt }: MessageEnvelope, before: StoredMessage | undefined) =>
   before !== undefined && (expiresAt ?? null) !== before.expiresAt;
+
+/** What has become of messages that are here already, while the device heard of nothing. */
+async function takeChanges(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+  stored: Map<string, StoredMessage>,
+): Promise<void> {
+  const timed = envelopes.filter((envelope) => vanishesAnew(envelope, stored.get(envelope.id)));
+  const changed = envelopes.filter(
+    (envelope) => timed.includes(envelope) || isChanged(envelope, stored.get(envelope.id)),
+  );
+  if (changed.length > 0) await applyMessageChanges(conversationId, changed);
+  const isToldAnew = envelopes.some((envelope) => !stored.has(envelope.id) && tellsNewTime(envelope));
+  const hasOlder = async () => (await readChainDesc(conversationId, null, 1)).length > 0;
+  // Those that do not come along vanish at another time, too.
+  if (timed.length > 0 || (isToldAnew && (await hasOlder()))) {
+    void syncMessageChanges(conversationId, { isOpened: false });
+  }
+}
 
 /** Whether the messages open only after others that are not here yet. `arrived`: the oldest first. */
 async function mustWaitForOlder(conversationId: string, arrived: MessageEnvelope[]): Promise<boolean> {
@@ -196,12 +214,7 @@ export async function ingestInboxMessages(
     conversation.type === 'system',
   );
   if (readUpTo) learnOwnRead(conversationId, readUpTo);
-  const timed = ordered.filter((envelope) => vanishesAnew(envelope, stored.get(envelope.id)));
-  const changed = ordered.filter(
-    (envelope) => timed.includes(envelope) || isChanged(envelope, stored.get(envelope.id)),
-  );
-  if (changed.length > 0) await applyMessageChanges(conversationId, changed);
-  if (timed.length > 0) void syncMessageChanges(conversationId, { isOpened: false });
+  await takeChanges(conversationId, ordered, stored);
 
   const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
   const records = takeInEnvelopes(arrived);

@@ -75,6 +75,10 @@ async function renewMessages(conversationId: string, isOpened: boolean): Promise
 
 const next = (sequence: string) => String(BigInt(sequence) + 1n);
 
+/** No event says that the messages before it vanish at another time, too: only this notice does. */
+export const tellsNewTime = ({ systemNoticePayload }: MessageEnvelope): boolean =>
+  systemNoticePayload?.type === 'AUTO_DELETE_CHANGED';
+
 export async function syncMessageChanges(conversationId: string, { isOpened = true } = {}): Promise<void> {
   const running = worldRequests();
   if (!changesSupported || running.has(conversationId)) return;

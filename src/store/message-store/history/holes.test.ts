@@ -100,11 +100,18 @@ test('a chat that nobody has opened yet learns when all its messages are to vani
     .toEqual([expiresAt, expiresAt]);
 });
 
-test('so does a device that heard of nothing at that moment', async () => {
-  await upsertMessages(upTo(145, 9));
+test.each([
+  ['at that moment', 145],
+  ['for so long that the newest messages are all new to it', 135],
+])('so does a device that heard of nothing %s', async (_how, reached) => {
+  await upsertMessages(upTo(reached, 9));
   history = history.map((record) => ({ ...record, deletedAt: expiresAt, expiresAt }));
   const newest = history.slice(-10).map(({ messageId: id, ...record }) => ({ ...record, id }));
-  await ingestInboxMessages('chat', newest as unknown as MessageEnvelope[], 0);
+  const systemNoticePayload = { type: 'AUTO_DELETE_CHANGED' };
+  const told = newest.map((envelope, index) =>
+    index === 3 ? { ...envelope, systemNoticePayload } : envelope,
+  );
+  await ingestInboxMessages('chat', told as unknown as MessageEnvelope[], 0);
   await expect.poll(async () => (await getMessageById('message-9'))?.deletedAt).toBe(expiresAt);
 });
 
