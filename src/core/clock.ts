@@ -1,5 +1,18 @@
 import { useSyncExternalStore } from 'react';
 
+/** Server time minus local time, as the last answer told it. */
+let serverClockOffsetMs = 0;
+
+export const learnServerTime = (time: number) => {
+  serverClockOffsetMs = time - Date.now();
+};
+
+/**
+ * For every moment that comes from the server or goes there, like the end of a mute: devices may be hours off. To the
+ * second.
+ */
+export const serverNow = () => Date.now() + serverClockOffsetMs;
+
 /*
  * For what tells how long ago something was: nobody else draws it again. The compiler keeps a text as long as all that
  * goes into it is the same, so the time has to be handed on.
@@ -25,7 +38,8 @@ function subscribe(listener: () => void): () => void {
 
 /** When the present minute began. */
 export const useMinute = (): number =>
-  useSyncExternalStore(subscribe, () => Math.floor(Date.now() / STEP_MS) * STEP_MS);
+  useSyncExternalStore(subscribe, () => Math.floor(serverNow() / STEP_MS) * STEP_MS);
 
 /** Another text each day. */
-export const useToday = (): string => useSyncExternalStore(subscribe, () => new Date().toDateString());
+export const useToday = (): string =>
+  useSyncExternalStore(subscribe, () => new Date(serverNow()).toDateString());

@@ -1,4 +1,5 @@
 import { getActiveAccountScope } from '@/core/account-scope';
+import { serverNow } from '@/core/clock';
 import type { PresenceStatus } from '@/model/types/people';
 import { autoDeleteNoticeText } from './auto-delete-labels';
 import { describeCallNotice } from './calls';
@@ -122,7 +123,7 @@ const shortYear = (date: Date) => twoDigits(date.getFullYear() % 100);
 const clock = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 const isThisYear = (date: Date) => date.getFullYear() === new Date().getFullYear();
 
-function elapsed(time: string, now = Date.now()) {
+function elapsed(time: string, now = serverNow()) {
   const minutes = Math.floor((now - new Date(time).getTime()) / 60_000);
   const hours = Math.floor(minutes / 60);
   return { minutes, hours, days: Math.floor(hours / 24) };

@@ -39,5 +39,5 @@ test.each([
   ['quiet hours', { ...NIGHT, muted: false }, true],
   ['neither', { ...DAY, muted: false }, false],
 ])('a chat is silent: %s', (_name, rules, expected) => {
-  expect(isSilenced(rules, new Date('2026-12-22T23:00:00Z'))).toBe(expected);
+  expect(isSilenced(rules, Date.parse('2026-12-22T23:00:00Z'))).toBe(expected);
 });

@@ -1,3 +1,4 @@
+import { serverNow } from '@/core/clock';
 import type { NotificationSchedule } from './types/chats';
 
 type AnySchedule = Partial<NotificationSchedule> | null | undefined;
@@ -29,11 +30,14 @@ export interface NotificationRules extends Partial<NotificationSchedule> {
   mutedUntil?: string | null;
 }
 
+export const isMuteOver = (
+  { muted, mutedUntil }: Partial<Pick<NotificationRules, 'muted' | 'mutedUntil'>>,
+  now = serverNow(),
+) => muted === true && Date.parse(mutedUntil ?? '') <= now;
+
 /** Whether a chat keeps silent at this moment. */
-export function isSilenced(rules: NotificationRules, now = new Date()): boolean {
-  const muteEnded = rules.mutedUntil ? Date.parse(rules.mutedUntil) <= now.getTime() : false;
-  return (rules.muted && !muteEnded) || isQuietNow(rules, now);
-}
+export const isSilenced = (rules: NotificationRules, now = serverNow()): boolean =>
+  (rules.muted && !isMuteOver(rules, now)) || isQuietNow(rules, new Date(now));
 
 const ENGLISH_WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
 

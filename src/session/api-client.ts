@@ -1,4 +1,5 @@
 import { getActiveAccountScope, onAccountScopeChange, signInWatch } from '@/core/account-scope';
+import { learnServerTime, serverNow } from '@/core/clock';
 import { accountGuard, ownUserId, refuseDecoy } from '@/core/this-account';
 import { ifTold, isText, orNull, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { appVersion } from '@/platform/device-info';
@@ -75,13 +76,8 @@ let unauthorizedHandler: UnauthorizedHandler | null = null;
 let updateRequiredHandler: UpdateRequiredHandler | null = null;
 let refreshInFlight: Promise<boolean> | null = null;
 let lastRefreshAt = 0;
-/** Server time minus local time, as the last answer told it. */
-let serverClockOffsetMs = 0;
 /** It knows a request by its id and does nothing twice. Others would, so they are not asked again for everything. */
 let doesServerKeepAnswers = false;
-
-/** To the second. Devices may be minutes off. */
-export const serverNow = () => Date.now() + serverClockOffsetMs;
 
 export function setUnauthorizedHandler(handler: UnauthorizedHandler) {
   unauthorizedHandler = handler;
@@ -143,7 +139,7 @@ function personWatch(): () => boolean {
 
 function learnFromHeaders({ headers }: Response) {
   const serverTime = Date.parse(headers.get('date') ?? '');
-  if (!Number.isNaN(serverTime)) serverClockOffsetMs = serverTime - Date.now();
+  if (!Number.isNaN(serverTime)) learnServerTime(serverTime);
   doesServerKeepAnswers = headers.has('x-answers-kept');
 }
 

@@ -1,9 +1,9 @@
 import { createAccountStore, perWorld } from '@/core/account-store';
+import { serverNow } from '@/core/clock';
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
 import type { BotDraftNotice } from '@/model/server-events';
 import type { MessageRow } from '@/model/types/timeline';
-import { serverNow } from '@/session/api-client';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
 /** A bot that has been silent for so long will not finish this reply. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { learnServerTime } from '@/core/clock';
 import { setDecoyMode } from '@/core/this-account';
 import type { CallHistoryEntry, LocalCallRecord } from '@/model/types/calls';
 import { tellServerEvent } from '@/session/server-events';
@@ -47,11 +48,8 @@ vi.mock('@/api/calls-api', () => {
       }),
   };
 });
-vi.mock('@/session/api-client', async (original) => ({
-  ...(await original<typeof import('@/session/api-client')>()),
-  serverNow: () => Date.now() + 60_000, // this device is slow
-}));
 const { useCallsStore } = await import('./calls-store');
+learnServerTime(Date.now() + 60_000); // this device is slow
 
 const at = (minute: number) => new Date(Date.UTC(2026, 2, 1, 10, minute)).toISOString();
 const past = (id: string, minute: number, endReason = 'MISSED') =>

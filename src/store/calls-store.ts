@@ -1,9 +1,9 @@
 import { clearCallHistory, deleteCallFromHistory, getCallHistory } from '@/api/calls-api';
 import { createAccountStore } from '@/core/account-store';
+import { serverNow } from '@/core/clock';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { toLocalCallRecord } from '@/model/calls';
 import type { LocalCallRecord } from '@/model/types/calls';
-import { serverNow } from '@/session/api-client';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import {
   clearLocalCalls,

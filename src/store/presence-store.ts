@@ -1,7 +1,6 @@
 import { createAccountStore } from '@/core/account-store';
-import { useMinute } from '@/core/clock';
+import { serverNow, useMinute } from '@/core/clock';
 import type { PresenceStatus, ReadinessReason } from '@/model/types/people';
-import { serverNow } from '@/session/api-client';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
 interface ToldPresence extends PresenceStatus {

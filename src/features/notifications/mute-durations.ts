@@ -1,3 +1,4 @@
+import { serverNow } from '@/core/clock';
 import { formatClockTime, isSameCalendarDay } from '@/model/people';
 import { pluralWord } from '@/model/plural';
 
@@ -18,11 +19,15 @@ export const MUTE_DURATIONS = [
   { value: 365 * DAY, label: '1 год' },
 ];
 
+/** The moment at which notifications come back. */
+export const muteEnd = (minutes: number): string => new Date(serverNow() + minutes * 60_000).toISOString();
+
 /** Null when nothing is muted any more. */
 export function formatMutedUntilLabel(mutedUntil: string | null | undefined): string | null {
   const end = new Date(mutedUntil ?? '');
+  const now = new Date(serverNow());
   // An invalid date compares as false, too.
-  if (!mutedUntil || !(end.getTime() > Date.now())) return null;
-  if (isSameCalendarDay(mutedUntil, new Date().toISOString())) return `до ${formatClockTime(mutedUntil)}`;
+  if (!mutedUntil || !(end > now)) return null;
+  if (isSameCalendarDay(mutedUntil, now.toISOString())) return `до ${formatClockTime(mutedUntil)}`;
   return `до ${end.toLocaleDateString('ru-RU', { day: 'numeric', month: 'short' })}`;
 }

@@ -1,4 +1,4 @@
-import { isQuietNow, isScheduleEnabled } from '@/model/quiet-time';
+import { isScheduleEnabled } from '@/model/quiet-time';
 import type { NotificationSchedule } from '@/model/types/chats';
 
 /** Days are bits, Monday first. */
@@ -15,9 +15,6 @@ export const EMPTY_NOTIFICATION_SCHEDULE: NotificationSchedule = {
 };
 
 type AnySchedule = Partial<NotificationSchedule> | null | undefined;
-
-export const isScheduleActiveNow = (schedule: AnySchedule, now = new Date()): boolean =>
-  isQuietNow(schedule, now);
 
 export function formatMinutesOfDay(minutes: number): string {
   const twoDigits = (value: number) => String(value).padStart(2, '0');

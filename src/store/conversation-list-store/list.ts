@@ -6,6 +6,7 @@ import { getLocalInboxState } from '@/messaging/inbox-state';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
 import { createRetry } from '@/messaging/retry';
+import { isMuteOver } from '@/model/quiet-time';
 import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
 import {
   countLocalArchive,
@@ -57,9 +58,6 @@ type Chat = LocalConversationRecord;
 
 /** For a new device, which has nothing to show until the server answers. */
 const syncLater = createRetry(() => useConversationListStore.getState().syncFromServer());
-
-const isMuteOver = ({ muted, mutedUntil }: Pick<ConversationDetail, 'muted' | 'mutedUntil'>) =>
-  muted === true && Boolean(mutedUntil) && mutedUntil! <= new Date().toISOString();
 
 const initialize: StateCreator<ConversationListState> = (set, get) => {
   let fullSyncAt = 0;

@@ -1,7 +1,7 @@
+import { serverNow } from '@/core/clock';
 import { callOutcomeFromEndReason } from '@/model/calls';
 import type { CallEndReason, CallMedia, CallPeer, CallPhase, IncomingCallEvent } from '@/model/types/calls';
 import { letCallGo, tellTabsOfCall } from '@/platform/calls-in-tabs';
-import { serverNow } from '@/session/api-client';
 import { ignoreCall } from '@/session/call-events';
 import { dismissIncomingCall, setCallHandledInApp, stopOngoingCall } from '@/session/native-push';
 import { dismissCallNotification } from '@/session/notifications';

@@ -1,9 +1,9 @@
 import { getCall } from '@/api/calls-api';
+import { serverNow } from '@/core/clock';
 import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import type { CallRecord, IncomingCallEvent } from '@/model/types/calls';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { onOngoingCallPress } from '@/platform/ongoing-call';
-import { serverNow } from '@/session/api-client';
 import { presentNatively } from '@/session/call-events';
 import {
   addCallActionListener,

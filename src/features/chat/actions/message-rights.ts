@@ -1,8 +1,8 @@
+import { serverNow } from '@/core/clock';
 import { kindAllows } from '@/model/message-content';
 import { computePollResults } from '@/model/poll-results';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
-import { serverNow } from '@/session/api-client';
 
 const EDITABLE_MS = 86_400_000;
 

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { ScrollView, Text, TextInput, View } from 'react-native';
+import { serverNow } from '@/core/clock';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
 import { Button } from '@/ui/button';
 import { Chip } from '@/ui/chip';
@@ -45,7 +46,7 @@ interface ScheduleMessageSheetProps {
 export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
   const { title = 'Отправить позже', initialDate, initialRepeat, busy, error, onCancel, onConfirm } = props;
   const styles = useStyles();
-  const [openedAt] = useState(() => new Date());
+  const [openedAt] = useState(() => new Date(serverNow()));
   const [choice, setChoice] = useState<ScheduleChoice>(() => ({
     moment: initialDate ?? firstMoment(openedAt),
     isRepeating: Boolean(initialRepeat),

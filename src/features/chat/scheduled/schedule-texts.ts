@@ -1,3 +1,4 @@
+import { serverNow } from '@/core/clock';
 import { formatClockTime, MONTHS } from '@/model/people';
 import { pluralWord } from '@/model/plural';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
@@ -31,18 +32,18 @@ function relativeDay(moment: Date, now: Date): string {
   return ['сегодня', 'завтра'][daysBetween(now, moment)] ?? dateOf(moment);
 }
 
-export function formatDayLabel(day: Date, now = new Date()): string {
+export function formatDayLabel(day: Date, now = new Date(serverNow())): string {
   const near = ['Сегодня', 'Завтра'][daysBetween(now, day)];
   return near ?? `${WEEKDAYS[day.getDay()]}, ${day.getDate()} ${monthOf(day).slice(0, 4)}.`;
 }
 
-export const formatScheduleSeparator = (moment: Date | string, now = new Date()): string =>
+export const formatScheduleSeparator = (moment: Date | string, now = new Date(serverNow())): string =>
   `Отправка ${relativeDay(new Date(moment), now)}`;
 
-export const formatScheduleAction = (moment: Date, now = new Date()): string =>
+export const formatScheduleAction = (moment: Date, now = new Date(serverNow())): string =>
   `Отправить ${relativeDay(moment, now)} в ${formatTime(moment)}`;
 
-export const formatScheduleConfirmation = (moment: Date, now = new Date()): string =>
+export const formatScheduleConfirmation = (moment: Date, now = new Date(serverNow())): string =>
   `Сообщение будет отправлено ${relativeDay(moment, now)} в ${formatTime(moment)}`;
 
 export function formatRepeat(every: number, unit: ScheduleRepeat['unit']): string {

@@ -2,7 +2,7 @@ import { MONTHS } from '@/model/people';
 import { pluralWord } from '@/model/plural';
 
 /** How long ago something was posted; after a week the day. */
-export function entryAge(createdAt: string, now = Date.now()): string {
+export function entryAge(createdAt: string, now: number): string {
   const date = new Date(createdAt);
   const minutes = Math.floor(Math.round((now - date.getTime()) / 1000) / 60);
   if (minutes < 1) return 'только что';

@@ -1,11 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
+import { serverNow } from '@/core/clock';
 import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
 import { PendingAttachmentPreview } from '@/features/media/pending-preview';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { stripMarkup } from '@/model/markup';
-import { serverNow } from '@/session/api-client';
 import { useFeedStore, type WaitingPost } from '@/store/feed-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { pressFade } from '@/ui/press-fill';

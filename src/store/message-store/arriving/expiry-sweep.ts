@@ -1,5 +1,5 @@
+import { serverNow } from '@/core/clock';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
-import { serverNow } from '@/session/api-client';
 import { expireLocalMessages, writeViews } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { resetPreviewToLatestLocal } from '../previews';

@@ -1,10 +1,10 @@
 import { perAccount } from '@/core/account-store';
+import { serverNow } from '@/core/clock';
 import { isDecoyMode, ownUserId } from '@/core/this-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { clientMessageIdOf, localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
-import { serverNow } from '@/session/api-client';
 import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
 import {
   type Departure,
