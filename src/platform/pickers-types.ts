@@ -8,5 +8,5 @@ export interface PickedFile {
   size?: number;
 }
 
-/** Browsers tell 0 × 0 of pictures that they cannot draw. */
+/** Browsers tell 0 × 0 of what they cannot draw: a picture, or another file that was chosen in place of one. */
 export const isDrawable = ({ width }: PickedFile): boolean => width === undefined || width > 0;

@@ -1,21 +1,17 @@
 import { getDocumentAsync } from 'expo-document-picker';
 import type { ImagePickerAsset } from 'expo-image-picker';
-import { rememberFile } from './picked-files';
 import type { PickedFile } from './pickers-types';
 
 /** Loaded when it is needed: in a build without it, only this fails. */
 const imagePicker = (): typeof import('expo-image-picker') => require('expo-image-picker');
 
 /**
- * Nothing when the person has changed his mind. Phones give addresses that are to be copied: the picker's own copying
- * would stop the whole app meanwhile.
+ * Nothing when the person has changed his mind. The addresses are to be copied: the picker's own copying would stop the
+ * whole app meanwhile.
  */
 export async function pickDocuments(): Promise<PickedFile[]> {
   const { assets } = await getDocumentAsync({ multiple: true, copyToCacheDirectory: false, base64: false });
-  return (assets ?? []).map(({ uri, mimeType: mime, name, file }) => {
-    rememberFile(uri, file);
-    return { uri, mime, name };
-  });
+  return (assets ?? []).map(({ uri, mimeType: mime, name }) => ({ uri, mime, name }));
 }
 
 /** Its own address: whoever takes the file makes a copy. */
@@ -41,7 +37,7 @@ async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], atMost: numb
   return (assets ?? []).map(takePicture);
 }
 
-/** Phones let the person choose a square of it; browsers give the whole picture. */
+/** The person chooses a square of it. */
 export async function pickSquarePicture(): Promise<PickedFile | null> {
   const { assets } = await imagePicker().launchImageLibraryAsync({
     mediaTypes: ['images'],
@@ -53,8 +49,7 @@ export async function pickSquarePicture(): Promise<PickedFile | null> {
 }
 
 export function takePicture(asset: ImagePickerAsset): PickedFile {
-  const { uri, type, fileName: name, width, height, file } = asset;
-  rememberFile(uri, file);
+  const { uri, type, fileName: name, width, height } = asset;
   const mime = asset.mimeType ?? (type === 'video' ? 'video/mp4' : undefined);
   return { uri, mime, name, width, height };
 }

@@ -56,6 +56,13 @@ test('documents of any name are saved as they were', async ({ browser }) => {
   }
 });
 
+test('a document that is chosen in place of a photo goes along as it is', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await pickFiles(igor, { 'план.txt': 'План' }, { source: 'Галерея' });
+  await send(igor);
+  await expect(inChat(marina, 'план.txt')).toBeVisible();
+});
+
 test('a file that waits for the line can be taken back, and is sent after a reload', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await pickFiles(igor, { 'план.txt': 'План' });
@@ -123,7 +130,7 @@ test('a file joins a sent message although the page was reloaded before it had l
   await igor.getByRole('log').getByText('Смета').click({ button: 'right' });
   await igor.getByRole('menuitem', { name: 'Изменить' }).click();
   const isOnItsWay = igor.waitForRequest(/\/storage\//);
-  await pickFiles(igor, { 'смета.txt': 'Доски' }, 'Нажмите, чтобы добавить медиа');
+  await pickFiles(igor, { 'смета.txt': 'Доски' }, { opener: 'Нажмите, чтобы добавить медиа' });
   await composer(igor).fill('Смета на лето');
   await igor.getByRole('button', { name: 'Сохранить' }).click();
   await isOnItsWay;

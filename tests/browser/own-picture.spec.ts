@@ -6,20 +6,22 @@ import { finger } from './touch.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 
-async function pick(page: Page, buffer: Buffer) {
+async function pick(page: Page, buffer: Buffer, mimeType = 'image/jpeg') {
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Изменить фото' }).click();
-  await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer });
+  await (await chooser).setFiles({ name: 'photo.jpg', mimeType, buffer });
 }
 
 test('a person cuts a picture of himself, and others see it', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   const dialog = marina.getByRole('dialog', { name: 'Обрежьте фото' });
   await marina.goto('/profile');
-  await pick(marina, Buffer.from('no picture'));
-  await expect(dialog.getByText('Не удалось загрузить изображение')).toBeVisible();
-  await marina.keyboard.press('Escape');
-  await expect(dialog).toHaveCount(0);
+  for (const mimeType of ['image/jpeg', 'application/pdf']) {
+    await pick(marina, Buffer.from('no picture'), mimeType);
+    await expect(dialog.getByText('Не удалось загрузить изображение')).toBeVisible();
+    await marina.keyboard.press('Escape');
+    await expect(dialog).toHaveCount(0);
+  }
 
   await pick(marina, PHOTO);
   const picture = dialog.locator('img');

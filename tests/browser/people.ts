@@ -119,10 +119,14 @@ export async function setPins(page: Page, password: string, pin: string, decoyPi
 }
 
 /** Puts text files of these names beside the text that is being written. */
-export async function pickFiles(page: Page, files: Record<string, string>, opener = 'Прикрепить') {
+export async function pickFiles(
+  page: Page,
+  files: Record<string, string>,
+  { opener = 'Прикрепить', source = 'Внутреннее хранилище' } = {},
+) {
   await page.getByRole('button', { name: opener }).click();
   const choosing = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: 'Внутреннее хранилище' }).click();
+  await page.getByRole('button', { name: source }).click();
   await (await choosing).setFiles(
     Object.entries(files).map(([name, text]) => ({
       name,

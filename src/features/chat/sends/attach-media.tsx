@@ -32,7 +32,11 @@ export function openAttachments(view: ChatView, isWriting = Keyboard.isVisible()
   };
   const stageFrom = async (pick: () => Promise<StagedAttachment[]>) => {
     view.store.setState({ errorLine: null });
-    stageFiles(view, await pick());
+    try {
+      stageFiles(view, await pick());
+    } catch {
+      view.store.setState({ errorLine: 'Не удалось прикрепить' });
+    }
     focusComposer(view);
   };
   Keyboard.dismiss();

@@ -116,6 +116,19 @@ test('documents stay documents, but songs are known by their names', async () =>
   expect(await stagePastedFiles(dropped)).toMatchObject([{ kind: 'audio' }, { kind: 'video' }]);
 });
 
+test('what is chosen in place of a photo goes along as what it is', async () => {
+  picked.mockResolvedValue([
+    { uri: 'blob:1', mime: 'text/plain', name: 'план.txt', width: 0, height: 0 },
+    { uri: 'blob:2', mime: '', name: 'книга.fb2', width: 0, height: 0 },
+    { uri: 'blob:3', mime: 'audio/mpeg', name: 'Мост.mp3', width: 0, height: 0 },
+  ]);
+  expect(await pickImageOrVideo()).toEqual([
+    { uri: 'blob:1', mime: 'text/plain', name: 'план.txt', kind: 'file' },
+    { uri: 'blob:2', mime: 'application/octet-stream', name: 'книга.fb2', kind: 'file' },
+    { uri: 'blob:3', mime: 'audio/mpeg', name: 'Мост.mp3', kind: 'audio' },
+  ]);
+});
+
 test('a photo that cannot be drawn here goes as a file that others can save', async () => {
   const photos = [
     { uri: 'blob:1', mime: 'image/jpeg', name: 'a.jpg', width: 40, height: 30 },

@@ -8,13 +8,12 @@ import { kindOfFile, MOST_STAGED, type StagedAttachment } from './staged';
 const UNKNOWN_TYPE = 'application/octet-stream';
 
 /** Documents go out as they are, pictures among them too. */
-export async function pickFile(): Promise<StagedAttachment[]> {
-  const files = await pickDocuments();
-  return files.map(({ uri, mime, name: given }) => {
-    const name = given || 'file';
-    const isSound = mime?.startsWith('audio/') || hasAudioExtension(name);
-    return { uri, mime: mime || UNKNOWN_TYPE, name, kind: isSound ? 'audio' : 'file' };
-  });
+export const pickFile = async (): Promise<StagedAttachment[]> => (await pickDocuments()).map(asDocument);
+
+function asDocument({ uri, mime, name: given }: PickedFile): StagedAttachment {
+  const name = given || 'file';
+  const isSound = mime?.startsWith('audio/') || hasAudioExtension(name);
+  return { uri, mime: mime || UNKNOWN_TYPE, name, kind: isSound ? 'audio' : 'file' };
 }
 
 /** Documents among which pictures and videos go out as such. */
@@ -28,12 +27,12 @@ export async function pickFileOfAnyKind(): Promise<StagedAttachment[]> {
 export const pickImageOrVideo = async (): Promise<StagedAttachment[]> =>
   (await pickPicturesAndVideos(MOST_STAGED)).map(fromLibrary);
 
-function fromLibrary({ uri, mime, name, width, height }: PickedFile): StagedAttachment {
+function fromLibrary(file: PickedFile): StagedAttachment {
+  const { uri, mime, name, width, height } = file;
   const size = { width, height };
   if (mime?.startsWith('video/')) return { uri, mime, name: name || 'video.mp4', kind: 'video', ...size };
-  const photo = { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg' };
-  // Others can save the file.
-  return isDrawable({ uri, width }) ? { ...photo, kind: 'image', ...size } : { ...photo, kind: 'file' };
+  if (!isDrawable(file)) return asDocument(file); // others can save it
+  return { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg', kind: 'image', ...size };
 }
 
 /** Files that were dropped on the chat or pasted into the composer. */

@@ -1,0 +1,54 @@
+import { getDocumentAsync } from 'expo-document-picker';
+import { rememberFile } from './picked-files';
+import type { PickedFile } from './pickers-types';
+import { getImageSize } from './pictures';
+import type { PictureSize } from './pictures-types';
+
+/** What the file dialog shows first: people may choose any file all the same. Nothing when they have changed their mind. */
+async function pick(type: string | string[], multiple: boolean): Promise<PickedFile[]> {
+  const { assets } = await getDocumentAsync({ type, multiple, base64: false });
+  return (assets ?? []).map(({ uri, mimeType: mime, name, size, file }) => {
+    rememberFile(uri, file);
+    return { uri, mime, name, size };
+  });
+}
+
+export const pickDocuments = () => pick('*/*', true);
+
+export const pickSound = async (): Promise<PickedFile | null> => (await pick('audio/*', false))[0] ?? null;
+
+/** Whatever is no picture is 0 × 0, like one that cannot be drawn. */
+export async function pickPictures(atMost: number): Promise<PickedFile[]> {
+  const files = await pick('image/*', atMost > 1);
+  return Promise.all(files.map(withPictureSize));
+}
+
+export async function pickPicturesAndVideos(atMost: number): Promise<PickedFile[]> {
+  const files = await pick(['image/*', 'video/*'], atMost > 1);
+  return Promise.all(
+    files.map(async (file) =>
+      file.mime?.startsWith('video/') ? { ...file, ...(await videoSize(file.uri)) } : withPictureSize(file),
+    ),
+  );
+}
+
+/** The whole picture: the square is its middle. */
+export const pickSquarePicture = async (): Promise<PickedFile | null> => (await pickPictures(1))[0] ?? null;
+
+const NOT_DRAWABLE: PictureSize = { width: 0, height: 0 };
+
+async function withPictureSize(file: PickedFile): Promise<PickedFile> {
+  const mayBePicture = !file.mime || file.mime.startsWith('image/'); // some browsers draw documents and videos, too
+  const size = mayBePicture ? await getImageSize(file.uri).catch(() => NOT_DRAWABLE) : NOT_DRAWABLE;
+  return { ...file, ...size };
+}
+
+function videoSize(uri: string): Promise<PictureSize> {
+  const video = document.createElement('video');
+  return new Promise((resolve) => {
+    video.onloadedmetadata = () => resolve({ width: video.videoWidth, height: video.videoHeight });
+    video.onerror = () => resolve(NOT_DRAWABLE);
+    video.preload = 'metadata';
+    video.src = uri;
+  });
+}
