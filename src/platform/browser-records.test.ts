@@ -34,15 +34,17 @@ class Connection {
         put: (value: unknown, name: string) => ({ result: records.set(name, value) && name }),
         count() {
           const request = { onsuccess() {} };
-          setTimeout(() => {
+          clearTimeout(ending); // it ends behind its last answer
+          ending = setTimeout(() => {
             hasBegun = true;
             request.onsuccess();
+            transaction.oncomplete();
           });
           return request;
         },
       }),
     };
-    const ending = setTimeout(() => transaction.oncomplete(), 5);
+    let ending = setTimeout(() => transaction.oncomplete());
     return transaction;
   }
 }
