@@ -9,7 +9,7 @@ import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useRequest } from '@/ui/use-request';
-import { memberCountText } from './joining/join-texts';
+import { FAILED, memberCountText } from './joining/join-texts';
 
 type Invite = GroupInvitePreview & { name: string };
 
@@ -55,8 +55,7 @@ function Ending({ token, invite }: { token: string; invite: Invite }) {
         void useSpacesStore.getState().refresh();
         void useConversationListStore.getState().syncFromServer();
       },
-      (reason) =>
-        joinFailure(reason, isChannel ? 'Не удалось подписаться на канал' : 'Не удалось вступить в группу'),
+      (reason) => joinFailure(reason, isChannel ? FAILED.channel : FAILED.group),
     );
 
   if (invite.alreadyMember || answer === 'joined') {

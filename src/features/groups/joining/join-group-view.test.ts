@@ -22,11 +22,11 @@ vi.mock('@/ui/theme/wallpaper', () => ({ ChatWallpaper: () => null }));
 const { show } = openPage();
 const join = () => act(async () => document.querySelector<HTMLElement>('[role=button]')!.click());
 
-test("who is not in a channel's space is told why he cannot subscribe", async () => {
+test('whom a channel does not let in is told why', async () => {
   vi.stubGlobal('fetch', async () => Response.json({ message: 'not open to you' }, { status: 403 }));
   show(createElement(JoinGroupView, { preview: { chatId: 'news', isChannel: '1' } }));
   await join();
-  await vi.waitFor(() => expect(document.body.textContent).toContain('только участники пространства'));
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Канал закрыт или'));
 });
 
 test('who has chosen another chat while he was let in stays there', async () => {

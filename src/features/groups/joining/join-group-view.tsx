@@ -17,7 +17,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import { GONE, memberCountText } from './join-texts';
+import { FAILED, GONE, memberCountText } from './join-texts';
 import { enterOpenGroup } from './open-groups';
 
 interface JoinGroupViewProps {
@@ -33,9 +33,9 @@ const CHANNEL = {
   text: 'Подпишитесь, чтобы получать посты канала и обсуждать их в комментариях.',
   locked: 'Подпишитесь на канал, чтобы читать посты и комментировать',
   join: 'Подписаться',
-  failed: 'Не удалось подписаться на канал',
+  failed: FAILED.channel,
   gone: GONE.channel,
-  refused: 'Подписаться могут только участники пространства, в котором находится канал',
+  refused: 'Канал закрыт или находится в пространстве, где вас нет',
   count: (count: number) => `Канал · ${formatSubscriberCount(count)}`,
 };
 const GROUP: typeof CHANNEL = {
@@ -45,9 +45,9 @@ const GROUP: typeof CHANNEL = {
   text: 'Любой может вступить в эту группу без приглашения. После вступления вы увидите новые сообщения и сможете писать.',
   locked: 'Чтобы начать переписываться, вступите в группу',
   join: 'Вступить',
-  failed: 'Не удалось вступить в группу',
+  failed: FAILED.group,
   gone: GONE.group,
-  refused: 'Не удалось вступить в группу', // it is offered in its space only: somebody has closed it since
+  refused: FAILED.group, // it is offered in its space only: somebody has closed it since
   count: (count) => `Открытая группа · ${memberCountText(count)}`,
 };
 

@@ -5,7 +5,7 @@ import { openChatScreen, placeWatch } from '@/features/navigation/open-chat';
 import type { JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
-import { GONE } from './join-texts';
+import { FAILED, GONE } from './join-texts';
 import { enterOpenGroup, type OpenGroup, useJoiningStore } from './open-groups';
 
 /** What it is, before one belongs to it. */
@@ -39,9 +39,8 @@ async function join(id: string, isChannel: boolean): Promise<boolean> {
   try {
     answer = await enterOpenGroup(id);
   } catch (error) {
-    if (!(error instanceof LateAnswerError)) {
-      toast(joinFailure(error, 'Не удалось вступить в группу', isChannel ? GONE.channel : GONE.group));
-    }
+    const kind = isChannel ? 'channel' : 'group';
+    if (!(error instanceof LateAnswerError)) toast(joinFailure(error, FAILED[kind], GONE[kind]));
     return false;
   }
   if (answer === 'pending') {
