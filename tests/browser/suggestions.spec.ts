@@ -57,11 +57,11 @@ test('commands are taken by Enter at once, the answers of a bot only behind an a
 
   await composer(page).click();
   await page.keyboard.type('@echo_demo_bot эй');
-  await expect(button(page, 'Громко')).toBeVisible();
+  await expect(button(page, 'ЭЙ Громко')).toBeVisible();
   await page.keyboard.press('Enter');
   await expect(log.getByText('@echo_demo_bot эй').first()).toBeVisible();
   await page.keyboard.type('@echo_demo_bot эй');
-  await expect(button(page, 'Громко')).toBeVisible();
+  await expect(button(page, 'ЭЙ Громко')).toBeVisible();
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   await expect(log.getByText('ЭЙ', { exact: true }).first()).toBeVisible();
   await expect(log.getByText('via @echo_demo_bot')).toBeVisible();

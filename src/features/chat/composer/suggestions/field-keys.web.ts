@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
 import type { HostInstance } from 'react-native';
 import type { FieldKeys } from './field-keys';
 
@@ -19,7 +19,8 @@ export function useFieldKeys(list: RefObject<HostInstance | null>, isOpen: boole
   const type = useEffectEvent((event: Event) => {
     if (isOurs(event)) keys.type();
   });
-  useEffect(() => {
+  // Not later: who sees the list may press an arrow at once.
+  useLayoutEffect(() => {
     if (!isOpen) return;
     const stops = new AbortController();
     // Before the field itself, which would send the text or move its caret.
