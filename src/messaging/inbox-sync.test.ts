@@ -3,7 +3,8 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import { setOwnUserId } from '@/core/this-account';
 import { settings } from '@/settings';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
-import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { upsertMessages } from '@/storage/messages';
+import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import type { InboxDeltaEntry } from './inbox-delta';
 import { commitInboxBaseline, getLocalInboxState } from './inbox-state';
 import {
@@ -101,6 +102,17 @@ test('pages follow each other, and messages and tails follow the pages', async (
   expect(asked).toEqual(['1', '2']);
   expect(ingested).toEqual(['gap 0 1', 'long 0 1']);
   expect(tails.sort()).toEqual(['behind', 'gap', 'long']);
+});
+
+test('comments go with the chat of their post', async () => {
+  await commitInboxBaseline('1');
+  await upsertMessages([message(1, { discussionConversationId: 'comments' }), message(2)]);
+  respond = () => ({ revision: '2', conversations: [listed('chat', { removed: true })] });
+  const told = vi.fn();
+  const stop = onInboxApplied(told);
+  await runInboxSync('push');
+  stop();
+  expect(told).toHaveBeenCalledExactlyOnceWith(['chat'], ['chat', 'comments']);
 });
 
 test('an inbox of many pages is read to its end', async () => {

@@ -8,6 +8,7 @@ import { isOnline } from '@/platform/network';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { isDeviceFull } from '@/storage/db-errors';
+import { listCommentsIn } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createListeners } from '@/tools/listeners';
 import { sideBySide } from '@/tools/side-by-side';
@@ -104,7 +105,7 @@ export const setListsLoader = (loadLists: typeof stores.loadLists) => {
 
 const applied = createListeners<[conversationIds: string[], removedIds: string[]]>();
 
-/** Told which chats may have changed on the device, and in which of them the user is no more. */
+/** Told which chats may have changed on the device, and in which the user is no more, with the comments there. */
 export const onInboxApplied = applied.on;
 
 export const notifyInboxApplied = (conversationIds: string[], removedIds: string[] = []) =>
@@ -205,7 +206,8 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   if (inbox.runAgain && status !== 'error') void runInboxSync(reason);
   const { chats, tails, revision } = found;
   const changed = found.changed + tails.size;
-  const removed = [...chats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : []));
+  const removed = await withComments([...chats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : [])));
+  if (inbox !== accountInbox()) return { status, changed, revision };
   // A removed chat may have left the device before.
   if (changed > 0 || removed.length > 0) notifyInboxApplied([...chats.keys()], removed);
   // Last, and in nobody's way: some may be long.
@@ -213,6 +215,17 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
     if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
   });
   return { status, changed, revision };
+}
+
+/** The inbox names no comments: they go with the chat of their post. */
+async function withComments(chatIds: string[]): Promise<string[]> {
+  if (chatIds.length === 0) return chatIds;
+  try {
+    return [...chatIds, ...(await listCommentsIn(chatIds))];
+  } catch (error) {
+    log('comments of left chats not looked for (non-fatal)', { error: String(error) });
+    return chatIds;
+  }
 }
 
 async function showPreviews(previews: PushPreview[]) {

@@ -62,6 +62,17 @@ export const getMessageByClientId = (conversationId: string, senderId: string, c
 export const getMessageByDiscussionConversationId = (discussionConversationId: string) =>
   getOne('discussionConversationId = ?', [discussionConversationId]);
 
+/** The chats with the comments on messages of these. */
+export async function listCommentsIn(conversationIds: string[]): Promise<string[]> {
+  const db = await getLocalDb();
+  const posts = await db.getAll<{ comments: string }>(
+    `SELECT discussionConversationId AS comments FROM local_messages
+      WHERE discussionConversationId IS NOT NULL AND conversationId IN ${LISTED}`,
+    [JSON.stringify(conversationIds)],
+  );
+  return posts.map(({ comments }) => comments);
+}
+
 export const getLatestNonDeletedMessage = (conversationId: string) =>
   getOne(
     `conversationId = ? AND hiddenLocally = 0 AND deletedAt IS NULL

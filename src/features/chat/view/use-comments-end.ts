@@ -30,7 +30,7 @@ export function useCommentsEnd(areGone: boolean, origin: ChatOrigin) {
         const parent = parentPlace(view.store.getState());
         if (!parent || !chats.has(parent.chatId)) return;
         toast(CLOSED);
-        tellCommentsVanished(view.chatId);
+        if (!chats.has(view.chatId)) tellCommentsVanished(view.chatId);
       }),
     [view],
   );
