@@ -90,7 +90,7 @@ test('the wheel zooms a picture, a trackpad turns the page, and Ctrl+C copies it
   await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, 720);
   await expect.poll(() => shownWidth(marina)).toBe(whole);
-  for (let push = 0; push < 8; push++) await marina.mouse.wheel(-25, 0);
+  await marina.mouse.wheel(-200, 0); // at one go: fingers that pause for a moment have let go
   await expect(viewer(marina).getByText('1 / 2')).toBeVisible();
   await marina.context().grantPermissions(['clipboard-write']);
   await marina.keyboard.press('Control+c');

@@ -18,7 +18,8 @@ test('a place picked on the map arrives with its picture, and opens', async ({ b
   await openPicker(igor);
   await expect(igor.getByText('Точность 12 м')).toBeVisible();
   const pickedRow = igor.getByRole('button', { name: 'Отправить выбранную геопозицию' });
-  await expect(pickedRow).toBeHidden(); // the map stands where the device is
+  await igor.getByRole('button', { name: 'Моё местоположение' }).hover(); // the map has come, and rests
+  await expect(pickedRow).toBeHidden(); // it stands where the device is
 
   const map = (await igor.locator('iframe').boundingBox())!;
   await igor.mouse.move(map.x + 600, map.y + 300);
