@@ -426,12 +426,13 @@ test('a full device shows what comes, and says why it is not kept', async ({ bro
   const engine = await context.newCDPSession(page);
   const { origin } = new URL(baseURL!);
   await engine.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
-  const long = Array.from({ length: 60 }, () => 'и ещё '.repeat(5000));
-  await say(baseURL, boris.username, anna.username, [...long, 'Последнее']);
-  await page.getByRole('button', { name: 'Позже' }).click();
-  await expect(async () => {
-    const toEnd = page.getByRole('button', { name: 'К последнему сообщению' });
-    if (await toEnd.isVisible()) await toEnd.click({ timeout: 1000 }); // more may come meanwhile
-    await expect(shown(page, 'Последнее')).toBeVisible({ timeout: 1000 });
-  }).toPass({ timeout: 30_000 });
+  const long = 'и ещё '.repeat(5000);
+  const vera = await newPerson(baseURL, { displayName: 'Вера Зимина' });
+  const later = page.getByRole('button', { name: 'Позже' });
+  // In a chat that is not open: a busy browser draws so much text for half a minute.
+  while (!(await later.isVisible())) await say(baseURL, vera.username, anna.username, [long]);
+  await later.click();
+  await say(baseURL, boris.username, anna.username, [long, 'Последнее']);
+  await expect(shown(page, 'Последнее')).toBeVisible();
+  await expect(page.getByRole('log').getByRole('article')).toHaveCount(3);
 });
