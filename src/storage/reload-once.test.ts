@@ -1,0 +1,19 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import { reloadOnce } from './reload-once';
+
+const reloadPage = vi.hoisted(() => vi.fn(() => true));
+vi.mock('@/platform/app-state', () => ({ reloadPage }));
+vi.mock('@/platform/page-notes', () => import('@/platform/page-notes.web'));
+
+test('whoever waits for the next page goes on when this one stays, and does not reload it again', async () => {
+  vi.useFakeTimers();
+  const goOn = vi.fn();
+  void reloadOnce('trouble').then(goOn);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(goOn).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(goOn).toHaveBeenCalledOnce();
+  await reloadOnce('trouble');
+  expect(reloadPage).toHaveBeenCalledOnce();
+});
