@@ -23,10 +23,13 @@ export const StripContext = createContext<((box: { x: number; width: number }) =
 interface PillTabsScrollerProps extends ScrollViewProps {
   /** The active tab comes into the middle. */
   centred?: boolean;
+  /** Of the page, past its cards. With a mouse the strip ends where they do: there it has its arrows. */
+  toEdges?: boolean;
 }
 
 /** A horizontal scroller for tabs and other small things; with a mouse it has arrows at its ends. */
-export function PillTabsScroller({ centred = false, ...props }: PillTabsScrollerProps) {
+export function PillTabsScroller({ centred = false, toEdges, ...props }: PillTabsScrollerProps) {
+  const styles = useStyles();
   const [withMouse] = useState(isMouseDevice);
   const scroller = useRef<ScrollViewInstance>(null);
   const [width, setWidth] = useState(0);
@@ -35,8 +38,11 @@ export function PillTabsScroller({ centred = false, ...props }: PillTabsScroller
       scroller.current?.scrollTo({ x: Math.max(0, box.x + (box.width - width) / 2), animated: true }),
     [width],
   );
+  const isWider = toEdges && !withMouse;
   const measured = {
     ...props,
+    style: [props.style, isWider && styles.toEdges],
+    contentContainerStyle: [props.contentContainerStyle, isWider && styles.fromEdges],
     horizontal: true,
     showsHorizontalScrollIndicator: false,
     onLayout: ({ nativeEvent }: LayoutChangeEvent) => setWidth(nativeEvent.layout.width),
@@ -103,6 +109,8 @@ function Arrow({ side, onPress }: { side: 'left' | 'right'; onPress: () => void 
 }
 
 const useStyles = makeStyles((colors) => ({
+  toEdges: { marginHorizontal: -16 },
+  fromEdges: { paddingHorizontal: 16 },
   frame: { overflow: 'hidden' },
   arrow: {
     position: 'absolute',

@@ -112,12 +112,11 @@ function SaveControl({ form }: { form: Form }) {
 }
 
 function NameTabs({ form }: { form: Form }) {
-  const styles = useStyles();
   const { spaces, spaceNames } = useSpacesStore();
   const named = spaces.filter((space) => !space.isLegacy);
   if (named.length === 0) return null;
   return (
-    <PillTabsScroller style={styles.tabs} contentContainerStyle={styles.tabsContent}>
+    <PillTabsScroller toEdges>
       <PillTabsGroup>
         <PillTab label="Глобал" active={!form.space} onPress={() => form.selectTab(GLOBAL_NAME)} />
         {named.map(({ id }) => (
@@ -213,9 +212,6 @@ const useStyles = makeStyles((colors) => ({
   page: { flex: 1, backgroundColor: colors.background },
   waiting: { alignItems: 'center', justifyContent: 'center' },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 22, padding: 16 },
-  // The strip reaches the edges of the page.
-  tabs: { marginHorizontal: -16 },
-  tabsContent: { paddingHorizontal: 16 },
   banner: {
     flexDirection: 'row',
     gap: 12,

@@ -17,7 +17,7 @@ export function ColorThemeSection() {
   return (
     <View>
       <SectionLabel>Тема оформления</SectionLabel>
-      <PillTabsScroller contentContainerStyle={styles.strip} style={styles.scroller}>
+      <PillTabsScroller toEdges contentContainerStyle={styles.strip}>
         {COLOR_THEMES.map((theme) => (
           <ColorThemeTile
             key={theme.id}
@@ -74,9 +74,7 @@ function ColorThemeTile({ theme, scheme, selected, onPress }: ColorThemeTileProp
 }
 
 const useStyles = makeStyles((colors) => ({
-  // The strip reaches the edges of the page.
-  scroller: { marginHorizontal: -16 },
-  strip: { gap: 10, paddingHorizontal: 16 },
+  strip: { gap: 10 },
   option: { width: TILE.width, alignItems: 'center', gap: 6 },
   tile: { ...TILE, overflow: 'hidden', borderWidth: 2, borderColor: 'transparent', borderRadius: 14 },
   label: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
