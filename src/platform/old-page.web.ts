@@ -5,21 +5,41 @@ import { createListeners } from '@/tools/listeners';
  * only: whoever opens such a screen for the first time would wait for ever.
  */
 
-const { on, tell: tellOldPage } = createListeners<[build: string]>();
+const { on, tell } = createListeners<[build: string, isAskedAnew: boolean]>();
 
-/** `build` names the version that the page was made of. */
+/**
+ * `build` names the version that the page was made of. Whoever waits for something tells of it every few seconds, and
+ * `isAskedAnew` only when somebody has just asked for it.
+ */
 export const onOldPage = on;
+
+/** The first script of the body knows the names of all others, and is renamed with each of them. */
+const ownBuild = () => document.body.querySelector<HTMLScriptElement>('script[src]')?.src ?? '';
 
 const isGone = ({ status, ok, headers }: Response) =>
   status === 404 || status === 410 || (ok && !headers.get('Content-Type')?.includes('javascript'));
 
-/** For whoever could not get a script of the app. The line may have lost it, or the version is no more. */
-export async function onScriptFailure(): Promise<void> {
-  // The first script of the body knows the names of all others, and is renamed with each of them.
-  const build = document.body.querySelector<HTMLScriptElement>('script[src]')?.src;
-  if (!build) return;
-  const answer = await fetch(build, { method: 'HEAD', cache: 'no-store' }).catch(() => null);
-  if (answer && isGone(answer)) tellOldPage(build);
+/** Scripts that went with their version, and how that was noticed: to ask for them again would be in vain. */
+const gone = new Map<string, unknown>();
+
+/** The line may have lost a script, or the version is no more. */
+async function isPageOld(): Promise<boolean> {
+  const build = ownBuild();
+  const answer = build && (await fetch(build, { method: 'HEAD', cache: 'no-store' }).catch(() => null));
+  if (!answer) return false;
+  if (isGone(answer)) return true;
+  gone.clear(); // a release was taken back
+  return false;
+}
+
+/** For whoever could not get a script of the app. */
+export async function onScriptFailure(isAskedAnew: boolean): Promise<void> {
+  if (await isPageOld()) tell(ownBuild(), isAskedAnew);
+}
+
+/** For whoever opens a screen that is not there yet: that its script is gone may have been told long ago. */
+export function onScreenMissing(): void {
+  if (gone.size > 0) void onScriptFailure(true);
 }
 
 let isAhead = false;
@@ -42,10 +62,19 @@ const load = page.__loadBundleAsync;
 if (load && !__DEV__) {
   const loadOrTell = async (scripts: unknown) => {
     const isWanted = !isAhead;
+    const names = String(scripts);
+    if (gone.has(names)) {
+      if (isWanted) tell(ownBuild(), false);
+      throw gone.get(names);
+    }
     try {
       await load(scripts);
     } catch (error) {
-      if (isWanted) void onScriptFailure();
+      void isPageOld().then((isOld) => {
+        if (!isOld) return;
+        gone.set(names, error);
+        if (isWanted) tell(ownBuild(), true);
+      });
       throw error;
     }
   };

@@ -43,7 +43,7 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
       else caller?.resolve(data);
     };
     started.onerror = () => {
-      if (!hasBegun) onScriptFailure();
+      if (!hasBegun) onScriptFailure(false); // each question tries again, also for a picture that comes
       started.terminate(); // what it holds is free for the next one
       worker = null;
       for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));

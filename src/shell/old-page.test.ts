@@ -6,7 +6,11 @@ import './old-page.web';
 const page = vi.hoisted(() => {
   const target = new EventTarget();
   vi.stubGlobal('addEventListener', target.addEventListener.bind(target));
-  return { target, handleOld: (_build: string) => {}, begin: vi.fn(() => new Promise<void>(() => {})) };
+  return {
+    target,
+    handleOld: (_build: string, _isAskedAnew = true) => {},
+    begin: vi.fn(() => new Promise<void>(() => {})),
+  };
 });
 vi.mock('@/platform/old-page.web', () => ({
   onOldPage: (handle: typeof page.handleOld) => {
@@ -41,4 +45,20 @@ test('a new version waits for whoever writes, however much fails meanwhile', asy
   expect(page.begin).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(5000);
   expect([page.begin.mock.calls.length, questions()]).toEqual([1, 1]);
+});
+
+test('whoever keeps the page is asked again when he opens what is missing, and not for what only waits', async () => {
+  page.begin.mockResolvedValue(); // called off
+  useAppAlertStore.setState({ queue: [] });
+  const askedAfter = async (...missed: boolean[]) => {
+    for (const isAskedAnew of missed) page.handleOld('kept', isAskedAnew);
+    await vi.advanceTimersByTimeAsync(20_000); // nobody writes any more
+    const asked = questions();
+    useAppAlertStore.getState().shift();
+    return asked;
+  };
+  expect(await askedAfter(false, false)).toBe(0);
+  expect(await askedAfter(true, false, true)).toBe(1);
+  expect(await askedAfter(false)).toBe(0);
+  expect(await askedAfter(true)).toBe(1);
 });

@@ -1,7 +1,7 @@
 import { reloadPage } from '@/platform/app-state';
 import { onOldPage } from '@/platform/old-page.web';
 import { reloadOnce } from '@/storage/reload-once';
-import { appAlert } from '@/store/alert-store';
+import { type AppAlertButton, appAlert, isAsking } from '@/store/alert-store';
 import { isInCall } from '@/store/call-store';
 import { forgetUnsavedWork, hasUnsavedWork } from '@/store/unsaved-work';
 import { createKeyedQueue } from '@/tools/keyed-queue';
@@ -25,27 +25,31 @@ async function untilNobodyWrites() {
   }
 }
 
-let isTold = false;
+const ASKER = 'old page';
+let wasAsked = false;
 
 /**
  * The page goes on as the new version. Whoever presses something may wait for it, but so may a message that comes: the page
  * does not go from under the hands of somebody who writes, and asks where something would be lost with it, as a call would,
- * or when the new page is the old one again.
+ * or when the new page is the old one again. Whoever wants to stay is asked again when he opens what is missing.
  */
-async function renew(build: string) {
+async function renew(build: string, isAskedAnew: boolean) {
   await untilNobodyWrites();
   if (!hasUnsavedWork() && !isInCall()) await reloadOnce(`old-page:${build}`);
-  if (isTold) return;
-  isTold = true;
+  if (isAsking(ASKER) || (wasAsked && !isAskedAnew)) return;
+  wasAsked = true;
   const reload = () => {
     forgetUnsavedWork();
     reloadPage();
   };
-  appAlert('Вышла новая версия', 'Этот раздел откроется, когда страница обновится.', [
+  const buttons: AppAlertButton[] = [
     { text: 'Позже', style: 'cancel' },
     { text: 'Обновить', onPress: reload },
-  ]);
+  ];
+  appAlert('Вышла новая версия', 'Этот раздел откроется, когда страница обновится.', buttons, {
+    asker: ASKER,
+  });
 }
 
 const inTurn = createKeyedQueue(); // what fails while the page goes has nothing to ask
-onOldPage((build) => void inTurn(build, () => renew(build)));
+onOldPage((build, isAskedAnew) => void inTurn(build, () => renew(build, isAskedAnew)));

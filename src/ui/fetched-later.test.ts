@@ -2,11 +2,14 @@
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
-import { fetchedLater } from './fetched-later';
+import { fetchedLater, valueFetchedLater } from './fetched-later';
 
 const { show } = openPage();
-const fetchAhead = vi.hoisted(() => vi.fn((fetch: () => unknown) => fetch()));
-vi.mock('@/platform/old-page', () => ({ fetchAhead }));
+const { fetchAhead, onScriptFailure } = vi.hoisted(() => ({
+  fetchAhead: vi.fn((fetch: () => unknown) => fetch()),
+  onScriptFailure: vi.fn(),
+}));
+vi.mock('@/platform/old-page', () => ({ fetchAhead, onScriptFailure }));
 
 test('a part whose script could not be had appears with a later try, and from then on at once', async () => {
   vi.useFakeTimers();
@@ -36,4 +39,17 @@ test('nobody waits for a part in whose place another one stands', async () => {
   expect(fetchAhead).not.toHaveBeenCalled();
   show(createElement(fetchedLater(load, () => 'text')));
   expect([document.body.textContent, fetchAhead.mock.calls.length]).toEqual(['text', 1]);
+});
+
+test('whoever wants what could not be fetched ahead is heard each time, and not with each later try', async () => {
+  vi.useFakeTimers();
+  const { fetch } = valueFetchedLater(() => Promise.reject(new Error('gone')));
+  void fetch();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(onScriptFailure).not.toHaveBeenCalled();
+  for (const _ of ['pressed', 'pressed again']) {
+    void fetch({ isWanted: true });
+    await vi.advanceTimersByTimeAsync(20_000);
+  }
+  expect(onScriptFailure).toHaveBeenCalledTimes(2);
 });

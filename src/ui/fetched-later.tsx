@@ -1,5 +1,5 @@
 import { type ComponentType, useEffect, useState } from 'react';
-import { fetchAhead } from '@/platform/old-page';
+import { fetchAhead, onScriptFailure } from '@/platform/old-page';
 
 const RETRY_MS = 5000;
 
@@ -15,17 +15,20 @@ export function valueFetchedLater<Value>(load: () => Promise<Value>): FetchedVal
   let value: Value | null = null;
   let fetching: Promise<void> | null = null;
   let isWaitedFor = false;
+  let hasFailed = false;
 
   const untilFetched = async () => {
     while (!value) {
       value = await (isWaitedFor ? load() : fetchAhead(load)).catch(() => null);
-      if (!value) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      hasFailed = !value;
+      if (hasFailed) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
     }
   };
   return {
     known: () => value,
     fetch({ isWanted } = { isWanted: false }) {
       isWaitedFor ||= isWanted;
+      if (isWanted && hasFailed) void onScriptFailure(true);
       fetching ??= untilFetched();
       return fetching;
     },

@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+
+const load = vi.fn(async (_scripts: string) => {
+  throw new Error('no script');
+});
+const askForVersion = vi.fn<() => Promise<Response>>();
+vi.stubGlobal('__loadBundleAsync', load);
+vi.stubGlobal('fetch', askForVersion);
+document.body.innerHTML = '<script type="text/plain" src="/index-1.js"></script>';
+const { fetchAhead, onOldPage, onScreenMissing } = await import('./old-page.web');
+
+const told = vi.fn();
+onOldPage((_build, isAskedAnew) => told(isAskedAnew));
+
+const isThere = new Response('', { headers: { 'Content-Type': 'text/javascript' } });
+const isGone = new Response('', { status: 404 });
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+async function ask(scripts: string) {
+  await (globalThis as unknown as { __loadBundleAsync: typeof load })
+    .__loadBundleAsync(scripts)
+    .catch(() => {});
+  await settle();
+}
+const askAhead = (scripts: string) => fetchAhead(() => ask(scripts));
+
+test('a script is asked for again while only the line has lost it, and no more once its version is gone', async () => {
+  askForVersion.mockRejectedValueOnce(new TypeError('no line')).mockResolvedValueOnce(isThere);
+  askForVersion.mockResolvedValue(isGone);
+  for (let turn = 0; turn < 9; turn += 1) await askAhead('calls');
+  expect([load.mock.calls.length, askForVersion.mock.calls.length]).toEqual([3, 3]);
+  expect(told).not.toHaveBeenCalled();
+
+  // The router asks every few seconds for a screen that somebody has opened once.
+  for (const scripts of ['calls', 'feed', 'feed', 'feed']) await ask(scripts);
+  onScreenMissing();
+  await settle();
+  expect(told.mock.calls.flat()).toEqual([false, true, false, false, true]);
+});
+
+test('a release that is taken back brings back what was gone', async () => {
+  load.mockClear();
+  askForVersion.mockResolvedValue(isThere);
+  onScreenMissing();
+  await settle();
+  await ask('calls');
+  expect(load).toHaveBeenCalledOnce();
+});
