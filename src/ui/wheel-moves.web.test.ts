@@ -43,9 +43,21 @@ beforeEach(() => {
 });
 
 test('two swipes turn two pages, though the first one still runs out', () => {
-  for (const push of [50, 80, 40, 20, 10, 5, 60, 90, 30]) wheel(push);
+  for (const push of [50, 80, 40, 20, 10, 5, 60, 90, 30]) {
+    wheel(push);
+    vi.advanceTimersByTime(60);
+  }
   vi.advanceTimersByTime(200);
   expect(heard).toEqual(['swipe -50', 'turn 1', 'swipe -60', 'turn 1']);
+});
+
+test('a page that turns is not held up by the end of its swipe, which a busy browser tells late', () => {
+  for (const push of [50, 80, 20]) {
+    wheel(push);
+    vi.advanceTimersByTime(push === 80 ? 150 : 60);
+  }
+  vi.advanceTimersByTime(200);
+  expect(heard).toEqual(['swipe -50', 'turn 1']);
 });
 
 test('a swipe that goes too short springs back', () => {
