@@ -16,6 +16,11 @@ interface Pack {
   stickers: Sticker[];
 }
 
+async function animatedSticker(baseURL: string | undefined, username: string): Promise<Sticker> {
+  const packs = await act<Pack[]>(baseURL, username, 'GET', '/stickers/packs/catalog');
+  return packs.flatMap(({ stickers }) => stickers).find(({ mime }) => mime === 'application/x-tgsticker')!;
+}
+
 const openChat = (page: Page) => page.getByRole('button', { name: /Марина Ветрова/ }).click();
 
 async function expectMoving(picture: Locator) {
@@ -32,10 +37,7 @@ function messageOf(baseURL: string | undefined, { id, mime }: Sticker) {
 
 test('an animated sticker moves, after its first time also without a network', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const packs = await act<Pack[]>(baseURL, marina.username, 'GET', '/stickers/packs/catalog');
-  const sticker = packs
-    .flatMap(({ stickers }) => stickers)
-    .find(({ mime }) => mime === 'application/x-tgsticker')!;
+  const sticker = await animatedSticker(baseURL, marina.username);
   await say(baseURL, marina.username, igor.username, [messageOf(baseURL, sticker)]);
 
   await signIn(page, igor.email, igor.password);
@@ -49,6 +51,43 @@ test('an animated sticker moves, after its first time also without a network', a
   await page.context().setOffline(true);
   await page.goto('/chats');
   await openChat(page);
+  await expectMoving(picture);
+});
+
+/** Of all stickers together, in a moment. */
+async function framesDrawn(page: Page): Promise<number> {
+  const drawers = page.workers().filter((worker) => worker.url().endsWith('/sticker-worker.js'));
+  const frames = drawers.map((worker) =>
+    worker.evaluate(async () => {
+      const { requestAnimationFrame } = globalThis;
+      let asked = 0;
+      globalThis.requestAnimationFrame = (draw) => {
+        asked += 1;
+        return requestAnimationFrame(draw);
+      };
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      globalThis.requestAnimationFrame = requestAnimationFrame;
+      return asked;
+    }),
+  );
+  return (await Promise.all(frames)).reduce((sum, asked) => sum + asked, 0);
+}
+
+test('an animated sticker stands still while it is scrolled out of view', async ({ page, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const sticker = await animatedSticker(baseURL, marina.username);
+  await say(baseURL, marina.username, igor.username, [messageOf(baseURL, sticker)]);
+  await signIn(page, igor.email, igor.password);
+  await openChat(page);
+  const picture = page.getByRole('log').locator('canvas');
+  await expectMoving(picture);
+
+  const high = Array.from({ length: 12 }, (_, line) => `Строка ${line}`).join('\n');
+  await say(baseURL, marina.username, igor.username, [high, high, high, high]);
+  await expect(picture).not.toBeInViewport();
+  await expect(picture).toBeAttached(); // close enough to be drawn
+  await expect.poll(() => framesDrawn(page)).toBe(0);
+  await picture.scrollIntoViewIfNeeded();
   await expectMoving(picture);
 });
 
