@@ -56,6 +56,9 @@ export interface CardTextInputProps
   onBlur?: () => void;
 }
 
+/** So many letters have room in a field of a narrow phone. */
+const PLACEHOLDER_ROOM = 34;
+
 /** A text field that is a row of a card. */
 export function CardTextInput(props: CardTextInputProps) {
   const { value, multiline, minLines = 3, secureTextEntry, onBlur, accessibilityLabel, ...field } = props;
@@ -64,6 +67,7 @@ export function CardTextInput(props: CardTextInputProps) {
   const [focused, setFocused] = useState(false);
   const [shown, setShown] = useState(false);
   const grow = useAutoGrowInput(value, minLines);
+  const isLongHint = !value && !multiline && (field.placeholder?.length ?? 0) > PLACEHOLDER_ROOM;
 
   return (
     <View style={styles.inputRow}>
@@ -86,7 +90,12 @@ export function CardTextInput(props: CardTextInputProps) {
           setFocused(false);
           onBlur?.();
         }}
-        style={[styles.input, multiline && grow.style, focused && styles.inputFocused]}
+        style={[
+          styles.input,
+          isLongHint && styles.longHint,
+          multiline && grow.style,
+          focused && styles.inputFocused,
+        ]}
       />
       {secureTextEntry ? (
         <IconButton
@@ -128,6 +137,7 @@ const useStyles = makeStyles((colors) => ({
     borderBottomColor: 'transparent',
     outlineWidth: 0, // the underline shows the focus
   },
+  longHint: { fontSize: 14 },
   inputFocused: { borderBottomColor: colors.accent },
   eye: { marginLeft: 8, borderRadius: 4 },
 }));
