@@ -28,7 +28,7 @@ import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
 import { countUsers, mayMeetBot } from './bots-reach.ts';
-import { GLOBAL_SPACE_ID } from './chats.ts';
+import { chatPartnerIds, GLOBAL_SPACE_ID } from './chats.ts';
 import { checkSpaceMember, hasSpaceLeft, spaceRole } from './membership.ts';
 import { lockedPrivacy } from './parental-rules.ts';
 import {
@@ -85,6 +85,9 @@ export const peopleRoutes = defineRoutes((api) => {
 
   api.large.patch('/users/me', ({ core, account, deviceId, body }) => {
     core.db.transaction(() => changeProfile(core, account, body));
+    if (['displayName', 'username', 'avatar'].some((field) => body[field] !== undefined)) {
+      core.events.sendToAccounts(chatPartnerIds(core, account.id), 'person.changed', { userId: account.id });
+    }
     return { user: changedUser(core, account.id, deviceId) };
   });
 

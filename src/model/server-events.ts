@@ -157,6 +157,8 @@ export interface ServerEvents {
   'contacts.changed': object;
   /** The own one, on another device. */
   'profile.changed': object;
+  /** The name or picture of somebody with whom the user has a chat. */
+  'person.changed': { userId: string };
   'space.added': object;
   /** Its name or picture, or the user's own settings of it. */
   'space.changed': { spaceId: string };

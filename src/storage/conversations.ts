@@ -6,6 +6,7 @@ import type {
   PinnedMessage,
   TopicsLayout,
 } from '@/model/types/chats';
+import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { conversationDetailFromRecord } from './conversation-detail';
@@ -380,6 +381,26 @@ export async function listAllConversationMemberProfiles(): Promise<
   }
   return profiles;
 }
+
+/** What the server tells of people now, in every chat that has them. */
+export const updateLocalPeople = (people: UserSummary[]): Promise<unknown> =>
+  writeBatch(
+    people.flatMap(({ id, displayName, username, avatar, avatarUrl }): SqlStep[] => {
+      const values = [displayName ?? null, username ?? null, avatar ?? null, avatarUrl ?? null, id];
+      return [
+        [
+          `UPDATE local_conversations SET participantDisplayName = ?, participantUsername = ?, participantAvatar = ?,
+            participantAvatarUrl = ? WHERE participantId = ?`,
+          values,
+        ],
+        [
+          `UPDATE local_conversation_members SET displayName = ?, username = ?, avatar = ?, avatarUrl = ?
+            WHERE userId = ?`,
+          values,
+        ],
+      ];
+    }),
+  );
 
 /** Replaces the whole list. */
 export async function upsertLocalConversationMembers(

@@ -2,7 +2,12 @@ import { getConversationMembers } from '@/api/conversations-api';
 import { createAccountStore, perWorld } from '@/core/account-store';
 import { getDisplayName } from '@/model/people';
 import type { ConversationMember } from '@/model/types/chats';
-import { listAllConversationMemberProfiles, upsertLocalConversationMembers } from '@/storage/conversations';
+import type { UserSummary } from '@/model/types/people';
+import {
+  listAllConversationMemberProfiles,
+  updateLocalPeople,
+  upsertLocalConversationMembers,
+} from '@/storage/conversations';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
@@ -16,6 +21,8 @@ interface GroupMemberNamesState {
   /** Chat to member to name: the chat list says who wrote the last message. */
   namesByConversation: Readonly<Record<string, Readonly<Record<string, string>>>>;
   refresh(): Promise<void>;
+  /** People whose names have changed: the server tells it in one chat after the other. */
+  rename(people: UserSummary[]): Promise<void>;
   /** Stores the members of a chat, which are all it has. */
   storeMembers(conversationId: string, members: ConversationMember[]): Promise<void>;
   /** Asks for the members of a group in which somebody has written whose name is missing, once for each of them. */
@@ -32,12 +39,20 @@ export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState
       ),
     });
   },
+  rename: async (people) => {
+    if (people.length === 0) return;
+    await updateLocalPeople(people);
+    await get().refresh();
+  },
   storeMembers: async (conversationId, members) => {
+    const before = get().namesByConversation[conversationId] ?? {};
     await upsertLocalConversationMembers(conversationId, members);
     const names = Object.fromEntries(members.map(({ userId, user }) => [userId, getDisplayName(user)]));
     set(({ namesByConversation }) => ({
       namesByConversation: { ...namesByConversation, [conversationId]: names },
     }));
+    const isRenamed = ({ id }: UserSummary) => before[id] !== undefined && before[id] !== names[id];
+    await get().rename(members.map(({ user }) => user).filter(isRenamed));
   },
   learnName: (conversationId, userId) => {
     const asked = askedNames();

@@ -114,6 +114,13 @@ test('a chat that one deletes for both is empty for the other, who has it open',
   await expect(message).toHaveCount(0);
 });
 
+test("somebody's new name shows in his open chat and its line", async ({ browser, baseURL }) => {
+  const { igor, friends } = await openFriends(browser);
+  await act(baseURL, friends.marina.username, 'PATCH', '/users/me', { displayName: 'Марина Штиль' });
+  await expect(igor.getByRole('heading', { name: 'Марина Штиль' })).toBeVisible();
+  await expect(chatRow(igor, 'Марина Штиль')).toBeVisible();
+});
+
 test('an open chat tells that the other person has deleted the account', async ({ browser, baseURL }) => {
   const { igor, friends } = await openFriends(browser);
   const { email, username } = friends.marina;

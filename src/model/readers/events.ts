@@ -89,6 +89,7 @@ const EVENTS: { [Name in keyof ServerEvents]: ReadRecord<ServerEvents[Name]> } =
   'attachment.transcribed': recordReader({ attachmentId: text }, {}),
   'contacts.changed': asObject,
   'profile.changed': asObject,
+  'person.changed': recordReader({ userId: text }, {}),
   'space.added': asObject,
   'space.changed': recordReader({ spaceId: text }, {}),
   'spaces.visibility_changed': recordReader({}, { deviceIds: listOr([], text) }),

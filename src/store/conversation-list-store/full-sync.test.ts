@@ -340,6 +340,34 @@ test.each([
   });
 });
 
+test.each([
+  ['at once', false],
+  ['with the next list when nobody has told of it', true],
+])("somebody's new name shows in his chat and in groups %s", async (_, isAway) => {
+  const anna = await server.createAccount();
+  const elsewhere = await signIn(server, anna, { device: false });
+  const peer = await signIn(server);
+  const { body } = await elsewhere.call('POST', '/conversations/direct', { userId: peer.id });
+  const group = await elsewhere.call('POST', '/conversations/group', { memberIds: [peer.id] });
+  const groupId = group.body.conversation.id;
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  const { useGroupMemberNamesStore } = await import('@/store/group-member-names-store');
+  const nameInGroup = () => useGroupMemberNamesStore.getState().namesByConversation[groupId]?.[peer.id];
+  useGroupMemberNamesStore.getState().learnName(groupId, peer.id);
+  await vi.waitFor(() => expect(nameInGroup()).toBeDefined());
+
+  await server.control('PATCH', '/switches', { muteEvents: isAway ? ['person.changed'] : [] });
+  await peer.call('PATCH', '/users/me', { displayName: 'Вера Новикова' });
+  if (isAway) await app.list().syncFromServer({ full: true });
+  await vi.waitFor(() => {
+    expect(app.find(body.conversation.id)?.participantDisplayName).toBe('Вера Новикова');
+    expect(nameInGroup()).toBe('Вера Новикова');
+  });
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+});
+
 test('decoy mode shows the decoy chats whoever reads the list, and asks nobody', async () => {
   const app = await startApp();
   await app.signIn(await server.createAccount());

@@ -40,10 +40,11 @@ import { getLocalDb } from '@/storage/local-db';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { sideBySide } from '@/tools/side-by-side';
+import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { isWithheldSpace } from '../revealed-spaces';
 import { useSpacesStore } from '../spaces-store';
 import { type NewerHere, watchDevice } from './list-age';
-import { toLocalRecord } from './records';
+import { isRenamed, toLocalRecord } from './records';
 
 const PREVIEWS_AT_ONCE = 4;
 /** Written one by one, a long list takes seconds; written at once, it keeps everything else waiting. */
@@ -174,7 +175,15 @@ async function writeChats(
       columns,
     );
   }
+  await useGroupMemberNamesStore.getState().rename(renamedIn(chats, known));
 }
+
+/** Groups that they are in have their former names. */
+const renamedIn = (chats: ConversationDetail[], known: Map<string, Chat>) =>
+  chats.flatMap(({ id, participant }) => {
+    const before = known.get(id);
+    return participant && before && isRenamed(before, participant) ? [participant] : [];
+  });
 
 /** Makes the device's archive the server's. */
 export async function writeArchive(archive: ConversationDetail[], newerHere: Watch) {

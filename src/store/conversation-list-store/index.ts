@@ -1,8 +1,9 @@
 import { wireConversationList } from './wiring';
 
 export { setConversationPreviewRefresher } from './full-sync';
-export { listArchivedChats, showInList, useConversationListStore } from './list';
+export { listArchivedChats, showInList, showPerson, useConversationListStore } from './list';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';
+export { isRenamed } from './records';
 export { keepLastMessages } from './unkept';
 export {
   applySpaceVisibilityLocally,

@@ -8,6 +8,7 @@ import { saveConversationPrefs } from '@/messaging/pending-operations';
 import { createRetry } from '@/messaging/retry';
 import { isMuteOver } from '@/model/quiet-time';
 import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
+import type { UserSummary } from '@/model/types/people';
 import {
   countLocalArchive,
   deleteLocalConversation,
@@ -34,6 +35,7 @@ import { readChainDesc } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
+import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
 import { fetchFullList, writeArchive } from './full-sync';
 import { watchDevice } from './list-age';
@@ -359,6 +361,16 @@ export async function showInList(chat: ConversationDetail): Promise<void> {
     await useConversationListStore.getState().refreshFromLocal([chat.id]);
   } catch (error) {
     log('chat not listed', { error }); // the next sync brings it
+  }
+}
+
+/** Shows a person's new name and picture wherever the lists have him. Never fails. */
+export async function showPerson(person: UserSummary): Promise<void> {
+  try {
+    await useGroupMemberNamesStore.getState().rename([person]);
+    await useConversationListStore.getState().refreshFromLocal();
+  } catch (error) {
+    log('person not shown', { error }); // the next full sync brings the name
   }
 }
 

@@ -1,6 +1,7 @@
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
+import type { UserSummary } from '@/model/types/people';
 import { conversationRecordFromDetail } from '@/storage/conversation-detail';
 import type { ArchivedInSpace } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -31,6 +32,10 @@ async function openTitle(
   if (title !== null) return { decryptedTitle: title, decryptedTitleVersion: metadataVersion };
   return before ?? unnamed;
 }
+
+/** The other person has another name by now, or has deleted his account. */
+export const isRenamed = (chat: Chat, { displayName, username }: UserSummary): boolean =>
+  chat.participantDisplayName !== displayName || chat.participantUsername !== username;
 
 /**
  * A record that did not change stays the same object, and a list of such records the same list: only what changed is

@@ -1,4 +1,5 @@
 import { getConversation } from '@/api/conversations-api';
+import { getPublicProfile } from '@/api/users-api';
 import { oncePerBurst } from '@/core/burst';
 import { accountGuard, forThisAccount } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
@@ -14,6 +15,7 @@ import { spaceIdOf } from '@/model/spaces';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { closedTabs } from '@/platform/gone-tabs';
 import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
+import { onServerEvent } from '@/session/server-events';
 import { deleteLocalConversation } from '@/storage/conversations';
 import { onTablesWrittenElsewhere } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
@@ -21,7 +23,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { useAuthStore } from '../auth-store';
 import { isWithheldSpace } from '../revealed-spaces';
 import { openLateTitle } from './late-titles';
-import { keepChat, useConversationListStore } from './list';
+import { keepChat, showPerson, useConversationListStore } from './list';
 import { countMutations } from './mutations';
 import { forgetUnkept } from './unkept';
 import { applySpaceVisibilityLocally, dropHiddenSpacesLocally, vanished } from './vanished';
@@ -50,6 +52,12 @@ export function wireConversationList(): void {
   });
   onTablesWrittenElsewhere((tables) => {
     if (tables.includes('local_conversations')) refreshSoon();
+  });
+  onServerEvent('person.changed', ({ userId }) => {
+    forThisAccount(getPublicProfile(userId)).then(
+      showPerson,
+      (error) => log('person not loaded', { error }), // the next full sync brings the name
+    );
   });
   onConversationCleared(({ conversationId }) => removeCleared(conversationId));
   onChatKeysChanged((conversationId) => {

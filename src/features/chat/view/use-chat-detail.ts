@@ -9,7 +9,7 @@ import { isRetriableRequestFailure } from '@/session/api-client';
 import { onServerEvent, whenChanged } from '@/session/server-events';
 import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
-import { showInList, useConversationListStore } from '@/store/conversation-list-store';
+import { isRenamed, showPerson, useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { personOf } from '../actions/may-write';
 import { type ChatView, useChatState, useChatView } from '../contract';
@@ -75,7 +75,10 @@ function withLocalMembers(
 async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   const ignore = () => {};
   void upgradeGroupMetadataIfNeeded(detail).catch(ignore);
-  if (isGoneSinceListed(detail)) await showInList(detail);
+  const person = personOf(detail);
+  const { conversations } = useConversationListStore.getState();
+  const listed = conversations.find(({ conversationId }) => conversationId === detail.id);
+  if (person && listed && isRenamed(listed, person)) await showPerson(person);
   if (detail.type !== 'group') return;
   if (detail.discussionsEnabled !== undefined) {
     await setLocalConversationDiscussionsEnabled(detail.id, detail.discussionsEnabled).catch(ignore);
@@ -89,15 +92,6 @@ async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   guard(); // the keys may have taken a while
   const { storeMembers } = useGroupMemberNamesStore.getState();
   if (detail.members) await storeMembers(detail.id, detail.members).catch(ignore);
-}
-
-/** The other person has deleted his account, and the list still has his name. */
-function isGoneSinceListed(detail: ConversationDetail): boolean {
-  const person = personOf(detail);
-  const { conversations } = useConversationListStore.getState();
-  const listed = conversations.find(({ conversationId }) => conversationId === detail.id);
-  const isSame = !listed || listed.participantDisplayName === person?.displayName;
-  return person?.readinessReason === 'DELETED' && !isSame;
 }
 
 const useListedVersion = (chatId: string, name: 'metadataVersion' | 'groupStateVersion') =>
@@ -127,6 +121,17 @@ export function useChatDetail() {
       onServerEvent('presence.offline', ({ userId }) => {
         const { detail } = view.store.getState();
         if (personOf(detail)?.id === userId) void loadDetail(view);
+      }),
+    [view],
+  );
+
+  // Somebody here has another name or picture.
+  useEffect(
+    () =>
+      onServerEvent('person.changed', ({ userId }) => {
+        const { detail } = view.store.getState();
+        const isHere = detail?.members?.some((member) => member.userId === userId);
+        if (isHere || personOf(detail)?.id === userId) void loadDetail(view);
       }),
     [view],
   );
