@@ -4,14 +4,8 @@ const WORKERS = 2;
 /** More would hardly be seen, and takes as much longer. */
 const MOST_PIXELS_PER_POINT = 2;
 
-interface Wish {
-  playing: boolean;
-  loop: boolean;
-  progress: number;
-}
-
 export interface DrawnAnimation {
-  show(wish: Wish): void;
+  show(wish: { playing: boolean; loop: boolean; progress: number }): void;
   end(): void;
 }
 
@@ -41,9 +35,7 @@ export function drawAnimation(
   lastId += 1;
   const id = lastId;
   let worker: Worker | undefined;
-  let wish: Wish = { playing: false, loop: false, progress: 0 };
-  let isSeen = true;
-  const tell = () => worker?.postMessage({ id, ...wish, playing: wish.playing && isSeen });
+  let wish = {};
   const canvas = document.createElement('canvas');
   canvas.style.cssText = 'width: 100%; height: 100%; object-fit: contain';
   // On a screen that lies below another one the box has no size yet.
@@ -58,25 +50,16 @@ export function drawAnimation(
     const surface = canvas.transferControlToOffscreen();
     worker = workers[id % WORKERS] ?? begin(id % WORKERS);
     worker.postMessage({ id, surface, animation }, [surface]);
-    tell();
+    worker.postMessage({ id, ...wish });
   });
   sizes.observe(box);
-  // Lists draw more than is in view, and one that moves keeps a processor busy wherever it is.
-  const views = new IntersectionObserver((changes) => {
-    const { isIntersecting } = changes.at(-1)!;
-    if (isIntersecting === isSeen) return;
-    isSeen = isIntersecting;
-    tell();
-  });
-  views.observe(box);
   return {
     show(next) {
       wish = next;
-      tell();
+      worker?.postMessage({ id, ...wish });
     },
     end() {
       sizes.disconnect();
-      views.disconnect();
       listeners.delete(id);
       worker?.postMessage({ id, isOver: true });
       canvas.remove();

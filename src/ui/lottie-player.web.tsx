@@ -1,10 +1,12 @@
 import { type ComponentRef, useEffect, useEffectEvent, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useIsInView } from './in-view.web';
 import { type DrawnAnimation, drawAnimation } from './lottie-drawing';
 import type { LottiePlayerProps } from './lottie-player-props';
 
 export function LottiePlayer({ animation, playing, loop, progress, onLoad, onError }: LottiePlayerProps) {
   const box = useRef<ComponentRef<typeof View>>(null);
+  const isInView = useIsInView(box);
   const drawn = useRef<DrawnAnimation | null>(null);
   const tell = useEffectEvent((isDrawn: boolean) => (isDrawn ? onLoad() : onError()));
   useEffect(() => {
@@ -15,7 +17,7 @@ export function LottiePlayer({ animation, playing, loop, progress, onLoad, onErr
   }, [animation]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another animation is to be shown in the same way
   useEffect(() => {
-    drawn.current?.show({ playing, loop, progress });
-  }, [animation, playing, loop, progress]);
+    drawn.current?.show({ playing: playing && isInView, loop, progress });
+  }, [animation, playing, isInView, loop, progress]);
   return <View ref={box} style={StyleSheet.absoluteFill} />;
 }

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEventListener } from 'expo';
 import { useVideoPlayer } from 'expo-video';
-import { useEffect, useState } from 'react';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { canStreamAttachment } from '@/messaging/attachments/streaming';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
@@ -9,6 +9,7 @@ import { formatPlaybackTime } from '@/model/playback-time';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { useIsCovered } from '@/ui/cover';
+import { useIsInView } from '@/ui/in-view';
 import { Picture } from '@/ui/picture';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { CircularProgress } from './circular-progress';
@@ -153,16 +154,18 @@ function GifLoop({ uri }: { uri: string }) {
     created.loop = true;
     created.muted = true;
   });
-  const isCovered = useIsCovered();
+  const box = useRef<ComponentRef<typeof View>>(null);
+  const isInView = useIsInView(box);
+  const isSeen = !useIsCovered() && isInView;
   // In browsers a player plays only once its picture is there.
-  useEffect(() => (isCovered ? player.pause() : player.play()), [player, isCovered]);
+  useEffect(() => (isSeen ? player.play() : player.pause()), [player, isSeen]);
   return (
-    <>
+    <View ref={box} style={StyleSheet.absoluteFill} pointerEvents="none">
       <PlayerPicture player={player} uri={uri} />
-      <View style={[styles.badge, styles.gif]} pointerEvents="none">
+      <View style={[styles.badge, styles.gif]}>
         <Text style={[styles.badgeText, styles.gifText]}>GIF</Text>
       </View>
-    </>
+    </View>
   );
 }
 

@@ -1,0 +1,4 @@
+import type { RefObject } from 'react';
+
+/** Only browsers tell. */
+export const useIsInView = (_view: RefObject<unknown>): boolean => true;

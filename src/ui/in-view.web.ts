@@ -1,0 +1,12 @@
+import { type RefObject, useEffect, useState } from 'react';
+
+/** For what moves without an end: lists draw more than is in view, and each that plays keeps a processor busy. */
+export function useIsInView(view: RefObject<unknown>): boolean {
+  const [isInView, setInView] = useState(false);
+  useEffect(() => {
+    const observer = new IntersectionObserver((changes) => setInView(changes.at(-1)!.isIntersecting));
+    observer.observe(view.current as Element);
+    return () => observer.disconnect();
+  }, [view]);
+  return isInView;
+}
