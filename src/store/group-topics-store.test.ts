@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
-import { tellServerEvent } from '@/session/server-events';
+import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
 import { useDraftStore } from './draft-store';
 
 const { listGroupTopics } = vi.hoisted(() => ({ listGroupTopics: vi.fn<() => Promise<GroupTopic[]>>() }));
@@ -31,6 +31,13 @@ test('callers share one load; a change while it runs brings one more', async () 
   await Promise.all(loads);
   expect(store().byChat.chat?.map(({ id }) => id)).toEqual(['old', 'new']);
   expect(listGroupTopics).toHaveBeenCalledTimes(2);
+});
+
+test('what became of topics while the channel was away shows once it is back', async () => {
+  store().setTopics('away', [topic('old'), topic('gone')]);
+  listGroupTopics.mockResolvedValue([topic('old')]);
+  tellChannelEvent('connected', undefined);
+  await vi.waitFor(() => expect(store().byChat.away?.map(({ id }) => id)).toEqual(['old']));
 });
 
 test('a topic that was made while the list was on its way stays, and all drafts stay in their topics', async () => {

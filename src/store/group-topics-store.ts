@@ -4,7 +4,7 @@ import { ownUserId } from '@/core/this-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
 import type { MemberRole } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
-import { onServerEvent } from '@/session/server-events';
+import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useDraftStore } from './draft-store';
 
@@ -99,6 +99,12 @@ onServerEvent(
   'conversation.topics_changed',
   ({ conversationId }) => void useGroupTopicsStore.getState().load(conversationId, true),
 );
+
+// Nobody has told these lists what happened meanwhile.
+onChannelEvent('connected', () => {
+  const { byChat, load } = useGroupTopicsStore.getState();
+  for (const chatId of Object.keys(byChat)) void load(chatId, true);
+});
 
 // Until the key is here, every topic has the same name.
 onChatKeysChanged((chatId) => {

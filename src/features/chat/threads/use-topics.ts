@@ -47,8 +47,8 @@ export function useTopicsLoading() {
     if (!isOn) return;
     const { load } = useGroupTopicsStore.getState();
     void load(chatId);
-    // The store hears of changes by itself, but of none while the channel is away.
-    return onLineBack(() => load(chatId, chatId in useGroupTopicsStore.getState().byChat));
+    // The store itself brings up to date what it has.
+    return onLineBack(() => chatId in useGroupTopicsStore.getState().byChat || load(chatId));
   }, [isOn, chatId]);
 
   // Ahead of the composer of the general thread, which reads its draft when it is drawn.
