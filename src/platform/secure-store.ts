@@ -1,15 +1,16 @@
 import * as SecureStore from 'expo-secure-store';
+import { withRoom } from './room';
 
 export function getItem(name: string): Promise<string | null> {
   return SecureStore.getItemAsync(name);
 }
 
 export function setItem(name: string, value: string): Promise<void> {
-  return SecureStore.setItemAsync(name, value);
+  return withRoom(() => SecureStore.setItemAsync(name, value));
 }
 
 export function deleteItem(name: string): Promise<void> {
-  return SecureStore.deleteItemAsync(name);
+  return withRoom(() => SecureStore.deleteItemAsync(name)); // all the others are written anew
 }
 
 /** For the preferences of the first frame (first-frame-names.ts) only. */

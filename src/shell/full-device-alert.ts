@@ -3,7 +3,7 @@ import { setFullDeviceHandler } from '@/storage/full-device';
 import { appAlert } from '@/store/alert-store';
 
 setFullDeviceHandler(() =>
-  appAlert('На устройстве закончилось место', 'Новые сообщения видны, но не сохраняются.', [
+  appAlert('На устройстве закончилось место', 'Новые сообщения не сохраняются и могут перестать приходить.', [
     { text: 'Позже', style: 'cancel' },
     { text: 'Память устройства', onPress: () => router.push('/profile/storage') },
   ]),

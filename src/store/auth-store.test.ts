@@ -148,6 +148,46 @@ test('a token that cannot be renewed just now ends no session, also while it is 
   await app.session().logout();
 });
 
+test('a full phone uses no tokens that it cannot keep, and deletes a download for them', async () => {
+  const anna = await server.createAccount();
+  const left: Record<string, string> = {
+    ...(await (await signInApp(anna)).entries()),
+    access_token: 'expired',
+  };
+  const film = 'attachments/film.mp4';
+  vi.doMock('@/platform/secure-store', async (original) => {
+    const store = await original<typeof import('@/platform/secure-store')>();
+    const { withRoom } = await import('@/platform/room');
+    const { findStored } = await import('@/platform/stored-files');
+    const write = async (name: string, value: string) => {
+      if (findStored(film)) throw new Error('Caused by: No space left on the device');
+      await store.setItem(name, value);
+    };
+    return { ...store, setItem: (name: string, value: string) => withRoom(() => write(name, value)) };
+  });
+  const app = await startApp(left);
+  vi.doUnmock('@/platform/secure-store');
+  await import('./attachment-transfer-store');
+  const { setFullDeviceHandler } = await import('@/storage/full-device');
+  const { holdAddress } = await import('@/platform/held-addresses');
+  const files = await import('@/platform/stored-files');
+  const told = vi.fn();
+  setFullDeviceHandler(told);
+  await (await files.openStored(film)).write(0, new Uint8Array(9));
+  const endFilm = holdAddress(files.knownAddress(film)!);
+  await app.session().bootstrap();
+  await expect(app.apiClient.get('/auth/me', { auth: true })).rejects.toMatchObject({ status: 401 });
+  expect(app.session().status).toBe('authenticated');
+  expect(await app.entries()).toEqual(left);
+  expect(told).toHaveBeenCalledOnce();
+
+  endFilm();
+  await app.apiClient.get('/auth/me', { auth: true });
+  expect(files.findStored(film)).toBeNull();
+  expect((await app.entries()).refresh_token).not.toBe(left.refresh_token);
+  await app.session().logout();
+});
+
 test.each(['/auth/refresh', '/devices/prekeys'])(
   'calls and pushes find a new device also when %s fails at first',
   async (path) => {

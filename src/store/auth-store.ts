@@ -38,6 +38,7 @@ import {
 } from '@/session/secure-vault';
 import { whenChanged } from '@/session/server-events';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
+import { noticeFullDevice } from '@/storage/full-device';
 import { getLocalDb } from '@/storage/local-db';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createListeners } from '@/tools/listeners';
@@ -147,7 +148,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   async function keepUser(session: number, user: SessionUser) {
     await withSessionEntries(async () => {
       if (session !== currentSession) return;
-      await setCachedUser(user);
+      await keepProfile(user);
       set({ user });
     });
   }
@@ -191,7 +192,14 @@ function rememberGreetingName(user: SessionUser) {
   if (firstWord) setLastKnownDisplayName(firstWord).catch(() => {}); // only greets on the sign-in screen
 }
 
-/** The app may end between the two: with the new access token the server forgets the old refresh token. */
+/** The former profile of the same person serves until the next start asks for it. */
+const keepProfile = (user: SessionUser) =>
+  setCachedUser(user).catch((error) => log('the profile was not kept', { error: String(error) }));
+
+/**
+ * The app may end between the two: with the new access token the server forgets the old refresh token. So new ones that
+ * the device does not keep are not used either.
+ */
 async function storeTokens({ accessToken, refreshToken }: AuthResponse) {
   await setRefreshToken(refreshToken);
   await setAccessToken(accessToken);
@@ -376,7 +384,7 @@ async function refreshProfile() {
       if (shown !== known) return void refreshProfile();
       setActiveAccountScope(user.id);
       rememberGreetingName(user);
-      await setCachedUser(user);
+      await keepProfile(user);
       publish(user);
     });
   } catch (error) {
@@ -452,7 +460,7 @@ async function renewTokens(refused: string | null): Promise<boolean> {
         await storeTokens(answer);
         reconnectPresenceSocket();
         setActiveAccountScope(answer.user.id);
-        await setCachedUser(answer.user);
+        await keepProfile(answer.user);
         if (!(await isLeaving())) publish(answer.user); // a start that ends the session shows no chats
         rememberGreetingName(answer.user);
         return true;
@@ -477,6 +485,7 @@ async function renewTokens(refused: string | null): Promise<boolean> {
 setUnauthorizedHandler((refused) =>
   renewTokens(refused).catch((error) => {
     log('renewing the tokens failed', { error: String(error) });
+    noticeFullDevice(error);
     if (isTransientNetworkError(error)) passingFailures++;
     return false;
   }),

@@ -84,23 +84,30 @@ export async function sizeOverLimits(limits: Limits): Promise<number> {
   return doomed.reduce((sum, { size }) => sum + size, 0);
 }
 
+/** Deletes downloads, those used longest ago first, until so many bytes are free. Answers how many there are. */
+export async function freeBytes(wanted: number): Promise<number> {
+  await storedFilesReady;
+  let freed = 0;
+  const gone: string[] = [];
+  for (const { name, size } of listOpenedFiles().sort((a, b) => lastUsed(a) - lastUsed(b))) {
+    if (freed >= wanted) break;
+    if (isShown(name) || !(await clearFile(name))) continue;
+    gone.push(name);
+    freed += size;
+  }
+  forgetAttachmentOpened(gone);
+  return freed;
+}
+
 /** Fails where files live in memory and these bytes find no place there, although unused downloads make room. */
 export async function makeRoomInMemory(bytes: number): Promise<void> {
   await storedFilesReady;
   if (!areFilesInMemory()) return;
   const downloads = listStored(DOWNLOAD_FOLDER);
-  let total = [...downloads, ...listSealedUploads()].reduce((sum, { size }) => sum + size, bytes);
-  const gone: string[] = [];
-  if (bytes <= MOST_IN_MEMORY) {
-    for (const { name, size } of listOpenedFiles().sort((a, b) => lastUsed(a) - lastUsed(b))) {
-      if (total <= MOST_IN_MEMORY) break;
-      if (isShown(name) || !(await clearFile(name))) continue;
-      gone.push(name);
-      total -= size;
-    }
-    forgetAttachmentOpened(gone);
-  }
-  if (total > MOST_IN_MEMORY) throw new Error('no room in memory');
+  const total = [...downloads, ...listSealedUploads()].reduce((sum, { size }) => sum + size, bytes);
+  const excess = total - MOST_IN_MEMORY;
+  if (excess <= 0) return;
+  if (bytes > MOST_IN_MEMORY || (await freeBytes(excess)) < excess) throw new Error('no room in memory');
 }
 
 const ID_AND_NAME = /^(?:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})-)?(.*)$/is;

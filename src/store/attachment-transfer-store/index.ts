@@ -1,4 +1,5 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
+import { getActiveAccountScope } from '@/core/account-scope';
 import {
   DOWNLOAD_FOLDER,
   finalAttachmentPath,
@@ -6,14 +7,17 @@ import {
   uploadSourceFile,
 } from '@/messaging/attachments/cache';
 import { onFilesCleared, spareFilesThat } from '@/messaging/attachments/cached-files';
+import { freeBytes } from '@/messaging/attachments/eviction';
 import { streamBesideDownloads } from '@/messaging/attachments/streaming';
 import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
+import { setRoomMaker } from '@/platform/room';
 import { findStored, lastingAddress, moveStored, storedAddress } from '@/platform/stored-files';
 import {
   type AttachmentTransfer,
   deleteAttachmentTransfer,
   upsertAttachmentTransfer,
 } from '@/storage/attachment-transfers';
+import { isDeviceFull } from '@/storage/db-errors';
 import { unsavedUntil } from '../unsaved-work';
 import { runDownloadTransfer } from './download';
 import { afterRun, stopRun } from './engine';
@@ -53,6 +57,9 @@ export interface DownloadRequest {
   /** Empty outside a chat. */
   conversationId: string;
 }
+
+/** More than the entries of the device need: its database is full, too. */
+const ROOM_BYTES = 64 * 1024 * 1024;
 
 type SentFile = Pick<MessageAttachment, 'attachmentId' | 'name'>;
 
@@ -201,6 +208,11 @@ spareFilesThat(({ name, address }) =>
       : status === 'in_progress' && name.startsWith(`${DOWNLOAD_FOLDER}/${id}`),
   ),
 );
+setRoomMaker(async (error) => {
+  if (!isDeviceFull(error)) return false;
+  if (getActiveAccountScope()) await hydrate(); // a download may wait to be sent on
+  return (await freeBytes(ROOM_BYTES)) > 0;
+});
 // A file that has come counts as here: nobody would fetch it again.
 onFilesCleared((names) => {
   const cleared = new Set(names);

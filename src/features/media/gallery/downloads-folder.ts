@@ -38,7 +38,7 @@ async function askForOurFolder(): Promise<string | null> {
   const folder =
     children.find((child) => lastStep(child) === FOLDER) ??
     (await makeGrantedFolder(granted, FOLDER).catch(() => granted));
-  await setDownloadsFolderUri(folder);
+  await setDownloadsFolderUri(folder).catch(() => {}); // then it is asked for again
   return folder;
 }
 
