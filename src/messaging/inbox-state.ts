@@ -2,11 +2,12 @@ import { ownUserId } from '@/core/this-account';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
 import type { PushCount, PushPreview } from '@/model/types/session';
+import { countFromMark } from '@/model/unread';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { type Transaction, writeBatch, writeTransaction } from '@/storage/db-queues';
 import { getLocalDb, type LocalDb } from '@/storage/local-db';
 import { readWaitingPrefs, undoWaitingHides } from '@/storage/pending-operations';
-import { flag, LISTED } from '@/storage/rows';
+import { flag, isReadUntold, LISTED } from '@/storage/rows';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
 
@@ -102,15 +103,19 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
       raw,
       returned.map(({ conversationId }) => conversationId),
     );
-    const entries = conversations.map((told) => ({ ...told, ...waiting.get(told.conversationId) }));
+    const here = new Map(known.map((chat) => [chat.conversationId, chat]));
+    const entries = conversations.map((told) => ({
+      ...told,
+      ...waiting.get(told.conversationId),
+      unreadCount: countUnread(told, here.get(told.conversationId)),
+    }));
     for (const step of entries.flatMap(entrySteps)) await raw.run(...step);
-    const versions = new Map(known.map((chat) => [chat.conversationId, chat.metadataVersion ?? 0]));
     for (const entry of entries) {
-      const version = versions.get(entry.conversationId);
-      if (version !== undefined) outcome.changed += 1;
+      const chat = here.get(entry.conversationId);
+      if (chat) outcome.changed += 1;
       if (isGone(entry)) continue;
-      if (version === undefined) outcome.unknownConversationIds.push(entry.conversationId);
-      else if (version < (entry.metadataVersion ?? 0))
+      if (!chat) outcome.unknownConversationIds.push(entry.conversationId);
+      else if ((chat.metadataVersion ?? 0) < (entry.metadataVersion ?? 0))
         outcome.outdatedConversationIds.push(entry.conversationId);
     }
     await writeState(raw, revision, row.needsFullSync === 1 || outcome.unknownConversationIds.length > 0);
@@ -119,12 +124,27 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
   return outcome;
 }
 
-type KnownChat = Pick<LocalConversationRecord, 'conversationId' | 'metadataVersion'>;
+interface KnownChat extends Pick<LocalConversationRecord, 'conversationId' | 'type' | 'metadataVersion'> {
+  /** How far the user has read, as a decimal text. */
+  readUpTo: string | null;
+}
 
 const selectKnown = (entries: InboxDeltaEntry[]): SqlStep => [
-  `SELECT conversationId, metadataVersion FROM local_conversations WHERE conversationId IN ${LISTED}`,
+  `SELECT conversationId, type, metadataVersion, CAST(mark.sequence AS TEXT) AS readUpTo
+    FROM local_conversations LEFT JOIN own_read_marks AS mark USING (conversationId)
+    WHERE conversationId IN ${LISTED}`,
   [JSON.stringify(entries.map(({ conversationId }) => conversationId))],
 ];
+
+/** The server hears a while later how far the user has read: what it still counts of that does not come back. */
+function countUnread(told: InboxDeltaEntry, chat: KnownChat | undefined): number {
+  const { unreadCount, lastMessageSequence, messages = [] } = told;
+  if (!chat?.readUpTo) return unreadCount;
+  const mark = BigInt(chat.readUpTo);
+  if (lastMessageSequence && BigInt(lastMessageSequence) <= mark) return 0;
+  const count = countFromMark(messages, mark, ownUserId(), chat.type === 'system');
+  return Math.min(unreadCount, count ?? unreadCount);
+}
 
 export const isGone = ({ removed, hidden, archived, secret }: InboxDeltaEntry) =>
   removed || (hidden && !archived && !secret);
@@ -162,23 +182,7 @@ function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
       [...Object.values(values), conversationId],
     ],
   ];
-  return [...steps, ...readHereSteps(entry), ...lastMessageSteps(entry)];
-}
-
-/** The server hears a while later how far the user has read: what it still counts does not come back. */
-function readHereSteps(entry: InboxDeltaEntry): SqlStep[] {
-  const { conversationId, lastMessageSequence, messages = [], unreadCount } = entry;
-  if (unreadCount === 0) return [];
-  const ofOthers = messages.filter(({ senderId }) => senderId !== ownUserId()); // the mark may end below his own
-  const sequences = ofOthers.length > 0 ? ofOthers.map(({ sequence }) => sequence) : [lastMessageSequence];
-  return [
-    [
-      `UPDATE local_conversations SET unreadCount = 0, hasUnreadMention = 0 WHERE conversationId = ?1 AND
-        (SELECT sequence FROM own_read_marks WHERE conversationId = ?1) >=
-        (SELECT MAX(CAST(value AS INTEGER)) FROM json_each(?2))`,
-      [conversationId, JSON.stringify(sequences)],
-    ],
-  ];
+  return [...steps, ...lastMessageSteps(entry)];
 }
 
 const lastMessageSteps = ({
@@ -217,22 +221,25 @@ export async function applyPushCounts(
     revision = null;
     const row = await readState(raw);
     if (!row?.hasBaseline) return;
-    const known = await raw.getAll<{ conversationId: string }>(
-      `SELECT conversationId FROM local_conversations WHERE conversationId IN ${LISTED}`,
+    const takers = await raw.getAll<{ conversationId: string }>(
+      `SELECT conversationId FROM local_conversations AS chat
+        WHERE conversationId IN ${LISTED} AND NOT ${isReadUntold('chat.conversationId')}`,
       [JSON.stringify(inOrder.map(({ conversationId }) => conversationId))],
     );
     let reached = BigInt(row.revision);
     let isUnbroken = true;
     for (const { at, conversationId, unreadCount } of inOrder) {
       if (at <= reached) continue;
-      const isKnown = known.some((chat) => chat.conversationId === conversationId);
-      await raw.run(
-        `UPDATE local_conversations SET unreadCount = ?,
-          hasUnreadMention = CASE WHEN ? = 0 THEN 0 ELSE hasUnreadMention END WHERE conversationId = ?`,
-        [unreadCount, unreadCount, conversationId],
-      );
-      if (isKnown) changed += 1;
-      isUnbroken &&= isKnown && at === reached + BigInt(1);
+      const isTaken = takers.some((chat) => chat.conversationId === conversationId);
+      if (isTaken) {
+        await raw.run(
+          `UPDATE local_conversations SET unreadCount = ?,
+            hasUnreadMention = CASE WHEN ? = 0 THEN 0 ELSE hasUnreadMention END WHERE conversationId = ?`,
+          [unreadCount, unreadCount, conversationId],
+        );
+        changed += 1;
+      }
+      isUnbroken &&= isTaken && at === reached + BigInt(1);
       if (isUnbroken) reached = at;
     }
     revision = String(reached);

@@ -34,6 +34,10 @@ export async function insertRows(
 export const RAISE_READ_MARK = `ON CONFLICT(conversationId) DO UPDATE SET sequence = MAX(sequence, excluded.sequence),
   toldSequence = MAX(toldSequence, excluded.toldSequence)`;
 
+/** True as long as the server counts what the user has read of a chat: it has yet to hear of it. */
+export const isReadUntold = (conversationId: string) => `EXISTS (SELECT 1 FROM own_read_marks AS mark
+  WHERE mark.conversationId = ${conversationId} AND mark.sequence > mark.toldSequence)`;
+
 /** `column = excluded.column` for each of them. */
 export function takeIncoming(columns: readonly string[]): string {
   return columns.map((column) => `${column} = excluded.${column}`).join(', ');

@@ -1,5 +1,6 @@
 import { createAccountStore } from '@/core/account-store';
 import { forThisAccount, onDecoyModeChange } from '@/core/this-account';
+import { tellReadMarks } from '@/messaging/read-marks';
 import { isInteger, or, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { onAppStateChange } from '@/platform/app-state';
 import { AUTH, apiClient } from '@/session/api-client';
@@ -29,8 +30,10 @@ const readSummary: ReadRecord<UnreadSummary> = recordReader(
   },
 );
 
-const fetchSummary = async () =>
-  readOne(await forThisAccount(apiClient.get('/me/unread-counts', AUTH)), readSummary);
+async function fetchSummary(): Promise<UnreadSummary> {
+  await forThisAccount(tellReadMarks()); // what the server has not heard of counts as unread
+  return readOne(await forThisAccount(apiClient.get('/me/unread-counts', AUTH)), readSummary);
+}
 
 interface UnreadState {
   summary: UnreadSummary;

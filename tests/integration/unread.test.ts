@@ -46,6 +46,13 @@ const newestSequence = () =>
     people.withBoris.conversationId,
   );
 
+/** The badge of the chat in the list of Boris. */
+const countUnread = () =>
+  people.boris.client.run(
+    ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.unreadCount,
+    people.withAnna.conversationId,
+  );
+
 beforeAll(async () => {
   people = await startTwoPeople();
   await openChat(people.boris.client, people.withAnna);
@@ -93,12 +100,7 @@ test('a chat that was read on another device opens at its end, also before the l
   await other.signIn(boris.email, boris.password);
   await readAndLeave('на одном устройстве');
   await sendAll(anna.client, withBoris, numbered('на двух устройствах', 10));
-  const unread = () =>
-    boris.client.run(
-      ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.unreadCount,
-      withAnna.conversationId,
-    );
-  await expect.poll(unread).toBe(10);
+  await expect.poll(countUnread).toBe(10);
   await switches({ muteEvents: UNHEARD });
   await openUnseen(other, withAnna);
   expect(await openedAt(other, withAnna)).toBe('на двух устройствах 1');
@@ -108,4 +110,18 @@ test('a chat that was read on another device opens at its end, also before the l
   await openUnseen(boris.client, withAnna);
   expect(await openedAt(boris.client, withAnna)).toBeNull();
   await other.close();
+});
+
+test('only what came after one has read counts, although the server has yet to hear of the reading', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await readAndLeave('на бегу');
+  await sendAll(anna.client, withBoris, numbered('прочитано на бегу', 3));
+  await expect.poll(countUnread).toBe(3);
+  await boris.client.run(({ line }) => line.hold(/\/read$/));
+  await openChat(boris.client, withAnna);
+  await expect.poll(countUnread).toBe(0);
+  await boris.client.run(({ messages }) => messages().setActiveConversation(null));
+  await anna.client.sendText(withBoris, 'и ещё одно');
+  await expect.poll(countUnread).toBe(1);
+  await boris.client.run(({ line }) => line.release());
 });

@@ -1,5 +1,5 @@
 import { getAccountDb, getLocalDb } from '../local-db';
-import { insertRows, RAISE_READ_MARK } from '../rows';
+import { insertRows, isReadUntold, RAISE_READ_MARK } from '../rows';
 
 /** How far the user has read each chat, as far as the device knows. Comments are chats, too. Marks only move forward. */
 export interface OwnReadMark {
@@ -26,6 +26,12 @@ export async function listUntoldReadMarks(): Promise<OwnReadMark[]> {
     `SELECT conversationId, CAST(sequence AS TEXT) AS sequence FROM own_read_marks
       WHERE sequence > toldSequence`,
   );
+}
+
+/** Whether the server still counts what the user has read of a chat. */
+export async function countsWhatWasRead(conversationId: string): Promise<boolean> {
+  const db = await getLocalDb();
+  return (await db.getFirst(`SELECT 1 WHERE ${isReadUntold('?')}`, [conversationId])) !== null;
 }
 
 /** How far somebody else has read. */

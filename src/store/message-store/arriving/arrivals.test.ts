@@ -14,6 +14,7 @@ import {
 import {
   getMessageById,
   messageRecordFromEnvelope,
+  raiseOwnReadMarks,
   readStoredMessages,
   updateMessageDeleted,
   upsertMessages,
@@ -335,6 +336,18 @@ test('nothing waits in a chat whose end somebody is looking at', async () => {
   expect(await count(2)).toBe(2);
   store().setActiveConversationAtBottom(true);
   expect(await count(0)).toBe(0);
+});
+
+test('what was read does not wait again while the server has yet to hear of it', async () => {
+  const count = async (unreadCount: number) => {
+    await handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
+    return (await getLocalConversation('chat'))?.unreadCount;
+  };
+  const read = [{ conversationId: 'chat', sequence: '3' }];
+  await raiseOwnReadMarks(read, { isTold: false });
+  expect(await count(4)).toBe(0);
+  await raiseOwnReadMarks(read, { isTold: true });
+  expect(await count(1)).toBe(1);
 });
 
 test('a count that was told before a sync does not come back after it', async () => {

@@ -2,6 +2,7 @@ import { forThisAccount, ownUserId } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { IngestOutcome } from '@/messaging/inbox-sync';
 import type { MessageEnvelope } from '@/model/types/messages';
+import { markFromCount } from '@/model/unread';
 import {
   getLocalConversation,
   getLocalConversations,
@@ -24,7 +25,6 @@ import { showLocalNewMessages } from '../history/catch-up';
 import { scheduleListRepaint, touchOf, touchPreview } from '../preview-fields';
 import { resetPreviewToLatestLocal } from '../previews';
 import { isOwnReadEcho, learnOwnRead } from '../reading/own-marks';
-import { markFromCount } from '../reading/read';
 import { isChatInView } from '../reading/visibility';
 import { areNeighbours, bySequenceAscending, compareSequences } from '../timeline/chain';
 import type { DecodeResult } from '../types';

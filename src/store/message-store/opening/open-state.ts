@@ -1,7 +1,7 @@
+import { markFromCount } from '@/model/unread';
 import { readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { HISTORY_PAGE_SIZE } from '../constants';
 import { learnOwnRead, readUnread } from '../reading/own-marks';
-import { markFromCount } from '../reading/read';
 import { compareSequences } from '../timeline/chain';
 import { buildRowsFromLocal, buildWindowFromLocal } from '../timeline/window';
 import type { TimelinePaint } from '../types';

@@ -28,27 +28,6 @@ export const findFirstUnread = (conversationId: string, rows: MessageRow[]): Mes
       !isOwnReadEcho(conversationId, sequence),
   );
 
-interface Countable {
-  sequence: string;
-  senderId: string | null;
-  deletedAt: string | null;
-}
-
-/** The unread messages are the newest ones of others: their number tells how far the user has read. */
-export function markFromCount(
-  newestFirst: Countable[],
-  unreadCount: number,
-  userId: string | null,
-  isNoticesChat: boolean,
-): string | null {
-  if (unreadCount === 0) return newestFirst[0]?.sequence ?? null;
-  const counted = newestFirst.filter(
-    ({ senderId, deletedAt }) => !deletedAt && senderId !== userId && (senderId !== null || isNoticesChat),
-  );
-  const first = counted[unreadCount - 1];
-  return first ? String(BigInt(first.sequence) - 1n) : null;
-}
-
 /** The own account has read a chat, here or on another device. */
 export function handleConversationReadUpdated(event: ConversationReadUpdatedEvent): void {
   refreshTotals();

@@ -3,7 +3,11 @@ import { oncePerBurst } from '@/core/burst';
 import { watchInbox } from '@/messaging/inbox-sync';
 import type { UnreadCountChangedEvent } from '@/model/server-events';
 import { dismissNotificationsForConversation } from '@/session/notifications';
-import { getMessageByDiscussionConversationId, updateDiscussionUnreadCount } from '@/storage/messages';
+import {
+  countsWhatWasRead,
+  getMessageByDiscussionConversationId,
+  updateDiscussionUnreadCount,
+} from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useUnreadStore } from '@/store/unread-store';
 import { isAtLiveEnd, isChatInView } from './visibility';
@@ -38,8 +42,9 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
       waiting.next = null;
       refreshTotals();
       // What comes before somebody's eyes is read at once. Of what he does not see the sync tells.
-      const isBeingRead = count > 0 && isChatInView(conversationId) && isAtLiveEnd(conversationId);
-      if (!isBeingRead) await showUnreadCount(conversationId, count, isOvertaken);
+      const isBeingRead = isChatInView(conversationId) && isAtLiveEnd(conversationId);
+      const isTooHigh = count > 0 && (isBeingRead || (await countsWhatWasRead(conversationId)));
+      if (!isTooHigh) await showUnreadCount(conversationId, count, isOvertaken);
       if (count === 0) void dismissNotificationsForConversation(conversationId);
     }
   } finally {
