@@ -220,7 +220,9 @@ async function forgetWaitingPrefs(conversationId: string, newer: ChatWishes): Pr
   );
   if (!waiting) return;
   const isReplaced = (name: string) => name in newer || (name === 'mutedUntil' && 'muted' in newer);
-  const others = Object.entries(waiting.payload ?? {}).filter(([name]) => !isReplaced(name));
+  const all = Object.entries(waiting.payload ?? {});
+  const others = all.filter(([name]) => !isReplaced(name));
+  if (others.length === all.length) return;
   if (others.length === 0) await deletePendingOperation(waiting.operationId);
   else await queuePrefs(conversationId, Object.fromEntries(others), false);
 }

@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { upsertLocalConversation } from '@/storage/conversations';
+import { getLocalDb } from '@/storage/local-db';
+import { enqueuePendingOperation } from '@/storage/pending-operations';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { useMediaToastStore } from '../media-toast-store';
 import { useConversationListStore } from '.';
 
 test('without a line, too, the archive counts no chat any more that was read there', async () => {
@@ -28,4 +31,49 @@ test('which chats are hidden is known before any chat is shown', async () => {
   await useConversationListStore.getState().loadLocalFirst();
   stop();
   expect(known[0]).toBe(true);
+});
+
+test('on a full device the list shows what the server has taken of its settings, until it is written', async () => {
+  signInSomebodyNew();
+  const told = vi.fn();
+  vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
+    if (url.endsWith('/prefs')) told(JSON.parse(String(body)));
+    return Response.json({});
+  });
+  await upsertLocalConversation(chat({ lastMessageAt: '2030' }));
+  await upsertLocalConversation(chat({ conversationId: 'below', lastMessageAt: '2029' }));
+  await enqueuePendingOperation({
+    ...{ operationId: '1', dedupeKey: 'prefs:below', kind: 'conversation_prefs' },
+    ...{ conversationId: 'below', targetId: null, payload: { dndDays: null } },
+  });
+  const db = await getLocalDb();
+  const tables = ['local_conversations', 'pending_operations'];
+  const writes = tables.flatMap((table) => ['INSERT', 'UPDATE', 'DELETE'].map((verb) => [verb, table]));
+  for (const [verb, table] of writes) {
+    await db.exec(`CREATE TRIGGER no_${verb}_${table} BEFORE ${verb} ON ${table}
+      BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  }
+  const list = useConversationListStore.getState;
+  const shown = () => list().conversations.map((chat) => [chat.conversationId, chat.pinned, chat.muted]);
+  await list().setPinned('below', true);
+  await list().setMuted('below', true);
+  await list().refreshFromLocal();
+  expect(shown()).toEqual([
+    ['below', true, true],
+    ['chat', false, false],
+  ]);
+  await list().archiveConversation('chat');
+  expect(useMediaToastStore.getState().message).toMatch(/^Чат переместится/);
+  expect(told.mock.calls.flat()).toEqual([
+    { pinned: true },
+    { muted: true },
+    { archived: true, muted: true },
+  ]);
+
+  for (const [verb, table] of writes) await db.exec(`DROP TRIGGER no_${verb}_${table}`);
+  await list().setPinned('below', false);
+  expect(shown()).toEqual([
+    ['chat', false, true],
+    ['below', false, true],
+  ]);
 });

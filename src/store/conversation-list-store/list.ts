@@ -37,6 +37,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
+import { toast } from '../toast';
 import { fetchFullList, writeArchive } from './full-sync';
 import { watchDevice } from './list-age';
 import { noteArchivedMutation, noteUnreadMutation } from './mutations';
@@ -49,7 +50,7 @@ import {
   toLocalRecord,
 } from './records';
 import type { ConversationListState } from './types';
-import { forgetUnkept, listUnlessKept, withUnkept } from './unkept';
+import { forgetSettings, forgetUnkept, isWritten, keepSettings, listUnlessKept, withUnkept } from './unkept';
 
 const log = createDevLogger('conversation-list');
 
@@ -118,8 +119,23 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
   }
 
-  async function showMute(conversationId: string, muted: boolean, mutedUntil: string | null) {
-    await setLocalConversationMuted(conversationId, muted, mutedUntil);
+  /** The server has the settings already. */
+  async function showSettings(conversationId: string, settings: Partial<Chat>, write: Promise<void>) {
+    await keepSettings(conversationId, settings, write);
+    await refreshFromLocal([conversationId]);
+  }
+
+  const showMute = (conversationId: string, muted: boolean, mutedUntil: string | null) =>
+    showSettings(
+      conversationId,
+      { muted, mutedUntil },
+      setLocalConversationMuted(conversationId, muted, mutedUntil),
+    );
+
+  /** The server has moved the chat already. A full device follows with the next whole list. */
+  async function showArchived(conversationId: string, archived: boolean) {
+    const isMoved = await isWritten(setLocalConversationArchived(conversationId, archived));
+    if (!isMoved) toast('Чат переместится, когда на устройстве появится место');
     await refreshFromLocal([conversationId]);
   }
 
@@ -221,6 +237,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       const guard = accountGuard();
       const descriptionById = await fetchFullList(() => void refreshFromLocal());
       guard();
+      forgetSettings();
       fullSyncAt = Date.now();
       archiveFetchedAt = Date.now();
       set({ descriptionById });
@@ -275,16 +292,15 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async archiveConversation(conversationId) {
       noteArchivedMutation();
       await saveConversationPrefs(conversationId, { archived: true, muted: true });
-      await setLocalConversationArchived(conversationId, true);
-      await setLocalConversationMuted(conversationId, true);
-      await refreshFromLocal([conversationId]);
+      const muted = { muted: true, mutedUntil: null };
+      await keepSettings(conversationId, muted, setLocalConversationMuted(conversationId, true));
+      await showArchived(conversationId, true);
     },
 
     async unarchiveConversation(conversationId) {
       noteArchivedMutation();
       await saveConversationPrefs(conversationId, { archived: false });
-      await setLocalConversationArchived(conversationId, false);
-      await refreshFromLocal([conversationId]);
+      await showArchived(conversationId, false);
       await get().refreshArchivedCount();
     },
 
@@ -316,20 +332,19 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async setNotificationSchedule(conversationId, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }) {
       const schedule = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
       await saveConversationPrefs(conversationId, schedule);
-      await setLocalConversationSchedule(conversationId, schedule);
-      await refreshFromLocal([conversationId]);
+      await showSettings(conversationId, schedule, setLocalConversationSchedule(conversationId, schedule));
     },
 
     async setPinned(conversationId, pinned) {
       await saveConversationPrefs(conversationId, { pinned });
-      await setLocalConversationPinned(conversationId, pinned);
-      await refreshFromLocal([conversationId]);
+      await showSettings(conversationId, { pinned }, setLocalConversationPinned(conversationId, pinned));
     },
 
     async setAutoDelete(conversationId, seconds, applyToHistory = false) {
       const detail = await setConversationAutoDelete(conversationId, seconds, applyToHistory);
       const autoDeleteSeconds = detail.autoDeleteSeconds ?? null;
-      await setLocalConversationAutoDelete(conversationId, autoDeleteSeconds);
+      const write = setLocalConversationAutoDelete(conversationId, autoDeleteSeconds);
+      await keepSettings(conversationId, { autoDeleteSeconds }, write);
       change(conversationId, { autoDeleteSeconds });
     },
   };

@@ -4,8 +4,8 @@ import { isDeviceFull } from '@/storage/db-errors';
 import type { ConversationTouch, LocalConversationRecord } from '@/storage/types';
 
 /**
- * What a full device cannot write of its chats: new ones, and last messages. It lies over the list until the device has
- * it, or something newer.
+ * What a full device cannot write of its chats: new ones, last messages, and settings that the server has taken. It lies
+ * over the list until the device has it, or something newer.
  */
 
 type Chat = LocalConversationRecord;
@@ -13,10 +13,11 @@ type Chat = LocalConversationRecord;
 const worldUnkept = perWorld(() => ({
   chats: new Map<string, Chat>(),
   lastMessages: new Map<string, ConversationTouch>(),
+  settings: new Map<string, Partial<Chat>>(),
 }));
 
 /** Answers whether the device could write it. */
-const isWritten = (write: Promise<void>) =>
+export const isWritten = (write: Promise<void>) =>
   write.then(
     () => true,
     (error) => {
@@ -38,18 +39,32 @@ export async function keepLastMessages(touches: ConversationTouch[]): Promise<vo
   }
 }
 
+/** Not for those that move a chat into another list: that one would not have it. */
+export async function keepSettings(
+  conversationId: string,
+  changes: Partial<Chat>,
+  write: Promise<void>,
+): Promise<void> {
+  const isKept = await isWritten(write);
+  const { settings } = worldUnkept();
+  const before = settings.get(conversationId);
+  if (!isKept || before) settings.set(conversationId, { ...before, ...changes });
+}
+
 export function forgetUnkept(conversationIds: string[]): void {
-  const { chats, lastMessages } = worldUnkept();
+  const { chats, lastMessages, settings } = worldUnkept();
   for (const id of conversationIds) {
-    chats.delete(id);
-    lastMessages.delete(id);
+    for (const unkept of [chats, lastMessages, settings]) unkept.delete(id);
   }
 }
 
+/** The device has taken the server's lists over: there is room again. */
+export const forgetSettings = () => worldUnkept().settings.clear();
+
 /** What was read of the device, as it would be had there been room. Without `ids` the whole list was read. */
 export function withUnkept(stored: Chat[], ids?: string[]): Chat[] {
-  const { chats, lastMessages } = worldUnkept();
-  if (chats.size === 0 && lastMessages.size === 0) return stored;
+  const { chats, lastMessages, settings } = worldUnkept();
+  if (chats.size + lastMessages.size + settings.size === 0) return stored;
   for (const { conversationId, lastMessageSequence } of stored) {
     chats.delete(conversationId);
     const last = lastMessages.get(conversationId);
@@ -59,7 +74,8 @@ export function withUnkept(stored: Chat[], ids?: string[]): Chat[] {
   const missing = [...chats.values()].filter((chat) => !ids || ids.includes(chat.conversationId));
   const changed = [...stored, ...missing].flatMap((chat) => {
     const last = lastMessages.get(chat.conversationId);
-    if (last) return { ...chat, ...lineOf(last) };
+    const set = settings.get(chat.conversationId);
+    if (last || set) return { ...chat, ...(last && lineOf(last)), ...set };
     return chats.has(chat.conversationId) ? chat : [];
   });
   return relistLocalConversations(
