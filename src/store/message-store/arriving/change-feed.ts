@@ -1,5 +1,6 @@
 import { getMessageChanges, getMessages } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
+import { forThisAccount } from '@/core/this-account';
 import type { MessageChangesPage, MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
@@ -25,13 +26,14 @@ const log = createDevLogger('message-store');
 const CHANGES_PAGE_SIZE = 200;
 const CHANGES_MAX_PAGES = 5;
 
-const worldRequests = perWorld(() => new Set<string>());
+/** Chats whose changes are being taken, and whether somebody has asked again since. */
+const worldRuns = perWorld(() => new Map<string, boolean>());
 /** Old servers have no change feed; one refusal ends the asking. */
 let changesSupported = true;
 
 /** The pages of a chat are refused as well, once it is gone: that says nothing about the feed. */
 const askForChanges: typeof getMessageChanges = (...question) =>
-  getMessageChanges(...question).catch((error) => {
+  forThisAccount(getMessageChanges(...question)).catch((error) => {
     if (error instanceof ApiError && error.status === 404) changesSupported = false;
     throw error;
   });
@@ -67,7 +69,7 @@ async function renewMessages(conversationId: string, isOpened: boolean): Promise
   for (let page = 0; page < GAP_FILL_MAX_PAGES; page++) {
     if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
     const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
-    const { messages } = await getMessages(conversationId, query);
+    const { messages } = await forThisAccount(getMessages(conversationId, query));
     await applyMessageChanges(conversationId, messages);
     edge = lowestSequence(messages.map((message) => message.sequence)) ?? undefined;
   }
@@ -79,26 +81,32 @@ const next = (sequence: string) => String(BigInt(sequence) + 1n);
 export const tellsNewTime = ({ systemNoticePayload }: MessageEnvelope): boolean =>
   systemNoticePayload?.type === 'AUTO_DELETE_CHANGED';
 
+/** Whoever asks during a run is answered by one more: what he has heard of may be missing in this one. */
 export async function syncMessageChanges(conversationId: string, { isOpened = true } = {}): Promise<void> {
-  const running = worldRequests();
-  if (!changesSupported || running.has(conversationId)) return;
-  running.add(conversationId);
+  if (!changesSupported) return;
+  const runs = worldRuns();
+  const isRunning = runs.has(conversationId);
+  runs.set(conversationId, isRunning);
+  if (isRunning) return;
+  let hasMore = false;
   try {
-    await takePage(conversationId, () => takeChanges(conversationId, isOpened));
+    hasMore = await takePage(conversationId, () => takeChanges(conversationId, isOpened));
   } catch (error) {
     log('syncMessageChanges failed (non-fatal)', { conversationId, error });
-  } finally {
-    running.delete(conversationId);
   }
+  const isWanted = hasMore || runs.get(conversationId);
+  runs.delete(conversationId);
+  if (isWanted && runs === worldRuns()) await syncMessageChanges(conversationId, { isOpened: false });
 }
 
-async function takeChanges(conversationId: string, isOpened: boolean): Promise<void> {
+/** Answers whether more are waiting. */
+async function takeChanges(conversationId: string, isOpened: boolean): Promise<boolean> {
   const baseline = await getChangeRevision(conversationId);
   if (baseline === null) {
     const { revision } = await askForChanges(conversationId);
     await renewMessages(conversationId, isOpened);
     await setChangeRevision(conversationId, revision);
-    return;
+    return false;
   }
   // Also of what came live: changes the server leaves out now are not told again.
   const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
@@ -111,9 +119,10 @@ async function takeChanges(conversationId: string, isOpened: boolean): Promise<v
     });
     if (!changes.reset) await applyMessageChanges(conversationId, changes.messages);
     await setChangeRevision(conversationId, changes.revision);
+    if (changes.reset || !changes.hasMore || changes.revision === since) return false;
     since = changes.revision;
-    if (changes.reset || !changes.hasMore) return;
   }
+  return true;
 }
 
 /** After a pause of the connection: what was written and what was changed meanwhile. */

@@ -20,12 +20,25 @@ const upTo = (last: number, first = 1) =>
 
 /** The chat as the server has it, oldest first. */
 let history: ReturnType<typeof upTo>;
+/** What has happened to messages of the chat since the device has asked for the first time, one a page. */
+let changes: { sequence: string; expiresAt: string }[] = [];
+let onChangesAsked = () => {};
 let hasLeft = false;
 const expiresAt = '2036-03-02T10:00:00.000Z';
 
 vi.stubGlobal('fetch', async (address: string) => {
   const { pathname, searchParams } = new URL(address);
-  if (pathname.endsWith('/changes')) return Response.json({ messages: [], revision: '1', hasMore: false });
+  if (pathname.endsWith('/changes')) {
+    const since = Number(searchParams.get('since') ?? changes.length);
+    const messages = changes.slice(since, since + 1).map(({ sequence, ...change }) => {
+      const { messageId: id, ...record } = message(Number(sequence));
+      return { ...record, id, ...change };
+    });
+    const revision = since + messages.length;
+    const answer = Response.json({ messages, revision: `${revision}`, hasMore: revision < changes.length });
+    onChangesAsked();
+    return answer;
+  }
   if (hasLeft || !pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
   const limit = Number(searchParams.get('limit'));
   const around = Number(searchParams.get('aroundMessageId')?.split('-')[1] ?? 1000);
@@ -46,6 +59,7 @@ beforeEach(async () => {
   await upsertLocalConversation(chat());
   store().setActiveConversation('chat', context);
   history = upTo(145);
+  changes = [];
 });
 
 test.each([
@@ -113,6 +127,23 @@ test.each([
   );
   await ingestInboxMessages('chat', told as unknown as MessageEnvelope[], 0);
   await expect.poll(async () => (await getMessageById('message-9'))?.deletedAt).toBe(expiresAt);
+});
+
+test('of many changes none is left out, nor one that comes while they are asked for', async () => {
+  await upsertMessages(upTo(145, 9));
+  await syncMessageChanges('chat');
+  const change = (sequence: number) => changes.push({ sequence: `${sequence}`, expiresAt });
+  for (let sequence = 20; sequence < 32; sequence++) change(sequence);
+  const told = async (sequence: number) => (await getMessageById(`message-${sequence}`))?.expiresAt;
+  await syncMessageChanges('chat');
+  expect([await told(20), await told(31)]).toEqual([expiresAt, expiresAt]);
+  onChangesAsked = () => {
+    onChangesAsked = () => {};
+    change(50);
+    void syncMessageChanges('chat');
+  };
+  await syncMessageChanges('chat');
+  expect(await told(50)).toBe(expiresAt);
 });
 
 test('a message has its new time as soon as the list does, also where no change tells of it', async () => {
