@@ -21,6 +21,7 @@ import {
   markConversationReadLocalFirst,
   unreadReactionMessageIds,
 } from '@/store/message-store';
+import { unlessNoRoom } from '@/store/no-room';
 import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
 import { closePaneOf, exitFailure, leaveGroup } from './exits';
@@ -46,7 +47,8 @@ export async function orTell(
     await action;
   } catch (error) {
     if (error instanceof LateAnswerError) return;
-    appAlert('Не удалось выполнить действие', typeof text === 'function' ? text(error) : text);
+    const reason = unlessNoRoom(error, typeof text === 'function' ? text(error) : text);
+    appAlert('Не удалось выполнить действие', reason);
   }
 }
 
@@ -147,8 +149,8 @@ export async function moveToSecret({ conversationId }: Chat): Promise<void> {
   try {
     await useConversationListStore.getState().setSecret(conversationId, true);
     toast('Чат перенесён в скрытые');
-  } catch {
-    appAlert('Ошибка', SECRET_FAILED);
+  } catch (error) {
+    appAlert('Ошибка', unlessNoRoom(error, SECRET_FAILED));
   }
 }
 
@@ -176,7 +178,7 @@ export async function askForSecretPhrase(chat: Chat): Promise<void> {
 export async function returnFromSecret({ conversationId }: Chat): Promise<void> {
   try {
     await useConversationListStore.getState().setSecret(conversationId, false);
-  } catch {
-    appAlert('Ошибка', 'Не удалось вернуть чат — проверьте соединение');
+  } catch (error) {
+    appAlert('Ошибка', unlessNoRoom(error, 'Не удалось вернуть чат — проверьте соединение'));
   }
 }

@@ -14,6 +14,7 @@ import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { loadFeedCache } from '@/storage/feed-cache';
+import { getAccountDb } from '@/storage/local-db';
 import {
   deleteMessagesForConversation,
   hideMessagesLocally,
@@ -681,4 +682,15 @@ test('a post waits above the feed until its entry is there', async () => {
   stop();
   expect(texts()).toEqual(['Всем привет']);
   expect(shown).not.toContain('0+0');
+});
+
+test('a post that a full device cannot take back stays in sight: it will leave', async () => {
+  const optionsJson = JSON.stringify({ feedAudience: { toContacts: true, spaceIds: [] } });
+  await upsertPendingOutgoing(unsent('client-9', { conversationId: 'own', optionsJson }));
+  await feed().openFromDevice();
+  const { waitingPosts } = feed();
+  await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE DELETE ON pending_outgoing_messages
+    BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  await expect(feed().discardPost(waitingPosts[0]!)).rejects.toThrow('full');
+  expect(feed().waitingPosts).toEqual(waitingPosts);
 });

@@ -105,7 +105,14 @@ export async function retryPost({ conversationId, localPendingId }: WaitingPost)
 }
 
 export async function discardPost({ conversationId, localPendingId }: WaitingPost): Promise<void> {
-  worldDiscarded().add(localPendingId);
+  const discarded = worldDiscarded();
+  discarded.add(localPendingId);
   show(feedState.getState().waitingPosts);
-  await useMessageStore.getState().discardPendingMessage(conversationId, localPendingId);
+  try {
+    await useMessageStore.getState().discardPendingMessage(conversationId, localPendingId);
+  } catch (error) {
+    discarded.delete(localPendingId); // it still waits, and would leave unseen
+    await showWaitingPosts();
+    throw error;
+  }
 }

@@ -31,6 +31,7 @@ const message = (fields: Partial<MessageRow>) =>
     renderText: 'Привет',
     attachments: [],
     pendingAttachments: [],
+    attachmentTransferIds: [],
     systemNoticeType: null,
     replyToMessageId: null,
     ...fields,
@@ -168,6 +169,14 @@ test('a deletion that finds no room on the device is told as failed', async () =
   confirmDeleteSelection(view, [own]);
   useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress!();
   await vi.waitFor(() => expect(view.store.getState().errorLine).toBe('На устройстве закончилось место'));
+});
+
+test('a waiting message that a full device cannot take back stays where it is, and that is told', async () => {
+  discardPendingMessage.mockRejectedValueOnce(new Error('database or disk is full'));
+  const view = openChat();
+  await recallMessage(view, message({}));
+  expect(view.store.getState().errorLine).toBe('На устройстве закончилось место');
+  expect(restoreText).not.toHaveBeenCalled();
 });
 
 test('several messages are copied in their order, each with its time and author', async () => {

@@ -58,15 +58,16 @@ async function deletePictures(view: ChatView, row: MessageRow, ids: readonly str
 }
 
 function ask(view: ChatView, title: string, message: string | undefined, remove: () => Promise<void>) {
-  const failed = (error: unknown) =>
-    tellFailure(view, { ok: false, error: unlessNoRoom(error, NOT_DELETED) });
   appAlert(title, message, [
     { text: 'Отмена', style: 'cancel' },
-    { text: 'Удалить', style: 'destructive', onPress: () => void remove().catch(failed) },
+    { text: 'Удалить', style: 'destructive', onPress: () => void remove().catch(tellNotDeleted(view)) },
   ]);
 }
 
 const NOT_DELETED = 'Не удалось удалить сообщение';
+
+export const tellNotDeleted = (view: ChatView) => (error: unknown) =>
+  tellFailure(view, { ok: false, error: unlessNoRoom(error, NOT_DELETED) });
 
 export function tellFailure(view: ChatView, result: { ok: boolean; error?: string }) {
   if (!result.ok) view.store.setState({ errorLine: result.error ?? NOT_DELETED });

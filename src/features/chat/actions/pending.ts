@@ -7,7 +7,7 @@ import { useMessageStore } from '@/store/message-store';
 import { takeBackFiles } from '@/store/message-store/sending/attachments';
 import type { ChatView } from '../contract';
 import { giveBack } from '../sends/send-message';
-import { tellFailure } from './delete';
+import { tellFailure, tellNotDeleted } from './delete';
 import { closeMessageMenu } from './open-menu';
 import { beginEdit, focusComposer, replyTargetFor } from './reply-edit';
 
@@ -22,14 +22,20 @@ const rowsOf = (view: ChatView) => useMessageStore.getState().byConversation[vie
 const arrivedRow = (view: ChatView, { clientMessageId }: MessageRow) =>
   rowsOf(view).find((row) => row.messageId && clientMessageId && row.clientMessageId === clientMessageId);
 
-/** Takes a message back; should it still arrive, the store removes it there too. */
-export async function cancelMessage(view: ChatView, row: MessageRow): Promise<void> {
+/** Takes a message back; should it still arrive, the store removes it there too. False when it waits on. */
+export async function cancelMessage(view: ChatView, row: MessageRow): Promise<boolean> {
   closeMessageMenu(view);
   const { discardPendingMessage, deleteMessageAction } = useMessageStore.getState();
   const arrivedId = arrivedRow(view, row)?.messageId;
   const localId = pendingIdOfRow(row);
-  if (arrivedId) tellFailure(view, await deleteMessageAction(view.chatId, arrivedId));
-  else if (localId) await discardPendingMessage(view.chatId, localId);
+  try {
+    if (arrivedId) tellFailure(view, await deleteMessageAction(view.chatId, arrivedId));
+    else if (localId) await discardPendingMessage(view.chatId, localId);
+    return true;
+  } catch (error) {
+    tellNotDeleted(view)(error);
+    return false;
+  }
 }
 
 function answeredBy(view: ChatView, { replyToMessageId }: MessageRow, quote: QuoteRange | null) {
@@ -51,7 +57,9 @@ export async function recallMessage(
   const files = clientMessageId ? await takeBackFiles(clientMessageId, pendingAttachments) : [];
   const arrived = arrivedRow(view, row);
   if (arrived) return beginEdit(view, arrived);
-  await cancelMessage(view, row);
+  const isGone = await cancelMessage(view, row);
+  // One whose files were still to be uploaded cannot leave without them, and they are here.
+  if (!isGone && row.attachmentTransferIds.length === 0) return;
   const { text, range } = splitQuoteRange(row.renderText ?? '');
   const wanted = files.filter((_, index) => !dropped.includes(pendingAttachments[index]!));
   giveBack(view, text, wanted.map(stagedAgain));
@@ -60,8 +68,8 @@ export async function recallMessage(
 }
 
 /** Takes files out of an unsent message. What is left of it waits in the composer. */
-export function dropFiles(view: ChatView, row: MessageRow, files: OutgoingAttachment[]): Promise<void> {
+export async function dropFiles(view: ChatView, row: MessageRow, files: OutgoingAttachment[]): Promise<void> {
   const isEmpty =
     !splitQuoteRange(row.renderText ?? '').text && files.length === row.pendingAttachments.length;
-  return isEmpty ? cancelMessage(view, row) : recallMessage(view, row, files);
+  await (isEmpty ? cancelMessage(view, row) : recallMessage(view, row, files));
 }

@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { serverNow } from '@/core/clock';
+import { orTell } from '@/features/chat-actions/chat-actions';
 import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
 import { PendingAttachmentPreview } from '@/features/media/pending-preview';
 import { attachmentPreviewText } from '@/model/contents/attachments';
@@ -20,7 +21,7 @@ const MOST_LINES = 4;
 const PATIENCE_MS = 3000;
 
 const retry = (post: WaitingPost) => void useFeedStore.getState().retryPost(post);
-const discard = (post: WaitingPost) => void useFeedStore.getState().discardPost(post);
+const discard = (post: WaitingPost) => void orTell(useFeedStore.getState().discardPost(post));
 
 /** Above the newest entries: posts of the user that were not sent yet, with ways to try again and to give them up. */
 export function WaitingPosts() {

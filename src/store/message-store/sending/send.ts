@@ -189,15 +189,15 @@ export async function discardPendingMessage(conversationId: string, localPending
   await accountWriting().get(localPendingId); // else it would be written, and sent, after all
   const record = await findPending(conversationId, localPendingId);
   const { cancelTransfer, dismissTransfer } = useAttachmentTransferStore.getState();
-  for (const transferId of record?.attachmentTransferIds ?? []) {
-    cancelTransfer(transferId);
-    await dismissTransfer(transferId);
-  }
+  const transferIds = record?.attachmentTransferIds ?? [];
+  transferIds.forEach(cancelTransfer);
   // Without a record it has just arrived.
   if (record?.sendStatus !== 'failed')
     await deleteOnArrival(conversationId, clientMessageIdOf(localPendingId));
   aheadOf(conversationId).delete(pendingRowKey(localPendingId));
   await deletePendingOutgoing(localPendingId);
+  // Not before: what a full device cannot take back may be sent again, with its files.
+  for (const transferId of transferIds) await dismissTransfer(transferId);
   await deleteRecalled([conversationId]);
 }
 
