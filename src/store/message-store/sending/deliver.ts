@@ -9,6 +9,7 @@ import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { isRetriableRequestFailure } from '@/session/api-client';
+import { isDeviceFull } from '@/storage/db-errors';
 import {
   type Departure,
   deletePendingOutgoing,
@@ -110,7 +111,11 @@ export async function deliver(
   const { conversationId, localPendingId } = record;
   const checkSignIn = signInGuard();
   const setStatus = async (sendStatus: 'pending' | 'failed', errorMessage: string | null) => {
-    await updatePendingOutgoingStatus(localPendingId, sendStatus, errorMessage, retryCount);
+    try {
+      await updatePendingOutgoingStatus(localPendingId, sendStatus, errorMessage, retryCount);
+    } catch (error) {
+      if (!isDeviceFull(error)) throw error; // the message goes its way without the note
+    }
   };
   let isAccepted = false;
   try {
@@ -129,6 +134,8 @@ export async function deliver(
     // The echo can arrive although the answer got lost. A message that found no place on the device is not there, either.
     const kept = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
     if (!kept) return isAccepted ? 'accepted' : 'refused';
+    // The server knows it by its id, should it be sent once more before it can be deleted here.
+    if (isAccepted && isDeviceFull(error)) return 'accepted';
     if (isRetriableRequestFailure(error) || isKeyOutOfDate(error)) {
       await setStatus('pending', null);
       return 'waits';

@@ -1,0 +1,51 @@
+import { expect, test, vi } from 'vitest';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { getAccountDb } from '@/storage/local-db';
+import { upsertPendingOutgoing } from '@/storage/messages';
+import { signInSomebodyNew, unsent } from '@/storage/test-records';
+import { useAuthStore } from '@/store/auth-store';
+import { useMessageStore } from '..';
+import { sendPending } from './outbox';
+
+vi.mock('@/crypto/device-registration', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  ensureDeviceRegistered: async () => ({ deviceId: 'device', isNewRegistration: false }),
+}));
+
+test('what waits on a full device leaves as soon as a busy server takes it, each text once', async () => {
+  signInSomebodyNew();
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
+  for (const text of ['раз', 'два']) await upsertPendingOutgoing(unsent(text, { draftText: text }));
+  const context = contextOfDetail({ id: 'chat', type: 'direct' });
+  await useMessageStore.getState().openConversation(context, { localOnly: true });
+  const db = await getAccountDb();
+  for (const table of ['pending_outgoing_messages', 'local_messages']) {
+    for (const verb of ['INSERT', 'UPDATE', 'DELETE']) {
+      await db.exec(`CREATE TRIGGER no_${verb}_${table} BEFORE ${verb} ON ${table}
+        BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+    }
+  }
+  const taken: string[] = [];
+  let isBusy = true;
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
+    if (method !== 'POST' || !address.endsWith('/messages')) return new Response('{}', { status: 404 });
+    if (isBusy) return new Response('{}', { status: 503 });
+    const sent = JSON.parse(String(body));
+    const sequence = String(taken.push(sent.clientMessageId));
+    const place = { id: `new-${sequence}`, conversationId: 'chat', sequence, senderId: 'me' };
+    return Response.json({ message: { ...sent, ...place, createdAt: '2030' } });
+  });
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await sendPending('chat');
+  isBusy = false;
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(30_000);
+    expect(taken).toEqual(['раз', 'два']);
+  });
+  await vi.waitFor(() =>
+    expect(useMessageStore.getState().byConversation.chat!.rows).toMatchObject([
+      { renderText: 'два', sendStatus: 'delivered' },
+      { renderText: 'раз', sendStatus: 'delivered' },
+    ]),
+  );
+});
