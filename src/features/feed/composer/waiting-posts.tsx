@@ -2,13 +2,14 @@ import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { serverNow } from '@/core/clock';
-import { orTell } from '@/features/chat-actions/chat-actions';
 import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
 import { PendingAttachmentPreview } from '@/features/media/pending-preview';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { stripMarkup } from '@/model/markup';
 import { useFeedStore, type WaitingPost } from '@/store/feed-store';
+import { unlessNoRoom } from '@/store/no-room';
 import { useSpacesStore } from '@/store/spaces-store';
+import { toast } from '@/store/toast';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -21,7 +22,11 @@ const MOST_LINES = 4;
 const PATIENCE_MS = 3000;
 
 const retry = (post: WaitingPost) => void useFeedStore.getState().retryPost(post);
-const discard = (post: WaitingPost) => void orTell(useFeedStore.getState().discardPost(post));
+const discard = (post: WaitingPost) =>
+  useFeedStore
+    .getState()
+    .discardPost(post)
+    .catch((error) => toast(unlessNoRoom(error, 'Не удалось удалить')));
 
 /** Above the newest entries: posts of the user that were not sent yet, with ways to try again and to give them up. */
 export function WaitingPosts() {
