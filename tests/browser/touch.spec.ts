@@ -15,6 +15,17 @@ async function phoneWithChat(browser: Browser, texts: string[]) {
   return { page, chat, touch: await finger(page) };
 }
 
+/** With a group open in which Igor has asked something. */
+async function phoneInGroup(browser: Browser) {
+  const { baseURL } = test.info().project.use;
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
+  const page = await openWindow(browser, { hasTouch: true, isMobile: true });
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Группа').tap();
+  return page;
+}
+
 test('a finger scrolls the messages, and answers one that it pushes aside', async ({ browser }) => {
   const texts = Array.from({ length: 60 }, (_, index) => `Сообщение ${index + 1}`);
   const { page, chat, touch } = await phoneWithChat(browser, texts);
@@ -82,13 +93,8 @@ test('holding a chat opens its menu, and lifting the finger chooses nothing of i
 
 test('holding the name over a message picks it and opens no other chat; a swipe answers none then', async ({
   browser,
-  baseURL,
 }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
-  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
-  const page = await openWindow(browser, { hasTouch: true, isMobile: true });
-  await signIn(page, marina.email, marina.password);
-  await chatRow(page, 'Группа').tap();
+  const page = await phoneInGroup(browser);
   const name = page.getByRole('log').getByText('Игорь Соколов');
   await name.tap({ trial: true });
   const box = (await name.boundingBox())!;
@@ -106,13 +112,8 @@ test('holding the name over a message picks it and opens no other chat; a swipe 
 
 test('a finger on the first line of a message opens its menu, not the chat with its author', async ({
   browser,
-  baseURL,
 }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
-  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
-  const page = await openWindow(browser, { hasTouch: true, isMobile: true });
-  await signIn(page, marina.email, marina.password);
-  await chatRow(page, 'Группа').tap();
+  const page = await phoneInGroup(browser);
   const text = page.getByRole('log').getByText('Кто берёт палатку?');
   await text.tap({ trial: true });
   const { x, y } = (await text.boundingBox())!;
