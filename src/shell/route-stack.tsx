@@ -4,7 +4,7 @@ import { PhoneScreenHeader } from '@/ui/screen-header';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { loneScreen } from './lone-screen';
-import { BareScreenOnItsWay, TitledScreenOnItsWay } from './screen-on-its-way';
+import { BareScreenOnItsWay, TabOnItsWay, TitledScreenOnItsWay } from './screen-on-its-way';
 import { UnlessHidden } from './unless-hidden';
 
 type Options = React.ComponentProps<typeof Stack.Screen>['options'];
@@ -101,7 +101,7 @@ const layout: Layout = ({ children, route, options }) => {
   const closesItself = route.name === 'chats/[chatId]'; // and does not wait for the list
   const screen = chatId && !closesItself ? <UnlessHidden chatId={chatId}>{children}</UnlessHidden> : children;
   return (
-    <SuspenseFallbackContext value={route.name === '(tabs)' ? undefined : onItsWay}>
+    <SuspenseFallbackContext value={route.name === '(tabs)' ? TabOnItsWay : onItsWay}>
       {loneScreen({ children: screen })}
     </SuspenseFallbackContext>
   );
