@@ -84,6 +84,30 @@ test('who writes in such a page writes on, also after a pause in which something
   await expect(composer(page)).toHaveText('Сегодня был длинный день');
 });
 
+test('whoever keeps such a page is told again when he opens what it lacks, and not in between', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor } = await newFriends(baseURL);
+  const page = await openWindow(browser, WIDE);
+  const release = await releases(page);
+  await signIn(page, igor.email, igor.password);
+  // It has begun anew for this version before, in vain.
+  await page.evaluate(() => {
+    const build = document.body.querySelector<HTMLScriptElement>('script[src]')!.src;
+    sessionStorage.setItem(`brantlow:old-page:${build}`, '1');
+  });
+  release();
+  const later = page.getByRole('button', { name: 'Позже' });
+  for (const _ of ['first', 'again']) {
+    await page.getByRole('tab', { name: 'Звонки' }).click();
+    await later.click();
+    await page.getByRole('tab', { name: 'Чаты' }).click();
+    await sleep(7000); // the screen is still asked for
+    await expect(later).toHaveCount(0);
+  }
+});
+
 test('a lost request leaves no icon empty', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
