@@ -101,6 +101,7 @@ test('whoever keeps such a page is told again when he opens what it lacks, and n
   const later = page.getByRole('button', { name: 'Позже' });
   for (const _ of ['first', 'again']) {
     await page.getByRole('tab', { name: 'Звонки' }).click();
+    await sleep(1000); // nobody answers sooner
     await later.click();
     await page.getByRole('tab', { name: 'Чаты' }).click();
     await sleep(7000); // the screen is still asked for
