@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { commitInboxBaseline } from '@/messaging/inbox-state';
 import { upsertLocalConversation } from '@/storage/conversations';
+import { getAccountDb } from '@/storage/local-db';
 import { chat } from '@/storage/test-records';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
@@ -162,6 +163,14 @@ test('a bot keeps one chat for all spaces, also in the archive', async () => {
   const archived = { conversationId: 'bot-archived', participantId: 'old-bot', participantIsBot: true };
   await upsertLocalConversation(chat({ ...archived, type: 'direct', spaceId: 's1', archived: true }));
   expect(await resolveDirectConversationId('old-bot')).toBe('bot-archived');
+});
+
+test('a device that cannot be read opens the chat that the server tells of', async () => {
+  vi.useRealTimers();
+  vi.spyOn(await getAccountDb(), 'getAll').mockRejectedValueOnce(new Error('disk I/O error'));
+  vi.stubGlobal('fetch', async () => Response.json({ conversation: { id: 'new', type: 'direct' } }));
+  await openOrDraftDirectChat('person');
+  expect(router.navigate.mock.lastCall![0].params).toEqual({ chatId: 'new' });
 });
 
 test('a person is written to in the space at hand; a refusal is told', async () => {

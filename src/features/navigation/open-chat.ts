@@ -287,7 +287,8 @@ function findListedDirect(
 
 /** The chat with a bot is the one for all spaces also in the archive, which is in no list that is always there. */
 async function findArchivedBot(userId: string) {
-  const archived = await forThisAccount(getArchivedDirectConversation(userId));
+  // Without the device's word the server tells which chat there is.
+  const archived = await forThisAccount(getArchivedDirectConversation(userId).catch(() => null));
   return archived?.participantIsBot ? archived : undefined;
 }
 
