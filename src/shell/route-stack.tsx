@@ -1,5 +1,8 @@
 import { Stack } from 'expo-router';
 import { SuspenseFallbackContext } from 'expo-router/build/Route';
+import { useNavigationState } from 'expo-router/build/react-navigation/core/useNavigationState';
+import { useEffect } from 'react';
+import { useAuthStore } from '@/store/auth-store';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
@@ -95,13 +98,29 @@ const OUR_HEADER: Options = {
 
 type Layout = NonNullable<React.ComponentProps<typeof Stack>['screenLayout']>;
 
-const layout: Layout = ({ children, route, options }) => {
+const CHATS = { name: '(tabs)', state: { routes: [{ name: 'chats' }] } };
+
+/** A card lies over the list and the open chat, also in a page that was loaded at its address. */
+function TabsBelow({ navigation }: Pick<Parameters<Layout>[0], 'navigation'>) {
+  const state = useNavigationState((stack) => stack);
+  const signedIn = useAuthStore(({ status }) => status === 'authenticated');
+  useEffect(() => {
+    if (!signedIn || state.routes[0]?.name === CHATS.name) return;
+    navigation.reset({ ...state, index: state.index + 1, routes: [CHATS, ...state.routes] });
+  }, [signedIn, state, navigation]);
+  return null;
+}
+
+const layout: Layout = ({ children, route, options, navigation }) => {
   const onItsWay = options.headerShown === false ? BareScreenOnItsWay : TitledScreenOnItsWay;
   const { chatId } = (route.params ?? {}) as { chatId?: string };
-  const closesItself = route.name === 'chats/[chatId]'; // and does not wait for the list
-  const screen = chatId && !closesItself ? <UnlessHidden chatId={chatId}>{children}</UnlessHidden> : children;
+  const isChat = route.name === 'chats/[chatId]';
+  const isCard = options.presentation === POPUP.presentation && !isChat;
+  // A chat closes itself, and does not wait for the list.
+  const screen = chatId && !isChat ? <UnlessHidden chatId={chatId}>{children}</UnlessHidden> : children;
   return (
     <SuspenseFallbackContext value={route.name === '(tabs)' ? TabOnItsWay : onItsWay}>
+      {isCard ? <TabsBelow navigation={navigation} /> : null}
       {loneScreen({ children: screen })}
     </SuspenseFallbackContext>
   );

@@ -103,7 +103,8 @@ test('who reads a channel may write as soon as he leads it, and no longer; a top
   const channelUsername = `bridges_${anna.userId.slice(0, 8)}`;
   const channelId = await open('Мосты', { isChannel: true, channelUsername }, {});
   await atDesk.goto(`/group/details?chatId=${channelId}&view=admins`);
-  await expect(atDesk.getByText(/Анна Белова/)).toBeVisible();
+  const leaders = atDesk.getByRole('dialog');
+  await expect(leaders.getByText(/Анна Белова/)).toBeVisible();
   await chatRow(boris.page, 'Мосты').tap();
   await expect(boris.page.getByRole('button', { name: 'Меню чата' })).toBeVisible();
   for (const [role, count] of [
@@ -112,7 +113,7 @@ test('who reads a channel may write as soon as he leads it, and no longer; a top
   ] as const) {
     await ask('PATCH', `${channelId}/members/${boris.userId}/role`, { role });
     await expect(composer(boris.page)).toHaveCount(count);
-    await expect(atDesk.getByRole('button', { name: /Борис Рудин/ })).toHaveCount(count);
+    await expect(leaders.getByRole('button', { name: /Борис Рудин/ })).toHaveCount(count);
   }
 
   const groupId = await open('Поход', {}, { topicsEnabled: true });

@@ -117,3 +117,18 @@ test('a chat that the way back of the browser has left comes in again', async ({
   await page.goForward();
   await expect(chat).toBeInViewport();
 });
+
+test('a card with which a wide window is loaded lies over the list, and leads back to it', async ({
+  page,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await page.setViewportSize(WIDE.viewport);
+  await signIn(page, marina.email, marina.password);
+  await page.goto(`/profile/${igor.userId}`);
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await expect(chatRow(page, igor.displayName)).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page).toHaveURL(/\/chats$/);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});

@@ -38,7 +38,7 @@ test('what the owner writes into the notices of his space reaches its members, o
   await Promise.all([signIn(owner, anna.email, anna.password), signIn(member, vera.email, vera.password)]);
   const openNotices = async (page: Page) => {
     await page.goto(`/space/details?spaceId=${id}`);
-    await page.getByRole('button', { name: 'Ещё' }).click();
+    await page.getByRole('button', { name: 'Ещё', exact: true }).click();
     await press(page, 'Перейти в уведомления');
   };
   await Promise.all([openNotices(owner), openNotices(member)]);
