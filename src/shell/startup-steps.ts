@@ -1,8 +1,9 @@
 import { usePathname, useRootNavigationState, useRouter } from 'expo-router';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { openAccountStores } from '@/core/account-store';
 import { hasPendingShare } from '@/features/chat-list/sharing/pending-share';
 import { startShareTargetSync, stopShareTargets } from '@/features/chat-list/sharing/share-targets';
+import { forgetPress } from '@/features/navigation/open-chat';
 import { keepHiddenSpacesAway } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
@@ -84,6 +85,7 @@ export function useStartupSteps() {
   useSplashRelease();
   useBackHaptics();
   useVanishedPlaces();
+  useLeavingForgetsPress();
 }
 
 function useBootstrap() {
@@ -178,6 +180,15 @@ function useProfileGate() {
     done.current = true;
     router.push('/profile/account');
   }, [signedIn, user, path, router]);
+}
+
+/** A name that is being looked up is no place yet: its screen steps aside for the chat that it opens. */
+const isPlace = (path: string) => !path.startsWith('/profile/u/');
+
+/** Before anybody can press something in the next place. */
+function useLeavingForgetsPress() {
+  const path = usePathname();
+  useLayoutEffect(() => (isPlace(path) ? forgetPress : undefined), [path]);
 }
 
 /** The sign-in screen and the lock are worth showing at once; the list releases the splash itself. */

@@ -6,7 +6,6 @@ import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { chatsSearchOpen } from '@/features/chat-list/chats-search-open';
 import { FeedPlusButton } from '@/features/feed/composer/feed-plus-button';
-import { forgetPress } from '@/features/navigation/open-chat';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { useHasUnsavedScreen } from '@/store/unsaved-work';
@@ -142,7 +141,6 @@ function MainTabs() {
   return (
     <Tabs
       tabBar={(props) => <TabBar {...props} />}
-      screenListeners={{ tabPress: forgetPress }}
       screenOptions={{ headerShown: false, sceneStyle: scene(listWidth) }}
       screenLayout={loneScreen}
     >

@@ -1,7 +1,8 @@
-import { afterAll, beforeAll, expect, test } from '@jest/globals';
+import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
 import { act, waitFor } from '@testing-library/react-native/pure';
 import { router } from 'expo-router';
 import { Dimensions } from 'react-native';
+import { openChatScreen } from '@/features/navigation/open-chat';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { screen, signIn, startApp, stopApp } from './app';
 
@@ -26,4 +27,34 @@ test('a group to join moves beside the list when the way back has led to it, not
   router.back();
   await waitFor(() => expect(useWidePaneStore.getState().joinPreview?.title).toBe('Дозор'));
   expect(router.canDismiss()).toBe(false);
+});
+
+test('a card that nothing lies below gets the list', async () => {
+  router.replace('/feed-muted'); // alone, as in a page that is loaded at its address
+  await waitFor(() => expect(router.canDismiss()).toBe(true));
+  router.back();
+  await screen.findByText('Игорь Соколов');
+});
+
+test('the name of a bot leads into its chat, and to the tab beside it', async () => {
+  router.push('/contacts');
+  await screen.findByPlaceholderText('Поиск контактов');
+  router.push('/profile/u/echo_demo_bot');
+  await waitFor(() => expect(useWidePaneStore.getState().chatId).not.toBeNull());
+  await screen.findByPlaceholderText('Поиск чатов');
+});
+
+test('a chat that comes late follows nobody to another screen, nor back from there', async () => {
+  const open = jest.spyOn(router, 'navigate');
+  const goMeanwhile = async (go: () => void, seen: string) => {
+    const chat = Promise.withResolvers<string>();
+    const opening = openChatScreen(() => chat.promise);
+    go();
+    await screen.findByText(seen);
+    chat.resolve('late');
+    await opening;
+    expect(open).not.toHaveBeenCalled();
+  };
+  await goMeanwhile(() => router.push('/profile/blocked'), 'Заблокированные');
+  await goMeanwhile(() => router.back(), 'Игорь Соколов');
 });

@@ -2,7 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { ownUserId } from '@/core/this-account';
-import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import { openOrDraftDirectChat, placeWatch } from '@/features/navigation/open-chat';
 import type { ContactCard } from '@/model/contents/contact';
 import { getAvatarColor } from '@/model/people';
 import { openUrl } from '@/platform/links';
@@ -102,9 +102,10 @@ function WriteButton({ card, ...line }: ContactCardViewProps) {
 }
 
 async function writeToCardPerson(card: ContactCard): Promise<void> {
+  const isStillHere = placeWatch();
   try {
     const userId = await findCardAccount(card);
-    if (userId) return await openOrDraftDirectChat(userId);
+    if (userId) return isStillHere() ? await openOrDraftDirectChat(userId) : undefined;
     appAlert('Не нашли в Kestrup', 'С этим номером в Kestrup никого нет, или человек скрыл поиск по номеру.');
   } catch {
     appAlert('Не получилось', 'Попробуйте ещё раз.');

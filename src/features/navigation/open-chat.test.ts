@@ -85,14 +85,25 @@ test('of chats that are pressed before one of them is there, the last one opens'
   ]);
 });
 
-test('a chat that comes late takes the place of none that was chosen beside the list', async () => {
-  const opening = openChatScreen('a');
-  useWidePaneStore.getState().select('b');
-  await opening;
-  expect(router.navigate).not.toHaveBeenCalled();
+test('a chat that comes late takes the place of nothing that was chosen beside the list since', async () => {
+  const { select, openJoinPreview, openPage, clear, setListFolder } = useWidePaneStore.getState();
+  const choices = [
+    () => select('b'),
+    () => select('b', 'm1'),
+    clear,
+    () => openJoinPreview({ chatId: 'open-group' }),
+    () => openPage('privacy'),
+    () => setListFolder('archived'),
+  ];
+  for (const choose of choices) {
+    const opening = openChatScreen('a');
+    choose();
+    await opening;
+    expect(router.navigate).not.toHaveBeenCalled();
+  }
 });
 
-test('a chat that the server is still making follows nobody who has gone to another tab', async () => {
+test('a chat that the server is still making follows nobody who has gone elsewhere', async () => {
   vi.useRealTimers();
   const created = Promise.withResolvers<Response>();
   vi.stubGlobal('fetch', () => created.promise);

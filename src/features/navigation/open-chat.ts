@@ -71,9 +71,10 @@ export function placeWatch(): () => boolean {
   return () => latest === before;
 }
 
-// Beside the list of a wide window chats open at once, without a press of this kind.
-useWidePaneStore.subscribe(({ choices }, before) => {
-  if (choices !== before.choices) forgetPress();
+/** What a wide window shows beside its list of chats, and over it, is a place as a screen is. */
+const PLACES = ['chatId', 'choices', 'joinPreview', 'page', 'listFolder'] as const;
+useWidePaneStore.subscribe((pane, before) => {
+  if (PLACES.some((name) => pane[name] !== before[name])) forgetPress();
 });
 
 useMessageStore.subscribe(({ activeConversationId }) => {

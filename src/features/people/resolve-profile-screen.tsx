@@ -6,7 +6,7 @@ import { resolveChannelByUsername } from '@/api/conversations-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
-import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
+import { openOrDraftDirectChat, placeWatch } from '@/features/navigation/open-chat';
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
 import { ApiError } from '@/session/api-client';
@@ -82,9 +82,11 @@ function useGoing(destination: Exclude<Destination, 'closed'>, startParam: strin
         const botAvatarUri = avatarUrl ?? avatar;
         openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {}); // its chat opens
       }
-      await openOrDraftDirectChat(userId).catch(() =>
-        router.replace({ pathname: '/profile/[userId]', params: { userId } }),
-      );
+      const opening = openOrDraftDirectChat(userId);
+      const isStillHere = placeWatch(); // since this press
+      await opening.catch(() => {
+        if (isStillHere()) router.replace({ pathname: '/profile/[userId]', params: { userId } });
+      });
     };
     const openChannel = async (channel: ConversationCard) => {
       if (channel.isMember) {
