@@ -6,7 +6,7 @@ import type { LottiePlayerProps } from './lottie-player-props';
 
 export function LottiePlayer({ animation, playing, loop, progress, onLoad, onError }: LottiePlayerProps) {
   const box = useRef<ComponentRef<typeof View>>(null);
-  const isInView = useIsInView(box);
+  const mayPlay = useIsInView(box) !== false && playing; // the first picture is not the still one
   const drawn = useRef<DrawnAnimation | null>(null);
   const tell = useEffectEvent((isDrawn: boolean) => (isDrawn ? onLoad() : onError()));
   useEffect(() => {
@@ -17,7 +17,7 @@ export function LottiePlayer({ animation, playing, loop, progress, onLoad, onErr
   }, [animation]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another animation is to be shown in the same way
   useEffect(() => {
-    drawn.current?.show({ playing: playing && isInView, loop, progress });
-  }, [animation, playing, isInView, loop, progress]);
+    drawn.current?.show({ playing: mayPlay, loop, progress });
+  }, [animation, mayPlay, loop, progress]);
   return <View ref={box} style={StyleSheet.absoluteFill} />;
 }
