@@ -73,6 +73,16 @@ test('the way back leads past a group that one was removed from, unless one was 
   await removeMeanwhile();
   await page.goBack();
   await expect(page).toHaveURL(/\/chats$/);
+
+  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, again);
+  await say(baseURL, igor.username, groupId, ['Выходим в семь']);
+  await chatRow(page, 'Группа').click();
+  await removeMeanwhile();
+  await page.context().setOffline(true);
+  await page.goBack();
+  await expect(page).toHaveURL(new RegExp(groupId));
+  await page.context().setOffline(false);
+  await expect(page).toHaveURL(/\/chats$/);
 });
 
 test('an archived group has its members and its mute, and what is new stands in the archive at once', async ({

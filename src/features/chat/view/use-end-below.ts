@@ -1,24 +1,28 @@
 import { useIsFocused } from 'expo-router';
-import { useEffect, useEffectEvent, useState } from 'react';
-import { onChatsVanished } from '@/store/conversation-list-store';
-import { returnToListFromHere } from '../actions/leave-chat';
+import { useEffect, useRef } from 'react';
+import { parentPlace, returnToList } from '../actions/leave-chat';
 import { useChatView } from '../contract';
-import { loadDetail } from './use-chat-detail';
 
-/** A chat that was left, or closed to its reader, below another screen: the way back leads past it. */
+/**
+ * A chat that was left, or closed to its reader, below another screen: the way back leads past it. The server may say so
+ * only later, when the line is back. Comments close by themselves.
+ */
 export function useEndBelow() {
   const view = useChatView();
   const isFocused = useIsFocused();
-  const [isGone, setGone] = useState(false);
-  const hear = useEffectEvent((chats: ReadonlySet<string>) => {
-    if (!isFocused && chats.has(view.chatId)) setGone(true); // in front it closes at once, as all screens do
-  });
-  useEffect(() => onChatsVanished(hear), []);
+  const wasBelow = useRef(false);
   useEffect(() => {
-    if (!isGone || !isFocused) return;
-    void loadDetail(view).then(() => {
-      // Whoever was let in again stays.
-      if (view.store.getState().loadError !== null) returnToListFromHere(view);
+    if (!isFocused) return;
+    const { store } = view;
+    // It is asked for anew: whoever was let in again stays.
+    if (wasBelow.current) store.setState({ loadError: null });
+    const stop = store.subscribe((state, before) => {
+      const isRefused = state.loadError !== null && before.loadError === null && state.detail !== null;
+      if (wasBelow.current && isRefused && !parentPlace(state)) returnToList(view);
     });
-  }, [isGone, isFocused, view]);
+    return () => {
+      stop();
+      wasBelow.current = true;
+    };
+  }, [isFocused, view]);
 }
