@@ -128,6 +128,18 @@ test('what a full device cannot forget is sent once, and holds up nothing', asyn
   expect(await db.getAll('SELECT * FROM pending_operations')).toEqual([]);
 });
 
+test('a setting that waits on a full device is not lost with a newer one that can neither leave nor wait', async () => {
+  await queueConversationPrefs('c', { pinned: true });
+  const db = await getAccountDb();
+  for (const verb of ['INSERT', 'DELETE']) {
+    await db.exec(`CREATE TRIGGER no_${verb} BEFORE ${verb} ON pending_operations
+      BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  }
+  answer = () => new ApiError(503);
+  await expect(saveConversationPrefs('c', { pinned: false })).rejects.toThrow('503');
+  expect(await listPendingOperations()).toMatchObject([{ payload: { pinned: true } }]);
+});
+
 test('what a busy server does not take from a full device follows after a pause', async () => {
   await queueMessageEdit('c', 'm', 'x');
   await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE UPDATE ON pending_operations

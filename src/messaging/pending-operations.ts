@@ -171,8 +171,8 @@ async function queuePrefs(conversationId: string, prefs: object, mergePayload: b
 }
 
 export async function queueConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
-  await forgetWaitingPrefs(conversationId, prefs);
-  await queuePrefs(conversationId, prefs, true);
+  // A mute without an end replaces one that had an end.
+  await queuePrefs(conversationId, 'muted' in prefs ? { mutedUntil: undefined, ...prefs } : prefs, true);
 }
 
 async function tellPrefs(conversationId: string, { hiddenAfter, ...prefs }: ChatWishes): Promise<void> {
@@ -206,9 +206,9 @@ export function saveConversationPrefs(conversationId: string, prefs: ChatWishes)
     );
     const isNoted = await noted;
     checkSignIn();
-    const waits = failure !== null && isNoted && isRetriableRequestFailure(failure.error);
-    if (!waits) await forgetWaitingPrefs(conversationId, prefs);
-    if (failure && !waits) throw failure.error;
+    const isAnswered = failure === null || !isRetriableRequestFailure(failure.error);
+    if (isAnswered) await forgetWaitingPrefs(conversationId, prefs);
+    if (failure && (isAnswered || !isNoted)) throw failure.error;
     savedPrefs += 1;
   });
 }

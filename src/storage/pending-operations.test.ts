@@ -25,18 +25,22 @@ test('what a full device could not forget is done with in all tabs', async () =>
   });
   const [tab, other] = [await openTab(), await openTab()];
   const change = { conversationId: 'c', targetId: 'm', payload: null, kind: 'message_edit' } as const;
-  for (const id of ['sent', 'waiting']) {
+  for (const id of ['sent', 'replaced', 'waiting']) {
     await tab.enqueuePendingOperation({ ...change, operationId: id, dedupeKey: id });
   }
   await tab.db.exec(`CREATE TRIGGER full BEFORE DELETE ON pending_operations
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
   await tab.deletePendingOperation('sent');
+  await tab.deletePendingOperation('replaced');
   expect(await other.listPendingOperations()).toMatchObject([{ operationId: 'waiting' }]);
 
   await tab.db.exec('DROP TRIGGER full');
+  const newer = { operationId: 'newer', dedupeKey: 'replaced', mergePayload: true };
+  await other.enqueuePendingOperation({ ...change, ...newer });
   await other.deleteLeftOperations();
-  expect(await tab.db.getAll('SELECT operationId FROM pending_operations')).toEqual([
+  expect(await tab.db.getAll('SELECT operationId FROM pending_operations ORDER BY rowid')).toEqual([
     { operationId: 'waiting' },
+    { operationId: 'newer' },
   ]);
   expect(notes.size).toBe(0);
 });

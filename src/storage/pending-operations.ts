@@ -19,6 +19,7 @@ function readPayload(json: string | null): Record<string, unknown> | null {
 /** A newer change of the same thing takes the place of the older one, at the end of the queue. */
 export async function enqueuePendingOperation(operation: NewPendingOperation): Promise<void> {
   const { operationId, dedupeKey, kind, conversationId, targetId, mergePayload } = operation;
+  let replacedId: string | undefined;
   await writeTransaction(async (raw) => {
     let { payload } = operation;
     if (mergePayload) {
@@ -26,6 +27,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
         'SELECT * FROM pending_operations WHERE dedupeKey = ?',
         [dedupeKey],
       );
+      replacedId = older?.operationId;
       if (older && !isDone(older.operationId)) payload = { ...readPayload(older.payload), ...payload };
     }
     await raw.run('DELETE FROM pending_operations WHERE dedupeKey = ?', [dedupeKey]);
@@ -43,6 +45,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
       ],
     );
   }, getAccountDb());
+  if (replacedId) forgetDone([replacedId]);
 }
 
 /** Oldest first. */
