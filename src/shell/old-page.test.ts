@@ -47,6 +47,17 @@ test('a new version waits for whoever writes, however much fails meanwhile', asy
   expect([page.begin.mock.calls.length, questions()]).toEqual([1, 1]);
 });
 
+test('a form that somebody has begun does not go with the page: it asks', async () => {
+  page.begin.mockClear();
+  useAppAlertStore.setState({ queue: [] });
+  const form = Object.assign(page.target, { isConnected: true, value: 'Семья' });
+  form.dispatchEvent(new Event('beforeinput'));
+  page.handleOld('in a form', true);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([page.begin.mock.calls.length, questions()]).toEqual([0, 1]);
+  form.isConnected = false;
+});
+
 test('whoever keeps the page is asked again when he opens what is missing, and not for what only waits', async () => {
   page.begin.mockResolvedValue(); // called off
   useAppAlertStore.setState({ queue: [] });

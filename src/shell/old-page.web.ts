@@ -9,10 +9,12 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 /** Between two letters hardly anybody takes longer. */
 const WRITING_MS = 3000;
 let lastLetterAt = 0;
+let lastField: EventTarget | null = null;
 addEventListener(
   'beforeinput',
-  () => {
+  ({ target }) => {
     lastLetterAt = Date.now();
+    lastField = target;
   },
   true,
 );
@@ -25,6 +27,12 @@ async function untilNobodyWrites() {
   }
 }
 
+/** Chats keep what is written there; the fields of a form go with their page. */
+function isFormBegun(): boolean {
+  const field = lastField as Partial<HTMLInputElement> | null;
+  return Boolean(field?.isConnected && field.value);
+}
+
 const ASKER = 'old page';
 let wasAsked = false;
 
@@ -35,7 +43,7 @@ let wasAsked = false;
  */
 async function renew(build: string, isAskedAnew: boolean) {
   await untilNobodyWrites();
-  if (!hasUnsavedWork() && !isInCall()) await reloadOnce(`old-page:${build}`);
+  if (!hasUnsavedWork() && !isInCall() && !isFormBegun()) await reloadOnce(`old-page:${build}`);
   if (isAsking(ASKER) || (wasAsked && !isAskedAnew)) return;
   wasAsked = true;
   const reload = () => {
