@@ -117,7 +117,14 @@ const layout: Layout = ({ children, route, options, navigation }) => {
   const isChat = route.name === 'chats/[chatId]';
   const isCard = options.presentation === POPUP.presentation && !isChat;
   // A chat closes itself, and does not wait for the list.
-  const screen = chatId && !isChat ? <UnlessHidden chatId={chatId}>{children}</UnlessHidden> : children;
+  const screen =
+    chatId && !isChat ? (
+      <UnlessHidden chatId={chatId} Meanwhile={onItsWay}>
+        {children}
+      </UnlessHidden>
+    ) : (
+      children
+    );
   return (
     <SuspenseFallbackContext value={route.name === '(tabs)' ? TabOnItsWay : onItsWay}>
       {isCard ? <TabsBelow navigation={navigation} /> : null}

@@ -18,11 +18,11 @@ test.each([
   const secretIds = new Set(isRead ? ['hidden'] : []);
   useConversationListStore.setState({ isLoadingInitial: !isRead, secretIds });
   useHiddenChatsStore.setState({ revealed: when === 'in the open folder' });
-  const Page = vi.fn(() => null);
+  const [Page, Meanwhile] = [vi.fn(() => null), vi.fn(() => null)];
   const root = createRoot();
   const chatId = whose === 'of a hidden chat' ? 'hidden' : 'other';
-  await act(async () => root.render(createElement(UnlessHidden, { chatId }, createElement(Page))));
-  expect(Page.mock.calls.length > 0).toBe(isThere);
+  await act(async () => root.render(createElement(UnlessHidden, { chatId, Meanwhile }, createElement(Page))));
+  expect([Page, Meanwhile].map(({ mock }) => mock.calls.length > 0)).toEqual([isThere, !isRead]);
   await act(async () => root.unmount());
   useHiddenChatsStore.setState({ revealed: false });
 });

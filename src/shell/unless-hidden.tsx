@@ -1,15 +1,19 @@
-import type { ReactNode } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 
-/**
- * Around every page of a chat, in which a browser may begin: nothing of a hidden one is drawn while their folder is closed,
- * and nothing at all before the device has told which ones are hidden.
- */
-export function UnlessHidden({ chatId, children }: { chatId: string; children?: ReactNode }) {
+interface UnlessHiddenProps {
+  chatId: string;
+  /** Stands there until the device has told which chats are hidden: a stuck one takes its time. */
+  Meanwhile: ComponentType;
+  children?: ReactNode;
+}
+
+/** Around every page of a chat, in which a browser may begin: nothing of a hidden one is drawn while their folder is closed. */
+export function UnlessHidden({ chatId, Meanwhile, children }: UnlessHiddenProps) {
   const isRevealed = useHiddenChatsStore(({ revealed }) => revealed);
-  const mayBeHidden = useConversationListStore(
-    ({ isLoadingInitial, secretIds }) => isLoadingInitial || secretIds.has(chatId),
-  );
-  return isRevealed || !mayBeHidden ? children : null;
+  const isHidden = useConversationListStore(({ secretIds }) => secretIds.has(chatId));
+  const isKnown = useConversationListStore(({ isLoadingInitial }) => !isLoadingInitial);
+  if (!isKnown) return <Meanwhile />;
+  return isRevealed || !isHidden ? children : null;
 }
