@@ -40,6 +40,22 @@ test('what became of topics while the channel was away shows once it is back', a
   await vi.waitFor(() => expect(store().byChat.away?.map(({ id }) => id)).toEqual(['old']));
 });
 
+test('the lists of many groups are not all asked for at once', async () => {
+  const answers: (() => void)[] = [];
+  listGroupTopics.mockImplementation(
+    () => new Promise((resolve) => answers.push(() => resolve([topic('new')]))),
+  );
+  const chatIds = Array.from({ length: 20 }, (_, index) => `group-${index}`);
+  for (const chatId of chatIds) store().setTopics(chatId, []);
+  tellChannelEvent('connected', undefined);
+  expect(listGroupTopics.mock.calls.length).toBeLessThan(6);
+  const areAllNew = () => chatIds.every((chatId) => store().byChat[chatId]?.length === 1);
+  while (!areAllNew()) {
+    for (const answer of answers.splice(0)) answer();
+    await null;
+  }
+});
+
 test('a topic that was made while the list was on its way stays, and all drafts stay in their topics', async () => {
   const before = Promise.withResolvers<GroupTopic[]>();
   listGroupTopics.mockReturnValueOnce(before.promise).mockResolvedValue([topic('old'), topic('new')]);

@@ -6,12 +6,16 @@ import type { MemberRole } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { createFreshAnswers } from '@/tools/fresh-answers';
+import { sideBySide } from '@/tools/side-by-side';
 import { useDraftStore } from './draft-store';
 
 /** A topic, the general thread (null), the messages of all, or the list of topics in their place. */
 export type TopicSelection = string | null;
 export const ALL_TOPICS = 'all';
 export const TOPIC_LIST = 'list';
+
+/** Some people have hundreds of such groups, and what they wait for goes over the same line. */
+const LISTS_AT_ONCE = 3;
 
 interface GroupTopicsState {
   /** By chat, in the server's order. A chat that was never loaded has no entry. */
@@ -103,7 +107,7 @@ onServerEvent(
 // Nobody has told these lists what happened meanwhile.
 onChannelEvent('connected', () => {
   const { byChat, load } = useGroupTopicsStore.getState();
-  for (const chatId of Object.keys(byChat)) void load(chatId, true);
+  void sideBySide(Object.keys(byChat), LISTS_AT_ONCE, (chatId) => load(chatId, true));
 });
 
 // Until the key is here, every topic has the same name.

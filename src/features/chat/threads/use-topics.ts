@@ -47,8 +47,8 @@ export function useTopicsLoading() {
     if (!isOn) return;
     const { load } = useGroupTopicsStore.getState();
     void load(chatId);
-    // The store itself brings up to date what it has.
-    return onLineBack(() => chatId in useGroupTopicsStore.getState().byChat || load(chatId));
+    // The store brings all its lists up to date, bit by bit: this one is being looked at.
+    return onLineBack(() => load(chatId, chatId in useGroupTopicsStore.getState().byChat));
   }, [isOn, chatId]);
 
   // Ahead of the composer of the general thread, which reads its draft when it is drawn.
