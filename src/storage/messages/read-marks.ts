@@ -28,10 +28,14 @@ export async function listUntoldReadMarks(): Promise<OwnReadMark[]> {
   );
 }
 
-/** Whether the server still counts what the user has read of a chat. */
+/** Whether the server still counts what the user has read of a chat. Says no of comments, which no sync would put right. */
 export async function countsWhatWasRead(conversationId: string): Promise<boolean> {
   const db = await getLocalDb();
-  return (await db.getFirst(`SELECT 1 WHERE ${isReadUntold('?')}`, [conversationId])) !== null;
+  const chat = await db.getFirst(
+    `SELECT 1 FROM local_conversations AS chat WHERE conversationId = ? AND ${isReadUntold('chat.conversationId')}`,
+    [conversationId],
+  );
+  return chat !== null;
 }
 
 /** How far somebody else has read. */

@@ -350,6 +350,13 @@ test('what was read does not wait again while the server has yet to hear of it',
   expect(await count(1)).toBe(1);
 });
 
+test('new comments wait at once: no sync tells of them when the server has heard of the reading', async () => {
+  await upsertMessages([message(1, { discussionConversationId: 'comments', discussionUnreadCount: 0 })]);
+  await raiseOwnReadMarks([{ conversationId: 'comments', sequence: '3' }], { isTold: false });
+  await handleUnreadCountChanged({ conversationId: 'comments', unreadCount: 2 });
+  expect((await getMessageById('message-1'))?.discussionUnreadCount).toBe(2);
+});
+
 test('a count that was told before a sync does not come back after it', async () => {
   await commitInboxBaseline('1');
   const conversations = [{ conversationId: 'chat', unreadCount: 12 }];
