@@ -42,7 +42,12 @@ export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState
   rename: async (people) => {
     if (people.length === 0) return;
     await updateLocalPeople(people);
-    await get().refresh();
+    const names = new Map(people.map((person) => [person.id, getDisplayName(person)]));
+    set(({ namesByConversation }) => ({
+      namesByConversation: mapValues(namesByConversation, (members) =>
+        mapValues(members, (name, id) => names.get(id) ?? name),
+      ),
+    }));
   },
   storeMembers: async (conversationId, members) => {
     const before = get().namesByConversation[conversationId] ?? {};

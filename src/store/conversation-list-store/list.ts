@@ -383,7 +383,9 @@ export async function showInList(chat: ConversationDetail): Promise<void> {
 export async function showPerson(person: UserSummary): Promise<void> {
   try {
     await useGroupMemberNamesStore.getState().rename([person]);
-    await useConversationListStore.getState().refreshFromLocal();
+    const { conversations, refreshFromLocal } = useConversationListStore.getState();
+    const own = conversations.filter(({ participantId }) => participantId === person.id);
+    await refreshFromLocal(own.map(({ conversationId }) => conversationId));
   } catch (error) {
     log('person not shown', { error }); // the next full sync brings the name
   }
