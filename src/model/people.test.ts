@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { learnServerTime } from '@/core/clock';
 import { autoDeleteBadgeLabel, formatAutoDeleteLabel } from './auto-delete-labels';
 import {
   formatBirthday,
@@ -92,6 +93,12 @@ test('dates', () => {
   expect(formatDateTime(lastYear)).toBe('02.01.2024, 03:04');
   expect(formatCopyTimestamp(lastYear)).toBe('[02.01, 03:04]');
   expect([ago(HOUR), ago(DAY)].map(formatReadTime)).toEqual(['в 11:00', '19 мая в 12:00']);
+});
+
+test('today is the same day on a device whose clock is wrong', () => {
+  learnServerTime(Date.parse(ago(DAY)));
+  expect([ago(DAY), ago(0)].map(formatReadTime)).toEqual(['в 12:00', '20 мая в 12:00']);
+  learnServerTime(Date.now());
 });
 
 test.each([

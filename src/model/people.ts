@@ -121,7 +121,7 @@ const twoDigits = (value: number) => String(value).padStart(2, '0');
 const dayAndMonth = (date: Date) => `${twoDigits(date.getDate())}.${twoDigits(date.getMonth() + 1)}`;
 const shortYear = (date: Date) => twoDigits(date.getFullYear() % 100);
 const clock = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
-const isThisYear = (date: Date) => date.getFullYear() === new Date().getFullYear();
+const isThisYear = (date: Date) => date.getFullYear() === new Date(serverNow()).getFullYear();
 
 function elapsed(time: string, now = serverNow()) {
   const minutes = Math.floor((now - new Date(time).getTime()) / 60_000);
@@ -157,7 +157,9 @@ export function formatDateSeparator(time: string): string {
 /** After "read": with the day unless it is today. */
 export function formatReadTime(time: string): string {
   const at = `в ${formatClockTime(time)}`;
-  return isSameCalendarDay(time, new Date().toISOString()) ? at : `${formatDateSeparator(time)} ${at}`;
+  return isSameCalendarDay(time, new Date(serverNow()).toISOString())
+    ? at
+    : `${formatDateSeparator(time)} ${at}`;
 }
 
 export function formatConversationListTime(

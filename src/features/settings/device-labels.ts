@@ -1,4 +1,5 @@
 import type { DeviceSession } from '@/api/auth-service';
+import { serverNow } from '@/core/clock';
 
 const DESKTOP_PREFIX = 'Kestrup Desktop';
 const DESKTOP_SYSTEMS = ['Windows', 'macOS', 'Linux'] as const;
@@ -65,7 +66,11 @@ export function deviceProductLine({ name, platform, appVersion }: DeviceSession)
 }
 
 /** Where the device was last and when. */
-export function deviceStatusLine(device: DeviceSession, isThisDevice: boolean, now = new Date()): string {
+export function deviceStatusLine(
+  device: DeviceSession,
+  isThisDevice: boolean,
+  now = new Date(serverNow()),
+): string {
   const place = [device.lastSeenCity, device.lastSeenCountry].filter(Boolean).join(', ');
   return [place, isThisDevice ? 'в сети' : lastSeenText(device.lastSeenAt, now)].filter(Boolean).join(' • ');
 }
