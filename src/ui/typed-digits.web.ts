@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffectEvent, useLayoutEffect } from 'react';
 
 /** Digits of the keyboard count like those of the keypad on the screen. */
 export function useTypedDigits(onDigit: (digit: string) => void) {
@@ -7,7 +7,8 @@ export function useTypedDigits(onDigit: (digit: string) => void) {
     event.preventDefault();
     onDigit(event.key);
   });
-  useEffect(() => {
+  // Not later: a lost first digit would make a wrong PIN of the right one.
+  useLayoutEffect(() => {
     window.addEventListener('keydown', press);
     return () => window.removeEventListener('keydown', press);
   }, []);

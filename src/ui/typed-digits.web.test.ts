@@ -1,0 +1,32 @@
+// @vitest-environment jsdom
+import { createElement, useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
+import { useTypedDigits } from './typed-digits.web';
+
+const { show } = openPage();
+const hear = vi.fn();
+let lock = () => {};
+
+function Keypad() {
+  useTypedDigits(hear);
+  return createElement('output');
+}
+function Page() {
+  const [isLocked, setLocked] = useState(false);
+  lock = () => setLocked(true);
+  return isLocked ? createElement(Keypad) : null;
+}
+
+test('a keypad that comes by itself hears the first digit that is typed once it is seen', async () => {
+  show(createElement(Page));
+  const isSeen = new Promise((resolve) =>
+    new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true }),
+  );
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false }); // in a browser some effects come later
+  lock();
+  await isSeen;
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: '7' }));
+  expect(hear).toHaveBeenCalledWith('7');
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+});
