@@ -497,6 +497,13 @@ test('without a cached person the server decides, and only its answer costs the 
   expect(await offline.entries()).toEqual(tokens);
   expect(await offline.hydrateSessionForHeadless()).toBe(false);
 
+  await switches({ failNext: { count: 99, status: 503, path: '/auth/refresh' } });
+  const expired = { ...tokens, access_token: 'expired' };
+  const unrenewed = await startApp(expired);
+  await unrenewed.session().bootstrap();
+  expect(await unrenewed.entries()).toEqual(expired);
+  await switches({ failNext: null });
+
   const online = await startApp(tokens);
   await online.session().bootstrap();
   expect(online.session().user?.id).toBe(body.user.id);

@@ -371,9 +371,15 @@ async function restoreSession() {
   void refreshProfile();
 }
 
+/** The answer tells later whether a 401 comes from a token that could not be renewed just now: it says nothing. */
+function watchRenewals(): (error: ApiError) => boolean {
+  const before = passingFailures;
+  return ({ status }) => status === 401 && passingFailures !== before;
+}
+
 async function refreshProfile() {
   const session = currentSession;
-  const failuresBefore = passingFailures;
+  const saysNothing = watchRenewals();
   const known = useAuthStore.getState().user;
   try {
     const { user } = await authService.me();
@@ -389,9 +395,7 @@ async function refreshProfile() {
     });
   } catch (error) {
     if (!(error instanceof ApiError)) return;
-    // A 401 only because the token could not be renewed just now says nothing about the session.
-    const refused = error.status === 403 || (error.status === 401 && passingFailures === failuresBefore);
-    if (!refused) return;
+    if (![401, 403].includes(error.status) || saysNothing(error)) return;
     await withSessionEntries(async () => {
       if (session === currentSession && (await isVaultOfThisPerson())) await endRefusedSession();
     }).catch((failure) => log('ending the session failed', { error: String(failure) }));
@@ -400,6 +404,7 @@ async function refreshProfile() {
 
 async function restoreFromServer() {
   const session = currentSession;
+  const saysNothing = watchRenewals();
   try {
     const { user } = await authService.me();
     await withSessionEntries(async () => {
@@ -413,7 +418,7 @@ async function restoreFromServer() {
     await withSessionEntries(async () => {
       if (session !== currentSession) return;
       // Without an answer the tokens stay for the next start.
-      if (error instanceof ApiError) await endSession();
+      if (error instanceof ApiError && !saysNothing(error)) await endSession();
       else publish(null);
     });
   }

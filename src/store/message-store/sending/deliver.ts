@@ -1,5 +1,6 @@
 import { getConversation } from '@/api/conversations-api';
 import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messages-api';
+import { perAccount } from '@/core/account-store';
 import { isDecoyMode, LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
 import type { DeviceRegistration } from '@/crypto/device-registration';
 import { isKeyOutOfDate, sealAndPost } from '@/crypto/e2e-state';
@@ -98,6 +99,9 @@ async function settleDelivered(
   void showLocalNewMessages(conversationId, { upTo: envelope.sequence });
 }
 
+/** Messages that the server has and the device could not take over: they are sent once more, and their bots have come. */
+const accountTaken = perAccount(() => new Set<string>());
+
 /** "waits": it has to be tried again before any that was written later. */
 type Outcome = 'accepted' | 'refused' | 'waits';
 
@@ -117,6 +121,7 @@ export async function deliver(
       if (!isDeviceFull(error)) throw error; // the message goes its way without the note
     }
   };
+  const taken = accountTaken();
   let isAccepted = false;
   try {
     const context = await contextOfPending(record, chat);
@@ -125,7 +130,7 @@ export async function deliver(
     const text = record.contentText ?? record.draftText;
     const envelope = await encryptAndPost(departure, device, context, text, checkSignIn).finally(checkSignIn);
     isAccepted = true;
-    void invokeMentionedSpaceBots(conversationId, envelope.id, text);
+    if (!taken.has(localPendingId)) void invokeMentionedSpaceBots(conversationId, envelope.id, text);
     await settleDelivered(record, envelope);
     return 'accepted';
   } catch (error) {
@@ -134,6 +139,7 @@ export async function deliver(
     // The echo can arrive although the answer got lost. A message that found no place on the device is not there, either.
     const kept = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
     if (!kept) return isAccepted ? 'accepted' : 'refused';
+    if (isAccepted) taken.add(localPendingId);
     // The server knows it by its id, should it be sent once more before it can be deleted here.
     if (isAccepted && isDeviceFull(error)) return 'accepted';
     if (isRetriableRequestFailure(error) || isKeyOutOfDate(error)) {

@@ -7,6 +7,11 @@ import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '..';
 import { sendPending } from './outbox';
 
+const callBots = vi.hoisted(() => vi.fn());
+vi.mock('@/messaging/bot-services', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  invokeMentionedSpaceBots: callBots,
+}));
 vi.mock('@/crypto/device-registration', async (importOriginal) => ({
   ...(await importOriginal<object>()),
   ensureDeviceRegistered: async () => ({ deviceId: 'device', isNewRegistration: false }),
@@ -48,4 +53,7 @@ test('what waits on a full device leaves as soon as a busy server takes it, each
       { renderText: 'раз', sendStatus: 'delivered' },
     ]),
   );
+
+  await sendPending('chat'); // the device has them still
+  expect([new Set(taken).size, callBots.mock.calls.length]).toEqual([2, 2]);
 });
