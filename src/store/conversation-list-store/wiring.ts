@@ -20,6 +20,7 @@ import { deleteLocalConversation } from '@/storage/conversations';
 import { onTablesWrittenElsewhere } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
+import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useAuthStore } from '../auth-store';
 import { isWithheldSpace } from '../revealed-spaces';
 import { openLateTitle } from './late-titles';
@@ -31,6 +32,9 @@ import { applySpaceVisibilityLocally, dropHiddenSpacesLocally, vanished } from '
 const log = createDevLogger('conversation-list');
 
 const UNKNOWN_CHATS_MAX = 20;
+
+/** Whoever changes his name and his user name is asked for twice. */
+const people = createFreshAnswers();
 
 /** Connects the list with everything that tells it of chats. Called once, for the life of the process. */
 export function wireConversationList(): void {
@@ -54,10 +58,9 @@ export function wireConversationList(): void {
     if (tables.includes('local_conversations')) refreshSoon();
   });
   onServerEvent('person.changed', ({ userId }) => {
-    forThisAccount(getPublicProfile(userId)).then(
-      showPerson,
-      (error) => log('person not loaded', { error }), // the next full sync brings the name
-    );
+    people
+      .ask(() => forThisAccount(getPublicProfile(userId)), showPerson, userId)
+      .catch((error) => log('person not loaded', { error })); // the next full sync brings the name
   });
   onConversationCleared(({ conversationId }) => removeCleared(conversationId));
   onChatKeysChanged((conversationId) => {
