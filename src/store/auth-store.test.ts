@@ -188,6 +188,35 @@ test('a full phone uses no tokens that it cannot keep, and deletes a download fo
   await app.session().logout();
 });
 
+test('tokens are never those of another person than the profile, also where that finds no room', async () => {
+  const anna = await (await signInApp(await server.createAccount())).entries();
+  let isFull = false;
+  vi.doMock('@/platform/secure-store', async (original) => {
+    const store = await original<typeof import('@/platform/secure-store')>();
+    const setItem = async (name: string, value: string) => {
+      if (isFull && name === 'cached_user') throw new Error('No space left on the device');
+      await store.setItem(name, value);
+    };
+    return { ...store, setItem };
+  });
+  // As after a sign-out that a full phone could not end.
+  const app = await startApp({ cached_user: anna.cached_user! });
+  isFull = true;
+  const boris = await server.createAccount();
+  await app.session().login(boris.email, boris.password ?? '');
+  expect(app.session().user?.email).toBe(boris.email);
+  const left = await app.entries();
+  expect(left).toMatchObject({ access_token: expect.any(String) });
+  expect(left).not.toHaveProperty('cached_user');
+
+  isFull = false;
+  const next = await startApp(left);
+  vi.doUnmock('@/platform/secure-store');
+  await next.session().bootstrap();
+  expect(next.session().user?.email).toBe(boris.email);
+  await next.session().logout();
+});
+
 test.each(['/auth/refresh', '/devices/prekeys'])(
   'calls and pushes find a new device also when %s fails at first',
   async (path) => {

@@ -192,7 +192,7 @@ function rememberGreetingName(user: SessionUser) {
   if (firstWord) setLastKnownDisplayName(firstWord).catch(() => {}); // only greets on the sign-in screen
 }
 
-/** The former profile of the same person serves until the next start asks for it. */
+/** Without room the former profile of the same person serves, or none: the next start asks for it. */
 const keepProfile = (user: SessionUser) =>
   setCachedUser(user).catch((error) => log('the profile was not kept', { error: String(error) }));
 
@@ -220,11 +220,12 @@ async function startSession(answer: AuthResponse) {
   await withSessionEntries(async () => {
     if (isOtherPerson) await clearSession(); // not the password key, which is the new person's already
     await setLeaving(false);
+    await clearCachedUser(); // a sign-out may have left it, and the app may end before the next one is there
     await storeTokens(answer);
     currentSession++;
     setActiveAccountScope(user.id);
     await takeOverDevice(answer.refreshToken);
-    await setCachedUser(user);
+    await keepProfile(user);
     // Whoever proves to own the account need not know the PIN: a forgotten one would lock him out for good.
     useAppLockStore.getState().unlock();
     await useAppLockStore
@@ -410,7 +411,7 @@ async function restoreFromServer() {
     await withSessionEntries(async () => {
       if (session !== currentSession) return;
       setActiveAccountScope(user.id);
-      await setCachedUser(user);
+      await keepProfile(user);
       publish(user);
     });
     if (session === currentSession) goOnline(user);
