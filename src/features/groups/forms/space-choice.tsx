@@ -1,8 +1,9 @@
 import { useState } from 'react';
-import { Pressable, ScrollView, Text, View } from 'react-native';
+import { Pressable, Text, View } from 'react-native';
 import { ownSpaceOf } from '@/model/spaces';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useSpacesStore } from '@/store/spaces-store';
+import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 
@@ -25,13 +26,7 @@ export function SpaceChoice({ chosen, choose }: SpaceChoiceProps) {
   return (
     <View style={styles.choice}>
       <Text style={styles.label}>Пространство</Text>
-      <ScrollView
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        style={styles.strip}
-        contentContainerStyle={styles.chips}
-      >
+      <PillTabsScroller toEdges keyboardShouldPersistTaps="handled" contentContainerStyle={styles.chips}>
         {spaces.map(({ id }) => (
           <Pressable
             key={id}
@@ -45,7 +40,7 @@ export function SpaceChoice({ chosen, choose }: SpaceChoiceProps) {
             </Text>
           </Pressable>
         ))}
-      </ScrollView>
+      </PillTabsScroller>
     </View>
   );
 }
@@ -53,8 +48,7 @@ export function SpaceChoice({ chosen, choose }: SpaceChoiceProps) {
 const useStyles = makeStyles((colors) => ({
   choice: { gap: 8 },
   label: { marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, fontWeight: '600' },
-  strip: { marginHorizontal: -16 }, // it reaches the edges of the page
-  chips: { gap: 8, paddingHorizontal: 16 },
+  chips: { gap: 8 },
   chip: {
     minHeight: 34,
     maxWidth: 200,
