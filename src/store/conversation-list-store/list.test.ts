@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { applyInboxDelta, commitInboxBaseline } from '@/messaging/inbox-state';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
@@ -40,6 +41,7 @@ test('on a full device the list shows what the server has taken of its settings,
     if (url.endsWith('/prefs')) told(JSON.parse(String(body)));
     return Response.json({});
   });
+  await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ lastMessageAt: '2030' }));
   await upsertLocalConversation(chat({ conversationId: 'below', lastMessageAt: '2029' }));
   await enqueuePendingOperation({
@@ -71,9 +73,18 @@ test('on a full device the list shows what the server has taken of its settings,
   ]);
 
   for (const [verb, table] of writes) await db.exec(`DROP TRIGGER no_${verb}_${table}`);
+  // Another device has unmuted it since.
+  const entry = (conversationId: string, pinned: boolean, muted: boolean) => ({
+    ...{ conversationId, pinned, muted, mutedUntil: null, archived: false, secret: false, spaceId: null },
+    ...{ unreadCount: 0, lastMessageAt: null, lastMessageSequence: null },
+  });
+  const conversations = [entry('below', true, false), entry('chat', false, true)];
+  await applyInboxDelta({ revision: '2', hasMore: false, conversations });
+  await list().refreshFromLocal(['below']);
+  expect(shown()[0]).toEqual(['below', true, false]);
   await list().setPinned('below', false);
   expect(shown()).toEqual([
     ['chat', false, true],
-    ['below', false, true],
+    ['below', false, false],
   ]);
 });

@@ -50,7 +50,15 @@ import {
   toLocalRecord,
 } from './records';
 import type { ConversationListState } from './types';
-import { forgetSettings, forgetUnkept, isWritten, keepSettings, listUnlessKept, withUnkept } from './unkept';
+import {
+  forgetOldSettings,
+  forgetSettings,
+  forgetUnkept,
+  isWritten,
+  keepSettings,
+  listUnlessKept,
+  withUnkept,
+} from './unkept';
 
 const log = createDevLogger('conversation-list');
 
@@ -102,6 +110,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   const refreshFromLocal = createReader(async (conversationIds) => {
+    await forgetOldSettings();
     if (conversationIds && isWhole) return readChanged(conversationIds);
     show(withUnkept(await listLocalConversations()));
     isWhole = true;

@@ -1,4 +1,5 @@
 import { perWorld } from '@/core/account-store';
+import { getLocalInboxState } from '@/messaging/inbox-state';
 import { relistLocalConversations, touchConversations } from '@/storage/conversations';
 import { isDeviceFull } from '@/storage/db-errors';
 import type { ConversationTouch, LocalConversationRecord } from '@/storage/types';
@@ -14,6 +15,8 @@ const worldUnkept = perWorld(() => ({
   chats: new Map<string, Chat>(),
   lastMessages: new Map<string, ConversationTouch>(),
   settings: new Map<string, Partial<Chat>>(),
+  /** How far the device had followed the inbox when it last found no room for settings. */
+  revision: null as string | null,
 }));
 
 /** Answers whether the device could write it. */
@@ -46,7 +49,9 @@ export async function keepSettings(
   write: Promise<void>,
 ): Promise<void> {
   const isKept = await isWritten(write);
-  const { settings } = worldUnkept();
+  const unkept = worldUnkept();
+  const { settings } = unkept;
+  if (!isKept) unkept.revision = (await getLocalInboxState()).revision;
   const before = settings.get(conversationId);
   if (!isKept || before) settings.set(conversationId, { ...before, ...changes });
 }
@@ -60,6 +65,15 @@ export function forgetUnkept(conversationIds: string[]): void {
 
 /** The device has taken the server's lists over: there is room again. */
 export const forgetSettings = () => worldUnkept().settings.clear();
+
+/** What the device has taken of the inbox since tells them, too, or newer ones of another device. */
+export async function forgetOldSettings(): Promise<void> {
+  const { settings, revision } = worldUnkept();
+  if (settings.size > 0 && (await getLocalInboxState()).revision !== revision) settings.clear();
+}
+
+/** The chat as it is set, whether or not the device could write that. */
+export const asSet = (chat: Chat): Chat => ({ ...chat, ...worldUnkept().settings.get(chat.conversationId) });
 
 /** What was read of the device, as it would be had there been room. Without `ids` the whole list was read. */
 export function withUnkept(stored: Chat[], ids?: string[]): Chat[] {
