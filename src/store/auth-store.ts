@@ -418,8 +418,9 @@ async function restoreFromServer() {
   } catch (error) {
     await withSessionEntries(async () => {
       if (session !== currentSession) return;
-      // Without an answer the tokens stay for the next start.
-      if (error instanceof ApiError && !saysNothing(error)) await endSession();
+      const isRefused = error instanceof ApiError && !saysNothing(error);
+      // Without an answer the tokens stay for the next start. With a person they are those of another tab's sign-in.
+      if (isRefused && !(await getCachedUser())) await endSession();
       else publish(null);
     });
   }

@@ -136,6 +136,24 @@ test('a refused renewal costs nobody the session that another tab has begun mean
   for (const tab of tabs) tab.close();
 });
 
+test('a tab that is opened while another one signs in costs nobody that session', async () => {
+  const { entries } = browser;
+  const { body } = await request(server, 'POST', '/auth/login', person);
+  // Its first tokens are there and serve no more: the device has got others.
+  for (const name of ['access_token', 'refresh_token']) entries.set(name, 'first');
+  const signedIn = new Map([
+    ['access_token', body.accessToken],
+    ['refresh_token', body.refreshToken],
+    ['cached_user', JSON.stringify(body.user)],
+  ]);
+  watchRenewals(async () => {
+    for (const [name, value] of signedIn) entries.set(name, value);
+    return Response.json({}, { status: 401 });
+  });
+  await openTab();
+  expect(entries).toEqual(signedIn);
+});
+
 test('a tab starts afresh when another one signs out or in', async () => {
   const tabs = await openTwoTabs();
   await tabs[0].session().logout();
