@@ -84,6 +84,7 @@ test('an animated sticker stands still while it is scrolled out of view', async 
 
   const high = Array.from({ length: 12 }, (_, line) => `Строка ${line}`).join('\n');
   await say(baseURL, marina.username, igor.username, [high, high, high, high]);
+  await page.getByRole('button', { name: 'К последнему сообщению' }).click();
   await expect(picture).not.toBeInViewport();
   await expect(picture).toBeAttached(); // close enough to be drawn
   await expect.poll(() => framesDrawn(page)).toBe(0);
