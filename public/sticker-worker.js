@@ -5,9 +5,10 @@ import { DotLottie } from '/vendor/dotlottie.js';
 DotLottie.setWasmUrl('/vendor/dotlottie-player.wasm');
 
 const FRAME_MS = 16;
-/** Where many play, each of them has half the frames. */
-const CROWDED_FRAME_MS = 33;
+/** Half the frames, where many play, and once all have been seen long enough: a chat may stay open for hours. */
+const SPARED_FRAME_MS = 33;
 const CROWD = 6;
+const SEEN_MS = 8000;
 /** Frames do not come on the millisecond. */
 const SLACK_MS = 4;
 
@@ -58,7 +59,8 @@ const frameAt = (player, progress) => (player.totalFrames - 1) * progress;
 function draw() {
   nextFrame = requestAnimationFrame(draw);
   const now = performance.now();
-  if (now - drawnAt < (moving.size > CROWD ? CROWDED_FRAME_MS : FRAME_MS) - SLACK_MS) return;
+  const isSpared = moving.size > CROWD || [...moving.values()].every(({ since }) => now - since > SEEN_MS);
+  if (now - drawnAt < (isSpared ? SPARED_FRAME_MS : FRAME_MS) - SLACK_MS) return;
   drawnAt = now;
   for (const [picture, { player, since }] of moving) {
     const played = (now - since) / 1000 / player.duration;
