@@ -103,6 +103,21 @@ test('a chat that comes late takes the place of nothing that was chosen beside t
   }
 });
 
+test('what closes by itself when a notification brings the app back keeps its chat from nobody, another chat does', async () => {
+  const { select, clear } = useWidePaneStore.getState();
+  select('hidden');
+  const opening = openChatScreen('a', { fromPush: true });
+  clear();
+  forgetPress();
+  await opening;
+  expect(router.navigate).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(1000);
+  const passedOver = openChatScreen('b', { fromPush: true });
+  select('c');
+  await passedOver;
+  expect(router.navigate).toHaveBeenCalledOnce();
+});
+
 test('a chat that the server is still making follows nobody who has gone elsewhere', async () => {
   vi.useRealTimers();
   const created = Promise.withResolvers<Response>();

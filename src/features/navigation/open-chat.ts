@@ -50,19 +50,28 @@ interface Press {
   quietUntil: number | null;
   /** The chat has been in front since. */
   wasShown: boolean;
+  fromPush: boolean;
 }
 
 /** As long as no chat is there anybody may press another one: the last press counts. */
-let latest: Press = { conversationId: '', quietUntil: 0, wasShown: false };
+let latest: Press = { conversationId: '', quietUntil: 0, wasShown: false, fromPush: false };
 
-function beginPress(): Press {
-  latest = { conversationId: '', quietUntil: null, wasShown: false };
+function beginPress(fromPush = false): Press {
+  latest = { conversationId: '', quietUntil: null, wasShown: false, fromPush };
   return latest;
 }
 
-/** Whoever goes elsewhere stays there: a chat that is still on its way opens no more. */
-export function forgetPress() {
+function endPress() {
   latest = { ...latest, quietUntil: latest.quietUntil ?? 0 };
+}
+
+/**
+ * Whoever goes elsewhere stays there: a chat that is still on its way opens no more. But what is open may close by itself
+ * when a notification brings the app back, as hidden chats do after a while: its chat opens all the same.
+ */
+export function forgetPress() {
+  const isNotified = latest.fromPush && latest.quietUntil === null;
+  if (!isNotified) endPress();
 }
 
 /** For what opens a chat in the end: whether somebody has stayed where he was when it began. */
@@ -72,9 +81,10 @@ export function placeWatch(): () => boolean {
 }
 
 /** What a wide window shows beside its list of chats, and over it, is a place as a screen is. */
-const PLACES = ['chatId', 'choices', 'joinPreview', 'page', 'listFolder'] as const;
+const PLACES = ['chatId', 'joinPreview', 'page', 'listFolder'] as const;
 useWidePaneStore.subscribe((pane, before) => {
-  if (PLACES.some((name) => pane[name] !== before[name])) forgetPress();
+  if (pane.choices !== before.choices) endPress();
+  else if (PLACES.some((name) => pane[name] !== before[name])) forgetPress();
 });
 
 useMessageStore.subscribe(({ activeConversationId }) => {
@@ -253,7 +263,7 @@ export async function openChatScreen(
   options: ChatOpenOptions = {},
 ): Promise<void> {
   if (typeof chat === 'string' && isSecondTap(chat, options.messageId)) return;
-  const press = beginPress();
+  const press = beginPress(options.fromPush);
   try {
     const conversationId = typeof chat === 'string' ? chat : await chat();
     press.conversationId = conversationId;
