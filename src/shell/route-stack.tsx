@@ -105,7 +105,7 @@ function TabsBelow({ navigation }: Pick<Parameters<Layout>[0], 'navigation'>) {
   const state = useNavigationState((stack) => stack);
   const signedIn = useAuthStore(({ status }) => status === 'authenticated');
   useEffect(() => {
-    if (!signedIn || state.routes[0]?.name === CHATS.name) return;
+    if (!signedIn || state.routes.some(({ name }) => name === CHATS.name)) return;
     navigation.reset({ ...state, index: state.index + 1, routes: [CHATS, ...state.routes] });
   }, [signedIn, state, navigation]);
   return null;

@@ -36,6 +36,20 @@ test('a card that nothing lies below gets the list', async () => {
   await screen.findByText('Игорь Соколов');
 });
 
+test('a window that grows wide over the list and a page below it gets no second list', async () => {
+  useWidePaneStore.getState().clear();
+  await turn(390, 844);
+  router.replace('/feed-muted');
+  await waitFor(() => expect(router.canDismiss()).toBe(false));
+  router.push('/profile/blocked');
+  await screen.findByText('Заблокированные');
+  router.dismissTo('/chats');
+  await screen.findByPlaceholderText('Поиск чатов');
+  await turn(1200, 800);
+  const lists = screen.getAllByPlaceholderText('Поиск чатов', { includeHiddenElements: true });
+  expect(lists).toHaveLength(1);
+});
+
 test('the name of a bot leads into its chat, and to the tab beside it', async () => {
   router.push('/contacts');
   await screen.findByPlaceholderText('Поиск контактов');
