@@ -123,7 +123,7 @@ export async function listLocalConversationIds(opening = getLocalDb()): Promise<
   return new Set(rows.map(({ conversationId }) => conversationId));
 }
 
-/** For the keys of the real chats. Members of groups are known once the group was opened. */
+/** Real chats, also behind the decoy PIN. Members of groups are known once the group was opened. */
 export async function listChatsWith(
   userId: string,
 ): Promise<Pick<LocalConversationRecord, 'conversationId' | 'type'>[]> {

@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { applyInboxDelta, commitInboxBaseline } from '@/messaging/inbox-state';
+import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import { enqueuePendingOperation } from '@/storage/pending-operations';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { useMediaToastStore } from '../media-toast-store';
-import { useConversationListStore } from '.';
+import { showPerson, useConversationListStore } from '.';
 
 test('without a line, too, the archive counts no chat any more that was read there', async () => {
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
@@ -33,6 +34,22 @@ test('which chats are hidden is known before any chat is shown', async () => {
   stop();
   expect(known[0]).toBe(true);
 });
+
+test.each(['archived', 'secret'])(
+  'an open folder of %s chats is read again when somebody in it has a new name',
+  async (folder) => {
+    signInSomebodyNew();
+    await upsertLocalConversation(chat({ participantId: 'anna', [folder]: true }));
+    await useConversationListStore.getState().loadLocalFirst();
+    const versions = () => {
+      const { archivedUnreadBySpace, secretUnreadBySpace } = useConversationListStore.getState();
+      return folder === 'secret' ? secretUnreadBySpace : archivedUnreadBySpace;
+    };
+    const before = versions();
+    await showPerson({ id: 'anna', displayName: 'Аня' } as UserSummary);
+    expect(versions()).not.toBe(before);
+  },
+);
 
 test('on a full device the list shows what the server has taken of its settings, until it is written', async () => {
   signInSomebodyNew();

@@ -14,6 +14,7 @@ import {
   deleteLocalConversation,
   getLocalConversation,
   getLocalConversations,
+  listChatsWith,
   listFirstLocalConversations,
   listLocalArchivedConversations,
   listLocalConversations,
@@ -392,9 +393,9 @@ export async function showInList(chat: ConversationDetail): Promise<void> {
 export async function showPerson(person: UserSummary): Promise<void> {
   try {
     await useGroupMemberNamesStore.getState().rename([person]);
-    const { conversations, refreshFromLocal } = useConversationListStore.getState();
-    const own = conversations.filter(({ participantId }) => participantId === person.id);
-    await refreshFromLocal(own.map(({ conversationId }) => conversationId));
+    // Also those in the archive and among the hidden ones.
+    const own = (await listChatsWith(person.id)).filter(({ type }) => type === 'direct');
+    await useConversationListStore.getState().refreshFromLocal(own.map((chat) => chat.conversationId));
   } catch (error) {
     log('person not shown', { error }); // the next full sync brings the name
   }
