@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { request, signIn } from '../../tests/helpers/api-user';
+import { asDataUri, plainWebp } from '../../tests/helpers/plain-picture';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
@@ -215,6 +216,27 @@ test('tokens are never those of another person than the profile, also where that
   await next.session().bootstrap();
   expect(next.session().user?.email).toBe(boris.email);
   await next.session().logout();
+});
+
+test('a profile whose picture finds no room is there without it: the next start may have no line', async () => {
+  const anna = await server.createAccount();
+  const elsewhere = await signIn(server, anna);
+  await elsewhere.call('PATCH', '/users/me', { avatar: asDataUri(plainWebp(9)) });
+  vi.doMock('@/platform/secure-store', async (original) => {
+    const store = await original<typeof import('@/platform/secure-store')>();
+    const setItem = async (name: string, value: string) => {
+      if (value.includes('data:image')) throw new Error('No space left on the device');
+      await store.setItem(name, value);
+    };
+    return { ...store, setItem };
+  });
+  const app = await startApp();
+  vi.doUnmock('@/platform/secure-store');
+  await app.session().login(anna.email, anna.password ?? '');
+  expect(app.session().user?.avatar).toMatch('data:image');
+  const { cached_user: kept = '{}' } = await app.entries();
+  expect(JSON.parse(kept)).toMatchObject({ id: app.session().user?.id, avatar: null });
+  await app.session().logout();
 });
 
 test.each(['/auth/refresh', '/devices/prekeys'])(

@@ -192,9 +192,14 @@ function rememberGreetingName(user: SessionUser) {
   if (firstWord) setLastKnownDisplayName(firstWord).catch(() => {}); // only greets on the sign-in screen
 }
 
-/** Without room the former profile of the same person serves, or none: the next start asks for it. */
+/**
+ * The picture is nearly all of it: a full device does without. Where not even the rest finds room, the former profile of
+ * the same person serves, or none. The next start asks for it.
+ */
 const keepProfile = (user: SessionUser) =>
-  setCachedUser(user).catch((error) => log('the profile was not kept', { error: String(error) }));
+  setCachedUser(user)
+    .catch(() => setCachedUser({ ...user, avatar: null }))
+    .catch((error) => log('the profile was not kept', { error: String(error) }));
 
 /**
  * The app may end between the two: with the new access token the server forgets the old refresh token. So new ones that
