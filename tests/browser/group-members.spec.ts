@@ -10,11 +10,9 @@ test('an open group takes its new name, and closes for who is removed from it', 
   await igor.goto('/chats/new-group');
   await igor.getByPlaceholder('Название группы').fill('Поход');
   await igor.getByPlaceholder(/Найти участников/).fill(friends.marina.username);
-  await igor
-    .getByRole('button', { name: /Марина Ветрова/ })
-    .last()
-    .click();
-  await igor.getByRole('button', { name: 'Создать группу' }).click();
+  const form = igor.getByRole('dialog'); // her chat stands in the list below it
+  await form.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await form.getByRole('button', { name: 'Создать группу' }).click();
   const chatId = (await chatRow(igor, 'Поход').getAttribute('id'))!.replace('chat-row-', '');
   await marina.goto(`/chats/${chatId}`);
   await expect(marina.getByRole('button', { name: /Поход/ })).toBeVisible();

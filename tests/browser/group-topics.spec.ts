@@ -19,7 +19,8 @@ test('two quick presses make one group, without who refuses, and its new topic s
     ['lena_orlova', /Орлова/],
   ] as const) {
     await search.fill(handle);
-    await igor.getByRole('button', { name }).last().click();
+    const found = igor.getByRole('dialog').getByRole('button', { name }); // the list below has her chat, too
+    await found.last().click();
     await expect(search).toHaveValue('');
   }
   await igor.getByRole('button', { name: 'Создать группу' }).dblclick();
