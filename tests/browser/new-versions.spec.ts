@@ -91,7 +91,9 @@ test('whoever keeps such a page is told again when he opens what it lacks, and n
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   const release = await releases(page);
+  const hasStarted = page.waitForResponse(/call-engine/); // the last that a start fetches by itself
   await signIn(page, igor.email, igor.password);
+  await hasStarted;
   // It has begun anew for this version before, in vain.
   await page.evaluate(() => {
     const build = document.body.querySelector<HTMLScriptElement>('script[src]')!.src;
