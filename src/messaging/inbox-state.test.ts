@@ -84,20 +84,18 @@ test('what the user has read does not wait again because the server has yet to h
   expect([await unread('4', '11', 'anna', 'me'), await unread('5', '11', 'me', 'anna')]).toEqual([0, 1]);
 });
 
-test('a list and a push count what was read until the server has heard of it', async () => {
+test('a push counts what was read until the server has heard of it', async () => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ unreadCount: 1 }));
   const unreadAfter = async (isTold: boolean) => {
     await raiseOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold });
-    await upsertLocalConversation(chat({ unreadCount: 3 }));
-    const listed = await getLocalConversation('chat');
     const { revision } = await applyPushCounts([
       { conversationId: 'chat', unreadCount: 4, inboxRevision: '2' },
     ]);
-    return [listed?.unreadCount, (await getLocalConversation('chat'))?.unreadCount, revision];
+    return [(await getLocalConversation('chat'))?.unreadCount, revision];
   };
-  expect(await unreadAfter(false)).toEqual([1, 1, '1']);
-  expect(await unreadAfter(true)).toEqual([3, 4, '2']);
+  expect(await unreadAfter(false)).toEqual([1, '1']);
+  expect(await unreadAfter(true)).toEqual([4, '2']);
 });
 
 type Fields = Partial<LocalConversationRecord>;

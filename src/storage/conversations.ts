@@ -14,7 +14,7 @@ import { writeBatch } from './db-queues';
 import { type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
-import { flag, insertSteps, isReadUntold, LISTED, rowReader, takeIncoming, takeKnown, toSql } from './rows';
+import { flag, insertSteps, LISTED, rowReader, takeIncoming, takeKnown, toSql } from './rows';
 import type { ConversationPreview, ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
 
 /** The chats of the account, their members, and the newest message of each as the chat list shows it. */
@@ -188,9 +188,6 @@ const MERGE = [
 const REPLACED = namesBy(CHAT_FIELDS, 'latest', 'server', 'participant');
 export type ServerColumn = NamesBy<typeof CHAT_FIELDS, 'server'>;
 
-const UNREAD_COUNT = `unreadCount = CASE WHEN ${isReadUntold('excluded.conversationId')}
-  THEN unreadCount ELSE excluded.unreadCount END`;
-
 /** Inserts the chat, or merges it into what the device knows of it. */
 export const upsertLocalConversation = (record: LocalConversationRecord) =>
   upsertLocalConversations([record]);
@@ -210,8 +207,7 @@ export function conversationSteps(
 ): SqlStep[] {
   const rows = records.map((record) => INSERTED.map((column) => toSql(record[column])));
   const replaced = REPLACED.filter((column) => !kept.some((name) => name === column));
-  const taken = replaced.map((column) => (column === 'unreadCount' ? UNREAD_COUNT : takeIncoming([column])));
-  const ending = `ON CONFLICT(conversationId) DO UPDATE SET ${[...taken, MERGE].join(', ')}`;
+  const ending = `ON CONFLICT(conversationId) DO UPDATE SET ${takeIncoming(replaced)}, ${MERGE}`;
   return insertSteps('local_conversations', INSERTED, rows, ending);
 }
 

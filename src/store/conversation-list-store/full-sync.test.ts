@@ -118,6 +118,20 @@ test('what happens while the lists are under way is newer than they are', async 
   expect(app.list().secretIds).toEqual(new Set([secret!.id]));
 });
 
+test('the lists bring no badge back of what was read before the server has heard of it', async () => {
+  const anna = await server.createAccount();
+  const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
+  const { raiseOwnReadMarks } = await import('@/storage/messages');
+  await raiseOwnReadMarks([{ conversationId: id, sequence: '1000' }], { isTold: false });
+  await app.list().setUnreadCount(id, 0);
+  await app.list().syncFromServer({ full: true });
+  expect(app.find(id)?.unreadCount).toBe(0);
+});
+
 test('of the chats that no list holds those stay that come while they are compared', async () => {
   const app = await startApp();
   await app.signIn(await server.createAccount());

@@ -37,6 +37,7 @@ import {
   upsertLocalConversations,
 } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
+import { listUntoldReadMarks } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { sideBySide } from '@/tools/side-by-side';
@@ -158,16 +159,16 @@ async function writeChats(
   known: Map<string, Chat>,
   newerHere: Watch,
 ) {
+  // Of these chats the server still counts what the user has read.
+  const untold = new Set((await listUntoldReadMarks()).map(({ conversationId }) => conversationId));
   for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
-      chats.slice(start, start + CHATS_PER_WRITE).map((detail) =>
-        toLocalRecord({
-          detail,
-          known: known.get(detail.id),
-          archived: detail.archived ?? false,
-          ...place,
-        }),
-      ),
+      chats.slice(start, start + CHATS_PER_WRITE).map(async (detail) => {
+        const before = known.get(detail.id);
+        const archived = detail.archived ?? false;
+        const record = await toLocalRecord({ detail, known: before, archived, ...place });
+        return before && untold.has(detail.id) ? { ...record, unreadCount: before.unreadCount } : record;
+      }),
     );
     const { columns, hasGone } = await newerHere();
     await upsertLocalConversations(
