@@ -3,7 +3,7 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useMemo } from 'react';
 import type { SharedValue } from 'react-native-reanimated';
 import { useMinute } from '@/core/clock';
-import { isQuietNow } from '@/model/quiet-time';
+import { isScheduleActiveNow } from '@/features/notifications/notification-schedule';
 import { spaceIdOf } from '@/model/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
@@ -46,7 +46,9 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
             label={space.isLegacy ? undefined : name}
             accessibilityLabel={name}
             sign={
-              isQuietNow(space, now) ? <Feather name="minus-circle" size={15} color={color} /> : undefined
+              isScheduleActiveNow(space, now) ? (
+                <Feather name="minus-circle" size={15} color={color} />
+              ) : undefined
             }
             badge={unread[space.id]}
             reserveBadge

@@ -1,4 +1,5 @@
-import { isScheduleEnabled } from '@/model/quiet-time';
+import { serverNow } from '@/core/clock';
+import { isQuietNow, isScheduleEnabled } from '@/model/quiet-time';
 import type { NotificationSchedule } from '@/model/types/chats';
 
 /** Days are bits, Monday first. */
@@ -15,6 +16,9 @@ export const EMPTY_NOTIFICATION_SCHEDULE: NotificationSchedule = {
 };
 
 type AnySchedule = Partial<NotificationSchedule> | null | undefined;
+
+export const isScheduleActiveNow = (schedule: AnySchedule, now = new Date(serverNow())): boolean =>
+  isQuietNow(schedule, now);
 
 export function formatMinutesOfDay(minutes: number): string {
   const twoDigits = (value: number) => String(value).padStart(2, '0');
