@@ -1,3 +1,4 @@
+import { createKeyedQueue } from '@/tools/keyed-queue';
 import * as SQLite from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-api';
 import loadModule from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
 import engineFile from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
@@ -23,7 +24,12 @@ function startOnce<T>(start: () => Promise<T>): () => Promise<T> {
 
 export const loadEngine = startOnce(async () => {
   const module = await loadModule({ locateFile: () => engineFile });
-  return { module, sqlite: SQLite.Factory(module) };
+  const sqlite = SQLite.Factory(module);
+  const open = sqlite.open_v2;
+  const inTurn = createKeyedQueue();
+  // Of two databases that are opened at once, it would answer one for both.
+  sqlite.open_v2 = (name) => inTurn('open', () => open(name));
+  return { module, sqlite };
 });
 
 /** The engine with the files in which databases are looked for. */

@@ -32,6 +32,12 @@ test('values come back as they were, also from an image', async () => {
   expect(await copy.getFirst('SELECT * FROM things WHERE number < 0')).toBeNull();
 });
 
+test('databases that are opened at once are not taken for each other', async () => {
+  const [one, other] = await Promise.all([openInPage(), openInPage()]);
+  await one.exec('CREATE TABLE things (id)');
+  await other.exec('CREATE TABLE things (id)');
+});
+
 test('a database from an image can grow', async () => {
   const db = await openInPage();
   await db.exec('CREATE TABLE texts (text)');

@@ -7,7 +7,10 @@ import type { SqlWorkerAnswer } from './sql-worker';
 
 vi.mock('./cross-tab-lock', () => import('./cross-tab-lock.web'));
 vi.mock('./other-tabs', () => import('./other-tabs.web'));
-vi.mock('./browser-records', () => ({ readRecord: async () => undefined }));
+// Somebody is signed in, and there are no images.
+vi.mock('./browser-records', () => ({
+  readRecord: async (store: string) => (store === 'secrets' ? {} : undefined),
+}));
 // The browser's own engine: it only has to believe that this is a page.
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
 vi.stubGlobal('window', {});
@@ -57,7 +60,7 @@ const folder = {
 };
 
 const worker = {
-  name: '',
+  name: 'opened last.db',
   FileSystemFileHandle: Entry,
   postMessage: (_answer: SqlWorkerAnswer & { id: number }) => {},
   onmessage: (_question: { data: SqlQuestion & { id: number } }) => {},
@@ -82,6 +85,10 @@ beforeAll(async () => {
   await import('./sql-worker');
   await ask('open');
   expect(await ask('exec', 'CREATE TABLE texts (text)')).not.toHaveProperty('error');
+});
+
+test('a database that is opened while another one gets ready is not taken for it', async () => {
+  expect(await askOf('opened last.db', 'exec', 'CREATE TABLE texts (text)')).not.toHaveProperty('error');
 });
 
 test.each([
