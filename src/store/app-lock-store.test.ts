@@ -107,9 +107,34 @@ test('a PIN of an older version belongs to whoever is signed in at the next star
   await setItem(SecureVaultKeys.appLockPinHash, JSON.stringify({ salt: 'c2FsdA==', hash: 'aGFzaA==' }));
   await vault.setCachedUser({ id: 'anna', email: 'anna@example.com' } as SessionUser);
   await lock().bootstrap();
-  await lock().dropForeignPin('anna');
+  await lock().handOver('anna');
   expect(lock().pinEnabled).toBe(true);
-  await lock().dropForeignPin('boris');
+  await lock().handOver('boris');
+  expect(lock().pinEnabled).toBe(false);
+});
+
+test('a lock that cannot be read, or finds no room to wait in, stays where it is', async () => {
+  const { lock, vault } = await startLock();
+  const { setOwnUserId } = await import('@/core/this-account');
+  setOwnUserId('anna');
+  await lock().setPin('1234', '');
+  vi.spyOn(vault, 'getAppLockPinHash').mockRejectedValueOnce(new Error('it cannot be read'));
+  await lock().handOver('boris');
+  vi.spyOn(vault.secureVault, 'setItem').mockRejectedValueOnce(new Error('the device is full'));
+  await expect(lock().handOver('boris')).rejects.toThrow();
+  expect(await vault.getAppLockPinHash()).toContain('anna');
+});
+
+test('a removed PIN does not come back by a sign-in that was once cut short', async () => {
+  const { lock, vault } = await startLock();
+  const { setOwnUserId } = await import('@/core/this-account');
+  setOwnUserId('anna');
+  await lock().setPin('1234', '');
+  vi.spyOn(vault, 'clearAppLockPinHash').mockRejectedValueOnce(new Error('the app has ended'));
+  await expect(lock().handOver('boris')).rejects.toThrow();
+  await lock().handOver('anna');
+  await lock().disablePin();
+  for (const next of ['boris', 'anna']) await lock().handOver(next);
   expect(lock().pinEnabled).toBe(false);
 });
 

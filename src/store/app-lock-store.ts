@@ -1,6 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { create } from 'zustand';
+import { sanitizeAccountScope } from '@/core/account-scope';
 import { ownUserId, setDecoyMode } from '@/core/this-account';
 import { bytesToBase64 } from '@/crypto/encoding';
 import { authenticate, isBiometricsAvailable } from '@/platform/biometrics';
@@ -18,12 +19,14 @@ import {
   getAppLockPinHash,
   getCachedUser,
   SecureVaultKeys,
+  secureVault,
   setAppLockBiometricEnabled,
   setAppLockChange,
   setAppLockDecoyPinHash,
   setAppLockPinHash,
 } from '@/session/secure-vault';
 import { createDevLogger } from '@/tools/dev-logger';
+import { parseJson } from '@/tools/parse-json';
 
 const log = createDevLogger('app-lock-store');
 
@@ -61,8 +64,8 @@ interface AppLockState {
   refreshBiometricAvailability(): Promise<void>;
   setPin(pin: string, decoyPin: string): Promise<void>;
   disablePin(): Promise<void>;
-  /** Somebody signs in who has never set it. */
-  dropForeignPin(userId: string): Promise<void>;
+  /** Somebody signs in: the lock is his own from now on, and the former person's waits for its owner. */
+  handOver(userId: string): Promise<void>;
   setBiometricEnabled(enabled: boolean): Promise<void>;
   checkPin(pin: string): Promise<PinCheck>;
   authenticateWithBiometrics(): Promise<boolean>;
@@ -87,14 +90,24 @@ function parsePinHash(text: string | null): PinHash | null {
   return record;
 }
 
-function isForeign(pin: string | null, userId: string): boolean {
+/** Null without a PIN, and for a damaged one: it would open to nobody. */
+function ownerOf(pin: string | null, signingIn: string): string | null {
   try {
-    const owner = parsePinHash(pin)?.userId;
-    return owner !== undefined && owner !== userId;
+    const record = parsePinHash(pin);
+    return record && (record.userId ?? signingIn);
   } catch {
-    return true; // damaged, it would open to nobody
+    return null;
   }
 }
+
+/** What lies in the secure store for somebody while others use the device. */
+interface WaitingLock {
+  pin: string;
+  decoyPin: string | null;
+  biometricEnabled: boolean;
+}
+
+const waitingLockOf = (userId: string) => `${sanitizeAccountScope(userId)}__app_lock`;
 
 export const useAppLockStore = create<AppLockState>()((set, get) => {
   let realHash: PinHash | null = null;
@@ -212,8 +225,30 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       await clearAppLockDecoyPinHash();
     },
 
-    async dropForeignPin(userId) {
-      if (isForeign(await getAppLockPinHash(), userId)) await get().disablePin();
+    async handOver(userId) {
+      const reading = Promise.all([
+        getAppLockPinHash(),
+        getAppLockDecoyPinHash(),
+        getAppLockBiometricEnabled(),
+        secureVault.getItem(waitingLockOf(userId)),
+      ]);
+      const read = await reading.catch((error) => log('the lock stays', { error: String(error) }));
+      if (!read) return;
+      const [pin, decoyPin, biometricEnabled, waiting] = read;
+      const owner = ownerOf(pin, userId);
+      // What still waits for him is older: somebody's sign-in was cut short.
+      if (owner === userId) return secureVault.deleteItem(waitingLockOf(userId));
+      if (owner) {
+        await secureVault.setItem(waitingLockOf(owner), JSON.stringify({ pin, decoyPin, biometricEnabled }));
+      }
+      if (pin) await get().disablePin();
+      const own = parseJson(waiting) as WaitingLock | null;
+      if (!own) return;
+      await (own.decoyPin ? setAppLockDecoyPinHash(own.decoyPin) : clearAppLockDecoyPinHash());
+      await setAppLockBiometricEnabled(own.biometricEnabled);
+      await setAppLockPinHash(own.pin); // last: without it the others open nothing
+      await readVault(false);
+      await secureVault.deleteItem(waitingLockOf(userId));
     },
 
     async setBiometricEnabled(biometricEnabled) {

@@ -394,16 +394,23 @@ test('a tab whose person has signed out in another one keeps none of his drafts'
   vi.unstubAllGlobals();
 });
 
-test('a PIN locks whoever has set it, and nobody who signs in after him', async () => {
+test('a PIN locks whoever has set it, whenever he is back, and nobody else', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);
+  const changeTo = async ({ email, password }: Person) => {
+    await app.session().logout();
+    await app.session().login(email, password ?? '');
+  };
+  const tryPins = () => Promise.all(['1234', '4321', '5678'].map(app.lock().checkPin));
   await app.lock().setPin('1234', '4321');
-  await app.session().logout();
-  await app.session().login(anna.email, anna.password ?? '');
-  expect(await app.lock().checkPin('1234')).toBe('real');
-  await app.session().logout();
-  await app.session().login(boris.email, boris.password ?? '');
-  expect([app.lock().pinEnabled, await app.lock().checkPin('1234')]).toEqual([false, 'invalid']);
+  await app.lock().setBiometricEnabled(true);
+  await changeTo(boris);
+  expect([app.lock().pinEnabled, ...(await tryPins())]).toEqual([false, 'invalid', 'invalid', 'invalid']);
+  await app.lock().setPin('5678', '');
+  await changeTo(anna);
+  expect([app.lock().biometricEnabled, ...(await tryPins())]).toEqual([true, 'real', 'decoy', 'invalid']);
+  await changeTo(boris);
+  expect([app.lock().biometricEnabled, ...(await tryPins())]).toEqual([false, 'invalid', 'invalid', 'real']);
   await app.session().logout();
 });
 

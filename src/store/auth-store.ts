@@ -224,6 +224,8 @@ async function startSession(answer: AuthResponse) {
   if (isOtherPerson) await leaveServer();
   await withSessionEntries(async () => {
     if (isOtherPerson) await clearSession(); // not the password key, which is the new person's already
+    // Before the tokens: wherever the app ends, nobody meets another's lock or misses his own.
+    await useAppLockStore.getState().handOver(user.id);
     await setLeaving(false);
     await clearCachedUser(); // a sign-out may have left it, and the app may end before the next one is there
     await storeTokens(answer);
@@ -233,10 +235,6 @@ async function startSession(answer: AuthResponse) {
     await keepProfile(user);
     // Whoever proves to own the account need not know the PIN: a forgotten one would lock him out for good.
     useAppLockStore.getState().unlock();
-    await useAppLockStore
-      .getState()
-      .dropForeignPin(user.id)
-      .catch((error) => log('the PIN stays', { error: String(error) }));
     publish(user);
   });
   goOnline(user);
