@@ -5,7 +5,7 @@ import { useCallStore } from '@/store/call-store';
 import { lockAfterAbsence } from './relock';
 
 const MINUTE = 60_000;
-type Step = 'leave' | 'call' | 'hang up' | 'come back' | number;
+type Step = 'leave' | 'call' | 'hang up' | 'come back' | 'PIN, clock put back' | number;
 
 test.each<[string, Step[], boolean]>([
   ['somebody was away for two minutes', ['leave', 2 * MINUTE, 'come back'], false],
@@ -14,6 +14,8 @@ test.each<[string, Step[], boolean]>([
   ['he has talked until now', ['call', 'leave', 10 * MINUTE, 'hang up', MINUTE, 'come back'], false],
   ['he has talked long ago', ['call', 'leave', MINUTE, 'hang up', 3 * MINUTE, 'come back'], true],
   ['a call comes in while he is away', ['leave', 3 * MINUTE, 'call', 'come back'], true],
+  ['his clock was ahead', ['PIN, clock put back', 'leave', 3 * MINUTE, 'come back'], true],
+  ['his clock was ahead until now', ['leave', 'PIN, clock put back', 'come back'], true],
   ['another one comes in', ['call', 'leave', 'hang up', 3 * MINUTE, 'call', 'come back'], true],
 ])('when %s: %j', (_, steps, isLocked) => {
   vi.useFakeTimers();
@@ -22,7 +24,10 @@ test.each<[string, Step[], boolean]>([
   const stop = lockAfterAbsence();
   for (const step of steps) {
     if (typeof step === 'number') vi.advanceTimersByTime(step);
-    else if (step === 'call') useCallStore.getState().set({ phase: 'active' });
+    else if (step === 'PIN, clock put back') {
+      useAppLockStore.getState().unlock();
+      vi.setSystemTime(Date.now() - 60 * MINUTE);
+    } else if (step === 'call') useCallStore.getState().set({ phase: 'active' });
     else if (step === 'hang up') useCallStore.getState().set({ phase: 'ended' });
     else setAppStateForTest(step === 'leave' ? 'background' : 'active');
   }

@@ -22,9 +22,11 @@ export function lockAfterAbsence(): () => void {
       }
       if (state !== 'active') return;
       const { changedAt, lock } = useAppLockStore.getState();
-      // Whoever has just used another tab, or given the PIN there, was not away.
-      const awaySince = leftAt && Math.max(leftAt, changedAt, lastInputElsewhere());
-      if (awaySince !== null && Date.now() - awaySince >= RELOCK_AFTER_MS) lock();
+      // Whoever has just used another tab, or given the PIN there, was not away. Noted by a clock that was ahead, it would
+      // keep the app open until that time has come.
+      const now = Date.now();
+      const presences = [leftAt ?? 0, changedAt, lastInputElsewhere()].filter((at) => at <= now);
+      if (leftAt !== null && now - Math.max(0, ...presences) >= RELOCK_AFTER_MS) lock();
       leftAt = null;
       leftInCall = false;
     }),
