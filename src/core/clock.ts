@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 
-/** Server time minus local time, as the last answer told it. */
-let serverClockOffsetMs = 0;
+/** Server time minus local time, as the last answer told it; null before the first one. */
+let serverClockOffsetMs: number | null = null;
 
 export const learnServerTime = (time: number) => {
   serverClockOffsetMs = time - Date.now();
@@ -11,7 +11,10 @@ export const learnServerTime = (time: number) => {
  * For every moment that comes from the server or goes there, like the end of a mute: devices may be hours off. To the
  * second.
  */
-export const serverNow = () => Date.now() + serverClockOffsetMs;
+export const serverNow = () => Date.now() + (serverClockOffsetMs ?? 0);
+
+/** Until then `serverNow` is the device's own time. */
+export const isServerTimeKnown = () => serverClockOffsetMs !== null;
 
 /*
  * For what tells how long ago something was: nobody else draws it again. The compiler keeps a text as long as all that

@@ -188,6 +188,23 @@ const deletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
     `local_messages WHERE ${condition}`,
   ].map((rows) => [`DELETE FROM ${rows}`, values]);
 
+/**
+ * Drops what was emptied before its time: the server has it, and history is fetched where it has a hole. Answers the
+ * chats.
+ */
+export async function dropExpiredEarly(now: string): Promise<string[]> {
+  const early = 'expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0';
+  const db = await getLocalDb();
+  const dropped = await db.getAll<MessageLocation>(
+    `SELECT messageId, conversationId FROM local_messages WHERE ${early}`,
+    [now],
+  );
+  if (dropped.length === 0) return [];
+  await writeBatch(deletionSteps(early, [now]));
+  notifyLocalMessagesChanged({ messageIds: dropped.map(({ messageId }) => messageId) });
+  return [...new Set(dropped.map(({ conversationId }) => conversationId))];
+}
+
 /** Whatever is older than the place in a chat. Answers whether there was anything. */
 export async function deleteMessagesBelow(conversationId: string, sequence: string): Promise<boolean> {
   const older = 'conversationId = ? AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)';

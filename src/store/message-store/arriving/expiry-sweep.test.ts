@@ -1,5 +1,6 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { learnServerTime } from '@/core/clock';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
@@ -68,4 +69,33 @@ test('a message whose time has run out goes from the open chat and from the chat
     isDeleted: false,
     renderText: 'ещё надолго',
   });
+});
+
+test('what a clock that was ahead has taken too early comes back', async () => {
+  const inAnHour = new Date(Date.now() + 3_600_000).toISOString();
+  await store('3', 'на час', inAnHour);
+  const [kept] = (await readStoredMessages(['m3'])).values();
+  const sealed = await prepareStubEnvelope(conversationId, 0, 'на час');
+  const messages = [{ ...kept, id: 'm3', ...sealed }];
+  vi.stubGlobal('fetch', async () => Response.json({ messages, hasMore: true }));
+
+  learnServerTime(Date.now() + 24 * 3_600_000);
+  await purgeExpiredLocalMessages();
+  expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
+
+  learnServerTime(Date.now());
+  await purgeExpiredLocalMessages();
+  expect((await readStoredMessages(['m3'])).get('m3')).toMatchObject({ deletedAt: null });
+  expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
+});
+
+test('what has vanished in time stays so on a device whose clock is behind', async () => {
+  await store('4', 'на минуту', new Date(Date.now() - 60_000).toISOString());
+  await purgeExpiredLocalMessages();
+
+  learnServerTime(Date.now() - 24 * 3_600_000);
+  const sweep = purgeExpiredLocalMessages();
+  learnServerTime(Date.now()); // the first answer comes meanwhile
+  await sweep;
+  expect((await readStoredMessages(['m4'])).get('m4')).toMatchObject({ ciphertext: null });
 });

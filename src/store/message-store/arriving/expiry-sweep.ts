@@ -1,8 +1,10 @@
-import { serverNow } from '@/core/clock';
+import { isServerTimeKnown, serverNow } from '@/core/clock';
+import { contextOfRecord } from '@/messaging/chat-context';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
-import { expireLocalMessages, writeViews } from '@/storage/messages';
+import { getLocalConversations } from '@/storage/conversations';
+import { dropExpiredEarly, expireLocalMessages, writeViews } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
-import { resetPreviewToLatestLocal } from '../previews';
+import { refreshConversationPreview, resetPreviewToLatestLocal } from '../previews';
 
 const log = createDevLogger('expiry-sweep');
 
@@ -17,6 +19,14 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
   for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
     await resetPreviewToLatestLocal(conversationId);
   }
+  if (isServerTimeKnown()) await bringBackEarly();
+}
+
+/** Before the server has told its time, a sweep goes by the device's clock, which may be ahead. */
+async function bringBackEarly(): Promise<void> {
+  const now = new Date(serverNow()).toISOString(); // the sweep may have begun before it was known
+  const chats = await getLocalConversations(await dropExpiredEarly(now));
+  for (const chat of chats) await refreshConversationPreview(contextOfRecord(chat));
 }
 
 /** Sweeps now, every minute and whenever the app comes to the front. Returns the function that stops it. */

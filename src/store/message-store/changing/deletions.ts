@@ -1,5 +1,6 @@
 import { deleteStoredAttachment } from '@/api/attachments-api';
 import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
+import { serverNow } from '@/core/clock';
 import { LateAnswerError } from '@/core/this-account';
 import type { NotedChange } from '@/messaging/pending-operations';
 import { parseAttachmentMessage } from '@/model/message-content';
@@ -42,7 +43,7 @@ async function deleteOwn(
     ({ kind: 'message_delete', conversationId, targetId, payload: null }) as const;
   const { noted, shown: before } = await noteAndShow(messageIds.map(deletionOf), async () => {
     const present = await remember(messageIds);
-    const deletedAt = new Date().toISOString();
+    const deletedAt = new Date(serverNow()).toISOString();
     await rewriteMessages(messageIds.map((messageId) => emptied({ messageId, conversationId }, deletedAt)));
     await refreshPreview();
     return present;
