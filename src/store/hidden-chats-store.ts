@@ -36,6 +36,9 @@ interface HiddenChatsState {
 
 let lastActivityAt = 0;
 
+/** A clock that was put back tells nothing: then it was long ago. */
+const isLongAgo = (at: number) => Math.abs(Date.now() - at) >= IDLE_LIMIT_MS;
+
 export function noteHiddenChatsActivity() {
   lastActivityAt = Date.now();
 }
@@ -152,7 +155,7 @@ useHiddenChatsStore.subscribe(({ revealed, hide }) => {
   clearInterval(idleWatch);
   if (!revealed) return;
   idleWatch = setInterval(() => {
-    if (Date.now() - lastActivityAt >= IDLE_LIMIT_MS) hide();
+    if (isLongAgo(lastActivityAt)) hide();
   }, IDLE_CHECK_MS);
 });
 
@@ -164,7 +167,7 @@ onAppStateChange((state) => {
     leftAt ??= Date.now();
     return;
   }
-  if (leftAt !== null && Date.now() - leftAt >= IDLE_LIMIT_MS) useHiddenChatsStore.getState().hide();
+  if (leftAt !== null && isLongAgo(leftAt)) useHiddenChatsStore.getState().hide();
   leftAt = null;
   readAgain();
 });
