@@ -96,7 +96,8 @@ function isSecondTap(conversationId: string, messageId: string | undefined): boo
   if (quietUntil === null) return conversationId === latest.conversationId && !messageId;
   // Who has left the chat means another one by the next tap.
   const hasLeft = wasShown && useMessageStore.getState().activeConversationId !== latest.conversationId;
-  return Date.now() < quietUntil && !hasLeft;
+  const quietMs = quietUntil - Date.now(); // longer only after the clock was put back
+  return quietMs > 0 && quietMs <= OPEN_GUARD_MS && !hasLeft;
 }
 
 /** The chats prepared last, oldest first: the chat screen shows their headers with its first frame. */
