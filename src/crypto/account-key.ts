@@ -1,4 +1,5 @@
 import { perAccount } from '@/core/account-store';
+import { isOver } from '@/core/clock';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEventAlways } from '@/session/server-events';
@@ -98,9 +99,9 @@ function beginWork(): Work | null {
 }
 
 async function lookUpState({ account, memory }: Work, force = false): Promise<AccountKeyState | null> {
-  const isAsking = Date.now() - memory.lastRequestAt <= REQUEST_INTERVAL_MS;
+  const isAsking = !isOver(memory.lastRequestAt, REQUEST_INTERVAL_MS);
   const lifetime = isAsking ? WAITING_STATE_LIFETIME_MS : STATE_LIFETIME_MS;
-  if (!force && memory.state && Date.now() - memory.state.at < lifetime) return memory.state.value;
+  if (!force && memory.state && !isOver(memory.state.at, lifetime)) return memory.state.value;
   const { deviceId } = await ensureDeviceRegistered();
   let value: AccountKeyState | null = null;
   try {
@@ -183,7 +184,7 @@ const isHeldByOthers = ({ devices }: AccountKeyState, deviceId: string) =>
   devices.some((device) => device.holds && device.deviceId !== deviceId);
 
 async function askOtherDevices({ account, memory }: Work): Promise<void> {
-  if (Date.now() - memory.lastRequestAt <= REQUEST_INTERVAL_MS) return;
+  if (!isOver(memory.lastRequestAt, REQUEST_INTERVAL_MS)) return;
   memory.lastRequestAt = Date.now();
   const { deviceId } = await ensureDeviceRegistered();
   memory.state = null;

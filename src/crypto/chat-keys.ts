@@ -1,4 +1,5 @@
 import { perAccount } from '@/core/account-store';
+import { isOver } from '@/core/clock';
 import { startPacing } from '@/platform/pacing';
 import { apiPath } from '@/session/api-path';
 import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
@@ -158,7 +159,7 @@ export async function getChatKey(
   const stored = await readKey(account, conversationId, keyVersion, slot);
   if (stored || localOnlyDepth > 0) return stored;
   const { missedAt = 0 } = missingKey(conversationId, keyVersion, slot);
-  if (Date.now() - missedAt < MISS_LIFETIME_MS) return null;
+  if (!isOver(missedAt, MISS_LIFETIME_MS)) return null;
   return fetchKey(account, conversationId, keyVersion, slot);
 }
 
@@ -215,7 +216,7 @@ function fetchKey(
 async function askMembers(account: AccountWork, conversationId: string): Promise<void> {
   const { requestedAt } = chatMemory();
   const bad = missingKeysOf(conversationId).flatMap(({ unopened }) => unopened ?? []);
-  const isRecent = Date.now() - (requestedAt.get(conversationId) ?? 0) < KEY_REQUEST_INTERVAL_MS;
+  const isRecent = !isOver(requestedAt.get(conversationId) ?? 0, KEY_REQUEST_INTERVAL_MS);
   if (isRecent && bad.every(({ isTold }) => isTold)) return;
   requestedAt.set(conversationId, Date.now());
   for (const key of bad) key.isTold = true;
@@ -323,8 +324,8 @@ function isFromAny(senders: PublicDevice[], encryptedKey: string) {
 export function giveUpKey(conversationId: string, keyVersion: number, slot: string): boolean {
   const key = missingKey(conversationId, keyVersion, slot);
   key.lackedSince ??= Date.now();
-  if (!key.unopened && Date.now() - key.lackedSince < PATIENCE_MS) return false;
-  if (Date.now() - (key.givenUpAt ?? 0) < KEY_REQUEST_INTERVAL_MS) return false;
+  if (!key.unopened && !isOver(key.lackedSince, PATIENCE_MS)) return false;
+  if (!isOver(key.givenUpAt ?? 0, KEY_REQUEST_INTERVAL_MS)) return false;
   key.givenUpAt = Date.now();
   return true;
 }

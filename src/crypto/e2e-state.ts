@@ -1,4 +1,5 @@
 import { perAccount } from '@/core/account-store';
+import { isOver } from '@/core/clock';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -58,7 +59,7 @@ export async function lookUpE2eState(
   if (!force && cached) {
     const isIneligible = cached.state.keyVersion === null && !cached.state.eligible;
     const lifetime = isIneligible ? INELIGIBLE_LIFETIME_MS : LIFETIME_MS;
-    if (Date.now() + forMs - cached.at < lifetime) return cached.state;
+    if (!isOver(cached.at, lifetime - forMs)) return cached.state;
   }
   try {
     const state = await account.get<E2eState>(apiPath`/conversations/${conversationId}/e2e`);

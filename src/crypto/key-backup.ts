@@ -1,4 +1,5 @@
 import { perAccount } from '@/core/account-store';
+import { isOver } from '@/core/clock';
 import { noteForReload } from '@/core/notes';
 import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
@@ -189,7 +190,7 @@ async function readIndex(
   account: AccountWork,
   maxAgeMs: number,
 ): Promise<Map<string, BackupItem> | null> {
-  if (own.index && Date.now() - own.index.at < maxAgeMs) return own.index.entries;
+  if (own.index && !isOver(own.index.at, maxAgeMs)) return own.index.entries;
   if (serverKeepsNoBackups) return null;
   own.indexLoad ??= loadIndex(account)
     .then((entries) => {
@@ -241,7 +242,7 @@ export async function restoreChatKeyFromBackup(
   const account = beginAccountWork();
   const entryId = entryIdOf({ conversationId, slot, keyVersion });
   let item = (await readIndex(own, account, INDEX_LIFETIME_MS))?.get(entryId);
-  if (!item && own.index && Date.now() - own.index.at > INDEX_FRESH_MS) {
+  if (!item && own.index && isOver(own.index.at, INDEX_FRESH_MS)) {
     item = (await readIndex(own, account, 0))?.get(entryId);
   }
   if (!item) return null;

@@ -1,3 +1,4 @@
+import { isOver } from '@/core/clock';
 import { reloadPage } from '@/platform/app-state';
 import { onOldPage } from '@/platform/old-page.web';
 import { reloadOnce } from '@/storage/reload-once';
@@ -20,10 +21,8 @@ addEventListener(
 );
 
 async function untilNobodyWrites() {
-  for (;;) {
-    const left = lastLetterAt + WRITING_MS - Date.now();
-    if (left <= 0) return;
-    await new Promise((resolve) => setTimeout(resolve, left));
+  while (!isOver(lastLetterAt, WRITING_MS)) {
+    await new Promise((resolve) => setTimeout(resolve, lastLetterAt + WRITING_MS - Date.now()));
   }
 }
 

@@ -1,3 +1,4 @@
+import { isOver } from '@/core/clock';
 import { getAppState, lastInputElsewhere, onAppStateChange } from '@/platform/app-state';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { isInCall, useCallStore } from '@/store/call-store';
@@ -22,11 +23,9 @@ export function lockAfterAbsence(): () => void {
       }
       if (state !== 'active') return;
       const { changedAt, lock } = useAppLockStore.getState();
-      // Whoever has just used another tab, or given the PIN there, was not away. Noted by a clock that was ahead, it would
-      // keep the app open until that time has come.
-      const now = Date.now();
-      const presences = [leftAt ?? 0, changedAt, lastInputElsewhere()].filter((at) => at <= now);
-      if (leftAt !== null && now - Math.max(0, ...presences) >= RELOCK_AFTER_MS) lock();
+      // Whoever has just used another tab, or given the PIN there, was not away.
+      const isAway = (since: number) => isOver(since, RELOCK_AFTER_MS);
+      if (leftAt !== null && [leftAt, changedAt, lastInputElsewhere()].every(isAway)) lock();
       leftAt = null;
       leftInCall = false;
     }),

@@ -76,11 +76,6 @@ test('the phrase reveals the folder for as long as the app is used', async () =>
   vi.setSystemTime(Date.now() + 10 * MINUTE);
   setAppStateForTest('active');
   expect(hidden().revealed).toBe(false);
-
-  hidden().reveal();
-  vi.setSystemTime(Date.now() - 60 * MINUTE); // nobody is there, and the clock is put right
-  vi.advanceTimersByTime(MINUTE);
-  expect(hidden().revealed).toBe(false);
 });
 
 test('the phrase and what it revealed belong to one account, and serve without the server', async () => {

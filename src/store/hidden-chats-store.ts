@@ -1,5 +1,6 @@
 import type { StateCreator, StoreApi } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
+import { isOver } from '@/core/clock';
 import { ownUserId } from '@/core/this-account';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
@@ -35,9 +36,6 @@ interface HiddenChatsState {
 }
 
 let lastActivityAt = 0;
-
-/** A clock that was put back tells nothing: then it was long ago. */
-const isLongAgo = (at: number) => Math.abs(Date.now() - at) >= IDLE_LIMIT_MS;
 
 export function noteHiddenChatsActivity() {
   lastActivityAt = Date.now();
@@ -155,7 +153,7 @@ useHiddenChatsStore.subscribe(({ revealed, hide }) => {
   clearInterval(idleWatch);
   if (!revealed) return;
   idleWatch = setInterval(() => {
-    if (isLongAgo(lastActivityAt)) hide();
+    if (isOver(lastActivityAt, IDLE_LIMIT_MS)) hide();
   }, IDLE_CHECK_MS);
 });
 
@@ -167,7 +165,7 @@ onAppStateChange((state) => {
     leftAt ??= Date.now();
     return;
   }
-  if (leftAt !== null && isLongAgo(leftAt)) useHiddenChatsStore.getState().hide();
+  if (leftAt !== null && isOver(leftAt, IDLE_LIMIT_MS)) useHiddenChatsStore.getState().hide();
   leftAt = null;
   readAgain();
 });

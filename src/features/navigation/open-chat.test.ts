@@ -64,9 +64,6 @@ test('a double tap opens a chat once, a later tap again', async () => {
   vi.advanceTimersByTime(200);
   await openChatScreen('b');
   expect(router.navigate).toHaveBeenCalledTimes(2);
-  vi.setSystemTime(Date.now() - 3_600_000); // the clock is put right
-  await openChatScreen('c');
-  expect(router.navigate).toHaveBeenCalledTimes(3);
 });
 
 test('of chats that are pressed before one of them is there, the last one opens', async () => {

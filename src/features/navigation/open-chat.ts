@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { createDirectConversation } from '@/api/conversations-api';
 import { getActiveAccountScope } from '@/core/account-scope';
 import { perWorld } from '@/core/account-store';
+import { isOver } from '@/core/clock';
 import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
@@ -47,22 +48,22 @@ interface Press {
   /** Empty as long as the server is asked for the chat. */
   conversationId: string;
   /** Null as long as the chat is on its way, 0 when it has led to none. */
-  quietUntil: number | null;
+  openedAt: number | null;
   /** The chat has been in front since. */
   wasShown: boolean;
   fromPush: boolean;
 }
 
 /** As long as no chat is there anybody may press another one: the last press counts. */
-let latest: Press = { conversationId: '', quietUntil: 0, wasShown: false, fromPush: false };
+let latest: Press = { conversationId: '', openedAt: 0, wasShown: false, fromPush: false };
 
 function beginPress(fromPush = false): Press {
-  latest = { conversationId: '', quietUntil: null, wasShown: false, fromPush };
+  latest = { conversationId: '', openedAt: null, wasShown: false, fromPush };
   return latest;
 }
 
 function endPress() {
-  latest = { ...latest, quietUntil: latest.quietUntil ?? 0 };
+  latest = { ...latest, openedAt: latest.openedAt ?? 0 };
 }
 
 /**
@@ -70,7 +71,7 @@ function endPress() {
  * when a notification brings the app back, as hidden chats do after a while: its chat opens all the same.
  */
 export function forgetPress() {
-  const isNotified = latest.fromPush && latest.quietUntil === null;
+  const isNotified = latest.fromPush && latest.openedAt === null;
   if (!isNotified) endPress();
 }
 
@@ -92,12 +93,11 @@ useMessageStore.subscribe(({ activeConversationId }) => {
 });
 
 function isSecondTap(conversationId: string, messageId: string | undefined): boolean {
-  const { quietUntil, wasShown } = latest;
-  if (quietUntil === null) return conversationId === latest.conversationId && !messageId;
+  const { openedAt, wasShown } = latest;
+  if (openedAt === null) return conversationId === latest.conversationId && !messageId;
   // Who has left the chat means another one by the next tap.
   const hasLeft = wasShown && useMessageStore.getState().activeConversationId !== latest.conversationId;
-  const quietMs = quietUntil - Date.now(); // longer only after the clock was put back
-  return quietMs > 0 && quietMs <= OPEN_GUARD_MS && !hasLeft;
+  return !isOver(openedAt, OPEN_GUARD_MS) && !hasLeft;
 }
 
 /** The chats prepared last, oldest first: the chat screen shows their headers with its first frame. */
@@ -270,10 +270,10 @@ export async function openChatScreen(
     press.conversationId = conversationId;
     await makeReady(conversationId, options);
     if (press !== latest) return;
-    press.quietUntil = Date.now() + OPEN_GUARD_MS;
+    press.openedAt = Date.now();
     navigate(conversationId, options);
   } finally {
-    press.quietUntil ??= 0;
+    press.openedAt ??= 0;
   }
 }
 

@@ -1,4 +1,5 @@
 import { perWorld } from '@/core/account-store';
+import { isOver } from '@/core/clock';
 import { hasAppSettings, openAppSettings } from '@/platform/links';
 import { getNotificationPermission } from '@/platform/notifications';
 import { getItem, setItem } from '@/platform/secure-store';
@@ -26,7 +27,7 @@ export async function offerNotificationPermission() {
   try {
     if ((await getNotificationPermission()) === 'granted') return;
     const promptedAt = Number(await getItem(PROMPTED_AT)) || 0;
-    if (Date.now() - promptedAt < BETWEEN_PROMPTS_MS) return;
+    if (!isOver(promptedAt, BETWEEN_PROMPTS_MS)) return;
     hasOfferedNotifications = true;
     await setItem(PROMPTED_AT, String(Date.now())).catch(() => {}); // then it is offered again a little early
     appAlert(

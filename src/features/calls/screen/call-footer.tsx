@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isOver } from '@/core/clock';
 import { useCallStore } from '@/store/call-store';
 import { acceptCall, declineCall, hangUp, toggleCamera, toggleMicrophone } from '../call-service';
 import { CallButton } from './call-button';
@@ -31,9 +32,7 @@ function Answers() {
 }
 
 function Controls() {
-  const [endsFrom] = useState(() =>
-    useCallStore.getState().direction === 'incoming' ? Date.now() + DOUBLE_TAP_MS : 0,
-  );
+  const [answeredAt] = useState(() => (useCallStore.getState().direction === 'incoming' ? Date.now() : 0));
   const isVideo = useCallStore(isVideoLayout);
   const isCameraOn = useCallStore((state) => state.videoEnabled);
   const isMicOn = useCallStore((state) => state.micEnabled);
@@ -58,7 +57,7 @@ function Controls() {
         icon="phone-off"
         label="Завершить"
         tint={CALL_RED}
-        onPress={() => Date.now() >= endsFrom && void hangUp()}
+        onPress={() => isOver(answeredAt, DOUBLE_TAP_MS) && void hangUp()}
       />
     </View>
   );

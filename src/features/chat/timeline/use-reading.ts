@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { isOver } from '@/core/clock';
 import { unreadCountOf } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { isChatInView, markConversationReadProgressive, useMessageStore } from '@/store/message-store';
@@ -53,7 +54,7 @@ export function useReading(
         topics.isByTopic,
       ),
   );
-  const heldUntil = useRef(0);
+  const heldAt = useRef(0);
   const seen = useRef<ReturnType<typeof seenIn>>(null);
   const hasSeenEnd = useRef(false);
   /** Messages have come of which the view has not told yet. */
@@ -120,9 +121,8 @@ export function useReading(
   };
   const apply = useEffectEvent(() => {
     clearTimeout(timer.current);
-    const rest = heldUntil.current - Date.now();
-    if (rest > 0) timer.current = setTimeout(apply, rest);
-    else look();
+    if (isOver(heldAt.current, HOLD_MS)) look();
+    else timer.current = setTimeout(apply, heldAt.current + HOLD_MS - Date.now());
   });
   /** Whoever has gone to a topic, and back at once, has seen what there is. The wait may be over and not noticed yet. */
   const leave = useEffectEvent(() => {
@@ -132,7 +132,7 @@ export function useReading(
   useEffect(() => () => leave(), []);
 
   const hold = () => {
-    heldUntil.current = Date.now() + HOLD_MS;
+    heldAt.current = Date.now();
     progress.loseTouch();
   };
 
