@@ -25,7 +25,7 @@ let sent: string[];
 let answer: (path: string) => unknown;
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing goes out again by itself
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }); // nothing goes out again by itself
   setActiveAccountScope(`person-${Math.random()}`);
   sent = [];
   answer = () => ({});
@@ -50,6 +50,7 @@ test('only the last word on a message is sent', async () => {
   await queueReactionSet('c', 'm1', '👍');
   await queueReactionClear('c', 'm1');
   await queueMessageEdit('c', 'm2', 'first');
+  vi.setSystemTime(Date.now() - 3_600_000); // the clock is put right
   await queueMessageEdit('c', 'm2', 'second');
   await queueMessageEdit('c', 'm3', 'gone anyway');
   await queueMessageDelete('c', 'm3');

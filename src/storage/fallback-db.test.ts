@@ -8,6 +8,7 @@ import { listLocalConversations } from './conversations';
 import { importFallback, takeOverUnsent } from './fallback-db';
 import { openKeptInMemory } from './kept-in-memory';
 import { listAllUnsentPendingOutgoing } from './messages';
+import { enqueuePendingOperation, listPendingOperations } from './pending-operations';
 import { initializeSchema } from './schema';
 import { signInSomebodyNew } from './test-records';
 
@@ -141,6 +142,19 @@ test('an image goes only when what was unsent there is kept elsewhere', async ()
   await takeOverUnsent(db, 'left.db');
   expect(await readDatabaseImage('left.db-rescued')).toBeNull();
   expect(await waiting(await openKeptInMemory('left.db'))).toEqual(['local-1']);
+});
+
+test('a change that an image has kept leaves before those noted since', async () => {
+  const name = `brantlow-${signInSomebodyNew()}.db`;
+  const newer = { operationId: 'newer', dedupeKey: 'newer', kind: 'message_edit', payload: null } as const;
+  await enqueuePendingOperation({ ...newer, conversationId: 'chat', targetId: 'message' });
+  const image = await emptyDatabase();
+  await image.run(`INSERT INTO pending_operations (operationId, dedupeKey, kind, conversationId, createdAt)
+    VALUES ('older', 'older', 'message_edit', 'chat', '2026-01-01T00:00:00.000Z')`);
+  await writeDatabaseImage(`${name}-rescued`, await image.serialize());
+  await takeOverUnsent(await openDatabase(name), name);
+  const waiting = await listPendingOperations();
+  expect(waiting.map(({ operationId }) => operationId)).toEqual(['older', 'newer']);
 });
 
 /** An image with a chat and an unsent message, whose table of chats cannot be read. */

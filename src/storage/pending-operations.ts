@@ -16,7 +16,10 @@ function readPayload(json: string | null): Record<string, unknown> | null {
   return typeof payload === 'object' && payload !== null ? (payload as Record<string, unknown>) : null;
 }
 
-/** A newer change of the same thing takes the place of the older one, at the end of the queue. */
+/**
+ * A newer change of the same thing takes the place of the older one, at the end of the queue: also when the clock was put
+ * back since.
+ */
 export async function enqueuePendingOperation(operation: NewPendingOperation): Promise<void> {
   const { operationId, dedupeKey, kind, conversationId, targetId, mergePayload } = operation;
   let replacedId: string | undefined;
@@ -33,7 +36,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
     await raw.run('DELETE FROM pending_operations WHERE dedupeKey = ?', [dedupeKey]);
     await raw.run(
       `INSERT INTO pending_operations (operationId, dedupeKey, kind, conversationId, targetId, payload, createdAt)
-        VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        VALUES (?, ?, ?, ?, ?, ?, MAX(?, (SELECT COALESCE(MAX(createdAt), '') FROM pending_operations)))`,
       [
         operationId,
         dedupeKey,
@@ -41,14 +44,14 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
         conversationId,
         targetId,
         payload && JSON.stringify(payload),
-        operation.createdAt ?? new Date().toISOString(),
+        new Date().toISOString(),
       ],
     );
   }, getAccountDb());
   if (replacedId) forgetDone([replacedId]);
 }
 
-/** Oldest first. */
+/** Oldest first, also those that an image has brought in later. */
 export async function listPendingOperations(): Promise<PendingOperation[]> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations ORDER BY createdAt, rowid');

@@ -128,8 +128,6 @@ export type NewPendingOperation = Omit<
   PendingOperation,
   'createdAt' | 'attemptCount' | 'lastErrorMessage'
 > & {
-  /** Now, when absent. */
-  createdAt?: string;
   /** Fields of the replaced operation that the new payload lacks stay in it. */
   mergePayload?: boolean;
 };

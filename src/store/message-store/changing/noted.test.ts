@@ -101,7 +101,7 @@ test.each([
   const editing = useMessageStore.getState().editMessage(context, 'message-1', 'раз', []);
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   const [own] = await listPendingOperations();
-  await enqueuePendingOperation({ ...own!, operationId: 'newer', dedupeKey: 'newer', createdAt: undefined });
+  await enqueuePendingOperation({ ...own!, operationId: 'newer', dedupeKey: 'newer' });
   if (isReplaced) await deletePendingOperation(own!.operationId);
   answer(Response.json({}));
   await editing;
