@@ -1,6 +1,7 @@
 import { x25519 } from '@noble/curves/ed25519.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { learnServerTime, serverNow } from '@/core/clock';
 import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
 import { encodeAttachmentMessage } from '@/model/contents/attachments';
 import { encodeContactMessage } from '@/model/contents/contact';
@@ -14,6 +15,8 @@ import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from './message-envel
 import { botsToSealTo } from './sealed-bots';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
+
+learnServerTime(Date.now() + 30 * DAY_MS); // this device's clock is behind
 
 const chatKey = randomBytes(32);
 const storedKey = JSON.stringify({ kid: 'k1', key: bytesToBase64(chatKey) });
@@ -139,7 +142,7 @@ function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pag
       cryptoFormat: 'KEY_V2',
       ciphertext,
       messageHeader,
-      createdAt: new Date(Date.now() - (page === pages - 1 && index >= 50 ? 8 * DAY_MS : 0)).toISOString(),
+      createdAt: new Date(serverNow() - (page === pages - 1 && index >= 50 ? 8 * DAY_MS : 0)).toISOString(),
     }));
     return { messages, hasMore: true, nextCursor: String(page + 1) };
   };

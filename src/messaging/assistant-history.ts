@@ -1,4 +1,5 @@
 import { getMessages } from '@/api/messages-api';
+import { serverNow } from '@/core/clock';
 import { beginAccountWork } from '@/crypto/account-work';
 import { getChatKey } from '@/crypto/chat-keys';
 import type { E2eBot } from '@/crypto/e2e-state';
@@ -30,7 +31,7 @@ export async function sealRecentHistoryToBot(conversationId: string, botUserId: 
   const bot = await encryptedChatBot(conversationId, botUserId);
   if (!bot) return 0;
   const account = beginAccountWork();
-  const cutoff = Date.now() - HISTORY_WINDOW_MS;
+  const cutoff = serverNow() - HISTORY_WINDOW_MS;
   const wraps: BotHistoryWrap[] = [];
   const pause = startPacing();
   let beforeSequence: string | undefined;

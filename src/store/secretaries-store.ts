@@ -1,5 +1,6 @@
 import { getSecretaries, saveSecretaries } from '@/api/secretaries-api';
 import { createAccountStore } from '@/core/account-store';
+import { serverNow } from '@/core/clock';
 import { accountGuard, accountWatch } from '@/core/this-account';
 import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
 import { effectiveSecretary, isOfScope, ruleOf, type SecretaryScope } from '@/model/secretaries';
@@ -80,7 +81,7 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
 /** A bot that begins to answer in a chat gets to read its last days. */
 async function openHistoryToNewOnes(before: Choice, after: Choice) {
   const isStillHere = accountWatch();
-  const since = Date.now() - RECENT_MS;
+  const since = serverNow() - RECENT_MS;
   for (const chat of useConversationListStore.getState().conversations) {
     if (chat.type === 'system' || !chat.lastMessageAt || Date.parse(chat.lastMessageAt) < since) continue;
     const answering = ({ paused, rules }: Choice) =>
