@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { learnServerTime } from '@/core/clock';
+import { isServerTimeKnown, learnServerTime } from '@/core/clock';
 import { setDecoyMode } from '@/core/this-account';
 import type { CallHistoryEntry, LocalCallRecord } from '@/model/types/calls';
 import { tellServerEvent } from '@/session/server-events';
@@ -8,7 +8,7 @@ import { listLocalCalls, upsertLocalCalls } from '@/storage/calls';
 import { upsertLocalConversations } from '@/storage/conversations';
 import { upsertLocalSpaces } from '@/storage/spaces';
 import { chat, signInSomebodyNew, space } from '@/storage/test-records';
-import { setCallsSeenAt } from '@/storage/ui-state';
+import { getCallsSeenAt, setCallsSeenAt } from '@/storage/ui-state';
 import { useAuthStore } from './auth-store';
 import { vanished } from './conversation-list-store/vanished';
 import { rememberRevealedSpaces } from './revealed-spaces';
@@ -22,6 +22,7 @@ const server = vi.hoisted(() => ({
   delay: Promise.resolve(),
 }));
 
+vi.mock('@/core/clock', { spy: true });
 vi.mock('@/api/calls-api', () => {
   const answer = async <T>(make: () => T): Promise<T> => {
     const { fails, delay } = server;
@@ -299,6 +300,16 @@ test('the badge counts what was missed since the log was last looked at', async 
   await Promise.all([store().refreshMissedBadge(), store().markSeen()]);
   await store().refreshMissedBadge();
   expect(store().missedBadgeCount).toBe(0);
+
+  const ahead = '2100-01-01T00:00:00.000Z';
+  await setCallsSeenAt(ahead);
+  vi.mocked(isServerTimeKnown).mockReturnValueOnce(false); // the device's own clock may be behind
+  await store().refreshMissedBadge();
+  expect(await getCallsSeenAt()).toBe(ahead);
+  await store().refreshMissedBadge();
+  const later = new Date(Date.now() + 70_000).toISOString();
+  await store().recordFinishedCall(finished('since', { createdAt: later }));
+  expect(store().missedBadgeCount).toBe(1);
 });
 
 test('the badge tells nothing of hidden chats', async () => {

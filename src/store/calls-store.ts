@@ -1,6 +1,6 @@
 import { clearCallHistory, deleteCallFromHistory, getCallHistory } from '@/api/calls-api';
 import { createAccountStore } from '@/core/account-store';
-import { serverNow } from '@/core/clock';
+import { isServerTimeKnown, serverNow } from '@/core/clock';
 import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { toLocalCallRecord } from '@/model/calls';
 import type { LocalCallRecord } from '@/model/types/calls';
@@ -240,8 +240,10 @@ export const useCallsStore = createAccountStore<CallsState>(
         const turn = badgeTurn;
         try {
           const seenAt = await getCallsSeenAt();
+          // Before the server has told its time, a clock that is ahead notes a look that is yet to come.
+          const isAhead = isServerTimeKnown() && Date.parse(seenAt ?? '') > serverNow() + 60_000;
           // Calls of the time before this installation are no news.
-          if (!seenAt) return await forgetMissedUntil(serverNow());
+          if (!seenAt || isAhead) return await forgetMissedUntil(serverNow());
           const missedBadgeCount = await countMissedCallsSince(seenAt);
           if (turn === badgeTurn) set({ missedBadgeCount });
         } catch (error) {
