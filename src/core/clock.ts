@@ -1,4 +1,6 @@
 import { useSyncExternalStore } from 'react';
+import { onAppStateChange } from '@/platform/app-state';
+import { deviceTimezone } from '@/platform/device-info';
 
 /** Server time minus local time, as the last answer told it; null before the first one. */
 let serverClockOffsetMs: number | null = null;
@@ -32,11 +34,15 @@ const STEP_MS = 60_000;
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
+const tellAll = () => {
+  for (const tell of [...listeners]) tell();
+};
+
+onAppStateChange(tellAll); // a laptop may wake in another place
+
 function subscribe(listener: () => void): () => void {
   listeners.add(listener);
-  timer ??= setInterval(() => {
-    for (const tell of [...listeners]) tell();
-  }, STEP_MS);
+  timer ??= setInterval(tellAll, STEP_MS);
   return () => {
     listeners.delete(listener);
     if (listeners.size > 0) return;
@@ -49,6 +55,9 @@ function subscribe(listener: () => void): () => void {
 export const useMinute = (): number =>
   useSyncExternalStore(subscribe, () => Math.floor(serverNow() / STEP_MS) * STEP_MS);
 
-/** Another text each day. */
-export const useToday = (): string =>
-  useSyncExternalStore(subscribe, () => new Date(serverNow()).toDateString());
+/** When the present day began where the device is: at another moment in each time zone. */
+export const useToday = (): number =>
+  useSyncExternalStore(subscribe, () => new Date(serverNow()).setHours(0, 0, 0, 0));
+
+/** A key for whatever is full of times. */
+export const useTimezone = (): string => useSyncExternalStore(subscribe, deviceTimezone);

@@ -162,13 +162,10 @@ export function formatReadTime(time: string): string {
     : `${formatDateSeparator(time)} ${at}`;
 }
 
-export function formatConversationListTime(
-  time: string | null | undefined,
-  today = new Date().toDateString(),
-): string {
+export function formatConversationListTime(time: string | null | undefined, today = Date.now()): string {
   if (!time) return '';
   const date = new Date(time);
-  if (date.toDateString() === today) return clock(date);
+  if (date.toDateString() === new Date(today).toDateString()) return clock(date);
   return isThisYear(date) ? dayAndMonth(date) : `${dayAndMonth(date)}.${shortYear(date)}`;
 }
 

@@ -2,7 +2,7 @@ import { type Browser, type BrowserContextOptions, expect, type Page } from '@pl
 import { groupStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
 import { act, newPerson, say } from './control.ts';
-import { atRest, chatRow, composer, newFriends, newGroup, send, signIn, WIDE } from './people.ts';
+import { atRest, chatRow, composer, newFriends, newGroup, send, setVisible, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -246,6 +246,22 @@ test('the place is kept over a reload, another chat and other widths of the wind
   await expectSamePlace();
   await page.setViewportSize(WIDE.viewport);
   await expectSamePlace();
+});
+
+test('whoever travels with an open chat finds his place in it, and the times of where he is', async ({
+  browser,
+}) => {
+  const { page, chat } = await readerOf(browser, 60, WIDE);
+  await chat.click();
+  await goToEnd(page);
+  const [top] = await scroll(page, -1000);
+  const times = [log(page), chat].map((place) => place.getByText(/^\d\d:\d\d$/).last());
+  const before = await Promise.all(times.map((time) => time.innerText()));
+  const device = await page.context().newCDPSession(page);
+  await device.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kathmandu' });
+  await setVisible(page, 'visible');
+  for (const [index, time] of times.entries()) await expect(time).not.toHaveText(before[index]!);
+  await expect.poll(async () => (await inView(page))[0]).toEqual(top);
 });
 
 test('a page with an open chat is left without a question', async ({ browser }) => {

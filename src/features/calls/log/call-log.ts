@@ -47,9 +47,9 @@ export function findCalls(
 }
 
 /** "14:03", on other days "5 дек., 14:03" */
-export function formatLogTime(time: string, today = new Date().toDateString()): string {
+export function formatLogTime(time: string, today = Date.now()): string {
   const clock = formatClockTime(time);
   const date = new Date(time);
-  if (date.toDateString() === today) return clock;
+  if (date.toDateString() === new Date(today).toDateString()) return clock;
   return `${date.toLocaleDateString('ru-RU', { day: 'numeric', month: 'short' })}, ${clock}`;
 }

@@ -3,6 +3,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useTimezone } from '@/core/clock';
 import { AudioOverlayStrip } from '@/features/media/playback/audio-strips';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { TOPIC_LIST } from '@/store/group-topics-store';
@@ -180,6 +181,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   const hasDetail = useChatState((state) => state.detail !== null);
   const showsResults = useChatState(({ search }) => Boolean(search?.asList));
   const topics = useTopics();
+  const timezone = useTimezone();
   const botThreads = useShownBotThreads();
   const shown = botThreads ?? topics;
   const hasPins = useChatState(({ detail }) => Boolean(detail?.pinnedMessages?.length));
@@ -214,7 +216,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
             <SearchResults />
           ) : (
             <Timeline
-              key={shown.view}
+              key={`${shown.view} ${timezone}`}
               topics={shown}
               target={target}
               jumpAt={jumpAt}
