@@ -1,3 +1,4 @@
+import { serverNow } from '@/core/clock';
 import { type BirthdayRule, checkBirthday, checkName } from '@/model/account-rules';
 import { BIO_MAX, checkUsername } from './registration-rules';
 
@@ -40,7 +41,7 @@ export function checkGroup(
   group: AccountGroup,
   texts: AccountTexts,
   needsFirstName: boolean,
-  today = new Date(),
+  today = new Date(serverNow()),
 ): string | null {
   switch (group) {
     case 'name':

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { learnServerTime } from '@/core/clock';
 import { checkRegistration, EMPTY_REGISTRATION, type RegistrationValues } from './registration-rules';
 
 const GOOD: RegistrationValues = {
@@ -23,4 +24,9 @@ test.each<[Partial<RegistrationValues>, object]>([
   [{ passwordConfirmation: 'x' }, { passwordConfirmation: 'Пароли не совпадают' }],
 ])('%j', (change, errors) => {
   expect(checkRegistration({ ...GOOD, ...change }, TODAY)).toEqual(errors);
+});
+
+test('a device whose clock is years behind makes nobody too young', () => {
+  learnServerTime(Date.parse('2040-01-01T12:00:00Z'));
+  expect(checkRegistration({ ...GOOD, birthday: '01.04.2025' })).toEqual({});
 });

@@ -1,3 +1,4 @@
+import { serverNow } from '@/core/clock';
 import {
   type BirthdayRule,
   checkBirthday,
@@ -54,7 +55,10 @@ const RULES: Record<keyof RegistrationValues, Rule> = {
 
 export type RegistrationErrors = Partial<Record<keyof RegistrationValues, string>>;
 
-export function checkRegistration(values: RegistrationValues, today = new Date()): RegistrationErrors {
+export function checkRegistration(
+  values: RegistrationValues,
+  today = new Date(serverNow()),
+): RegistrationErrors {
   const errors: RegistrationErrors = {};
   for (const name of Object.keys(RULES) as (keyof RegistrationValues)[]) {
     const error = RULES[name](values, today);
