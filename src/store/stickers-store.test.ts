@@ -62,11 +62,14 @@ test('packs are shown from the device, and fetched again when they are old', asy
   await stickers().refresh();
   expect([titles(), asked]).toEqual([['Коты', 'Псы'], []]);
 
-  startAgain();
-  vi.spyOn(Date, 'now').mockReturnValue(at + 7 * 3_600_000);
-  await stickers().refresh();
-  vi.restoreAllMocks();
-  expect([titles(), asked]).toEqual([['Коты', 'Псы'], ['GET /stickers/packs/mine']]);
+  // And when the clock was ahead at the last look.
+  for (const hours of [7, 0]) {
+    startAgain();
+    vi.spyOn(Date, 'now').mockReturnValue(at + hours * 3_600_000);
+    await stickers().refresh();
+    vi.restoreAllMocks();
+    expect([titles(), asked]).toEqual([['Коты', 'Псы'], ['GET /stickers/packs/mine']]);
+  }
 });
 
 test('a new pack that could not be fetched comes with the next look, also after a start', async () => {

@@ -10,6 +10,7 @@ import {
   uninstallPack,
 } from '@/api/stickers-api';
 import { createAccountStore } from '@/core/account-store';
+import { isOver } from '@/core/clock';
 import { asNumber, asObject } from '@/model/contents/values';
 import { readAll } from '@/model/readers/reader';
 import { readStickerPack } from '@/model/readers/stickers';
@@ -119,7 +120,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     async refresh(force = false) {
       cacheReading ??= readCache().catch(() => {}); // a damaged file counts as none
       await cacheReading;
-      if (!force && Date.now() - savedAt < PACKS_CACHE_TTL_MS) return true;
+      if (!force && !isOver(savedAt, PACKS_CACHE_TTL_MS)) return true;
       try {
         await lists.ask(fetchMyPacks, take);
         return true;
