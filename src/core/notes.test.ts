@@ -12,13 +12,13 @@ afterEach(() => notes.clear());
 /** Whatever ran before has ended without a word. */
 async function start(state: AppState) {
   vi.resetModules();
-  const { setAppStateForTest } = await import('@/platform/app-state.node');
+  const { setAppStateForTest, leavePageForTest } = await import('@/platform/app-state.node');
   setAppStateForTest(state);
   const { setActiveAccountScope } = await import('./account-scope');
   setActiveAccountScope('anna');
   const { createAccountStore } = await import('./account-store');
   const useDraft = createAccountStore(() => ({ text: '' }), { reload: { name: 'draft', fields: ['text'] } });
-  return { tell: setAppStateForTest, useDraft };
+  return { tell: setAppStateForTest, leave: leavePageForTest, useDraft };
 }
 
 test('half a text outlives the end of an app in the background, and a start for a notification', async () => {
@@ -26,6 +26,13 @@ test('half a text outlives the end of an app in the background, and a start for 
   first.useDraft.setState({ text: 'Недописанное' });
   first.tell('background');
   await start('background');
+  expect((await start('active')).useDraft.getState().text).toBe('Недописанное');
+});
+
+test('half a text is kept before another site follows: some browsers forget what is written later', async () => {
+  const first = await start('active');
+  first.useDraft.setState({ text: 'Недописанное' });
+  first.leave();
   expect((await start('active')).useDraft.getState().text).toBe('Недописанное');
 });
 

@@ -1,4 +1,4 @@
-import { getAppState, onAppStateChange, onPageHide } from '@/platform/app-state';
+import { getAppState, onAppStateChange, onPageHide, onPageLeaving } from '@/platform/app-state';
 import { readPageNote, writePageNote } from '@/platform/page-notes';
 import { parseJson } from '../tools/parse-json';
 import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
@@ -71,6 +71,7 @@ function keep() {
   if (left) writeNote(LEFT_VALUES, left);
 }
 
+onPageLeaving(keep);
 onPageHide(keep);
 // Phones end apps and pages out of sight, without another word.
 onAppStateChange((state) => (state === 'active' ? forget() : keep()));

@@ -6,6 +6,7 @@ let current: AppState = 'active';
 const states = createListeners<[state: AppState]>();
 const inputs = createListeners();
 const hidings = createListeners();
+const leavings = createListeners();
 
 /** For tests: what the system would tell. */
 export function setAppStateForTest(state: AppState) {
@@ -34,6 +35,11 @@ export const lastInputElsewhere = (): number => 0;
 export const hidePageForTest = hidings.tell;
 
 export const onPageHide = hidings.on;
+
+/** For tests: another page is asked for. */
+export const leavePageForTest = leavings.tell;
+
+export const onPageLeaving = leavings.on;
 
 export function reloadPage(): boolean {
   return false;

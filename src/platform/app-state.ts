@@ -36,6 +36,8 @@ export function onPageHide(_listener: () => void): () => void {
   return () => {};
 }
 
+export const onPageLeaving = onPageHide;
+
 /** False where there is no page to reload. */
 export function reloadPage(): boolean {
   return false;

@@ -47,6 +47,14 @@ export function onPageHide(listener: () => void): () => void {
   return listen(window, 'pagehide', listener);
 }
 
+/**
+ * Somebody is about to leave the page, and may still think better of it. What a page writes for its tab later than this,
+ * Firefox forgets when another site follows.
+ */
+export function onPageLeaving(listener: () => void): () => void {
+  return listen(window, 'beforeunload', listener, { capture: true }); // an open chat keeps it from all others
+}
+
 /** False where there is no page to reload. */
 export function reloadPage(): boolean {
   window.location.reload();
