@@ -1,0 +1,17 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { endPressWithoutClick } from './without-click.web';
+
+test('the menu of the browser does not come after a long press that has done something', () => {
+  const isRefused = () => !window.dispatchEvent(new Event('contextmenu', { cancelable: true }));
+  endPressWithoutClick();
+  expect(isRefused()).toBe(true);
+  window.dispatchEvent(new Event('touchend'));
+  expect(isRefused()).toBe(false);
+});
+
+test('a mouse that was held lifts no finger, and its next press has the menu of the browser', () => {
+  endPressWithoutClick();
+  window.dispatchEvent(new Event('pointerdown'));
+  expect(window.dispatchEvent(new Event('contextmenu', { cancelable: true }))).toBe(true);
+});
