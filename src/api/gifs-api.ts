@@ -1,10 +1,10 @@
 import { perAccount } from '@/core/account-store';
-import { parseUrl } from '@/model/contents/gif-link';
 import { readOne } from '@/model/readers/reader';
 import { readGifPage } from '@/model/readers/stickers';
 import type { GifPage } from '@/model/types/stickers';
 import { AUTH, apiClient } from '@/session/api-client';
 import { settings } from '@/settings';
+import { parseUrl } from '@/tools/parse-url';
 
 /** GIFs come from an outside service, which only our server talks to. */
 

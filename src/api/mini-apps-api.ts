@@ -4,6 +4,7 @@ import type { MiniAppLaunchRequest, OpenedMiniApp } from '@/model/types/bots';
 import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
+import { parseUrl } from '@/tools/parse-url';
 
 /** Then a copy on the device serves. */
 const OPEN_TIMEOUT_MS = 12_000;
@@ -48,12 +49,12 @@ export async function miniAppStorage(botUserId: string, method: string, params: 
 
 export function resolveMiniAppUrl(url: string): string {
   if (!url.startsWith('/')) return url;
-  return URL.canParse(url, settings.apiBaseUrl) ? new URL(url, settings.apiBaseUrl).href : url;
+  return parseUrl(url, settings.apiBaseUrl)?.href ?? url;
 }
 
 export function isOwnApiUrl(url: string): boolean {
-  if (!URL.canParse(url) || !URL.canParse(settings.apiBaseUrl)) return false;
-  return new URL(url).origin === new URL(settings.apiBaseUrl).origin;
+  const own = parseUrl(settings.apiBaseUrl);
+  return own !== null && parseUrl(url)?.origin === own.origin;
 }
 
 /** Whether the user has accepted the terms of use of all mini apps, on whatever device. */

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { linkHost } from './links';
 
 test.each([
@@ -12,4 +12,12 @@ test.each([
   ['https://', null],
 ])('%s leads to %s', (address, host) => {
   expect(linkHost(address)).toBe(host);
+});
+
+test('a link leads somewhere on iPhones without `URL.canParse`, too', () => {
+  vi.spyOn(URL, 'canParse').mockImplementation(() => {
+    throw new TypeError('not a function');
+  });
+  expect(linkHost('https://example.com/page')).toBe('example.com');
+  vi.mocked(URL.canParse).mockRestore();
 });

@@ -1,3 +1,5 @@
+import { parseUrl } from '@/tools/parse-url';
+
 /**
  * A web address in a text, as far as it may reach; `linkLength` tells where it ends. Phones begin a message with a capital
  * letter.
@@ -22,7 +24,7 @@ export function linkLength(link: string): number {
   return end;
 }
 
-const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : null);
+const hostOf = (address: string) => parseUrl(address)?.host ?? null;
 
 /** Letters that no host of other letters can be mistaken for: nobody reads "пример.рф" encoded. */
 const CYRILLIC_HOST = /^[а-яё\d.-]+(?::\d+)?$/i;

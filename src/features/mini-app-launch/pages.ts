@@ -1,7 +1,8 @@
 import { openInfoPage } from '@/features/auth/info-pages';
 import { openInAppBrowser } from '@/platform/links';
+import { parseUrl } from '@/tools/parse-url';
 
-const isWebAddress = (url: string) => URL.canParse(url) && /^https?:$/.test(new URL(url).protocol);
+const isWebAddress = (url: string) => /^https?:$/.test(parseUrl(url)?.protocol ?? '');
 
 /**
  * Whether a mini app may be shown from there. A page on the client's own address could read all that the client

@@ -1,3 +1,5 @@
+import { parseUrl } from '@/tools/parse-url';
+
 /**
  * What a page names in its text. Patterns, no parser: a page of megabytes must not hold up the app, so none of them
  * looks for its end beyond the next tag.
@@ -72,9 +74,9 @@ export const replaceCssLinks = (css: string, replace: (link: string, source: str
 
 /** The address behind a link, if it is on the page's own origin; a copy has no others. */
 export function ownAddress(link: string, base: string): URL | null {
-  if (!link || /^(data:|#)/i.test(link) || !URL.canParse(link, base)) return null;
-  const address = new URL(link, base);
-  return /^https?:$/.test(address.protocol) && address.origin === new URL(base).origin ? address : null;
+  const address = !link || /^(data:|#)/i.test(link) ? null : parseUrl(link, base);
+  if (!address || !/^https?:$/.test(address.protocol)) return null;
+  return address.origin === new URL(base).origin ? address : null;
 }
 
 /** Under which a body is stored. */

@@ -1,4 +1,5 @@
 import { settings } from '@/settings';
+import { parseUrl } from '@/tools/parse-url';
 import type { TaggedKind } from './kind';
 import { asFilledText, asLabel, asSize, parseTagged, withoutAbsent } from './values';
 
@@ -36,14 +37,6 @@ export function parseGifLinkMessage(text: string | null | undefined): GifLink | 
 
 export function isHttps(url: string): boolean {
   return /^https:\/\//i.test(url);
-}
-
-export function parseUrl(text: string): URL | null {
-  try {
-    return new URL(text);
-  } catch {
-    return null;
-  }
 }
 
 /** The sender checks it before a GIF goes out as a link. */

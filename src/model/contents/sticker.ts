@@ -1,5 +1,6 @@
 import { settings } from '@/settings';
-import { isAllowedGifLinkUrl, isHttps, parseUrl } from './gif-link';
+import { parseUrl } from '@/tools/parse-url';
+import { isAllowedGifLinkUrl, isHttps } from './gif-link';
 import type { TaggedKind } from './kind';
 import { asFilledText, asLabel, asSize, parseTagged, withoutAbsent } from './values';
 

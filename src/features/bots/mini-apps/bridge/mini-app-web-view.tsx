@@ -7,6 +7,7 @@ import {
   MINI_APP_CAPTURE_SCRIPT,
 } from '@/messaging/mini-app-cache';
 import { appVersion } from '@/platform/device-info';
+import { parseUrl } from '@/tools/parse-url';
 import { readFields, textOf } from './event-fields';
 import { followLaunch } from './launched-pages';
 import { useMediaGrantsStore } from './media-grants';
@@ -18,7 +19,7 @@ import { mediaAnswerScript, NATIVE_BRIDGE_SCRIPT, receiveEventScript } from './p
 /** The view learns of a new right a moment after the user has given it. */
 const GRANT_DELAY_MS = 100;
 
-const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : 'null');
+const originOf = (url: string) => parseUrl(url)?.origin ?? 'null';
 
 /** A bot's page, or its copy when it cannot be loaded. */
 export function MiniAppWebView(props: MiniAppWebViewProps) {
