@@ -144,6 +144,7 @@ export interface SqlWorkerAnswer extends WorkerAnswer {
 }
 
 self.onmessage = ({ data: { id, ...question } }: MessageEvent<SqlQuestion & { id: number }>) => {
+  if (id === 0) return self.postMessage({ id } satisfies SqlWorkerAnswer); // the databases may be another tab's
   ask(question).then(
     (result) => self.postMessage({ id, result } satisfies SqlWorkerAnswer),
     ({ name, message }: Error) =>

@@ -16,9 +16,17 @@ interface CallOptions {
 }
 
 interface Caller<Answer> extends CallOptions {
+  asked: object;
   resolve(answer: Answer): void;
   reject(error: Error): void;
 }
+
+/**
+ * Chromium forgets workers whose script a service worker was to bring that has ended meanwhile, as it does when the next
+ * version takes over: no error comes. Another one is started then, which gets twice the time.
+ */
+const FIRST_SIGN_MS = 10_000;
+const LAST_SIGN_MS = 40_000;
 
 /** Callers tell a lost connection by this class, which errors lose on their way between threads. */
 const rebuildError = ({ name, message }: { name: string; message: string }): Error =>
@@ -27,15 +35,24 @@ const rebuildError = ({ name, message }: { name: string; message: string }): Err
 /** Asks a worker that is started with the first question, and anew after it has broken down. */
 export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Worker) {
   let worker: Worker | null = null;
+  let hasBegun = false;
   let lastId = 0;
   const waiting = new Map<number, Caller<Answer>>();
   onPageKept(() => worker?.terminate()); // and nobody starts another one: the page is not to go on
 
-  function begin(): Worker {
+  function begin(limitMs = FIRST_SIGN_MS): Worker {
     const started = start();
-    let hasBegun = false;
+    hasBegun = false;
+    const limit = setTimeout(() => {
+      if (!navigator.serviceWorker?.controller) return; // a slow line may take its time
+      if (limitMs === LAST_SIGN_MS) return void started.dispatchEvent(new Event('error'));
+      started.terminate();
+      worker = begin(limitMs * 2);
+      for (const { asked } of waiting.values()) worker.postMessage(asked);
+    }, limitMs);
     started.onmessage = ({ data }: MessageEvent<Answer>) => {
       hasBegun = true;
+      clearTimeout(limit);
       const caller = waiting.get(data.id);
       if (data.progress !== undefined) return caller?.onProgress?.(data.progress);
       waiting.delete(data.id);
@@ -43,20 +60,25 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
       else caller?.resolve(data);
     };
     started.onerror = () => {
+      clearTimeout(limit);
       if (!hasBegun) onScriptFailure(false); // each question tries again, also for a picture that comes
       started.terminate(); // what it holds is free for the next one
       worker = null;
       for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));
       waiting.clear();
     };
+    started.postMessage({ id: 0 }); // asks nothing: each answers at once, if only with an error
     return started;
   }
 
   return (question: object, { given = [], onProgress }: CallOptions = {}): Promise<Answer> => {
     worker ??= begin();
     const id = ++lastId;
-    const answer = new Promise<Answer>((resolve, reject) => waiting.set(id, { resolve, reject, onProgress }));
-    worker.postMessage({ ...question, id }, given);
+    const asked = { ...question, id };
+    const answer = new Promise<Answer>((resolve, reject) =>
+      waiting.set(id, { asked, resolve, reject, onProgress }),
+    );
+    worker.postMessage(asked, hasBegun ? given : []); // another worker may have to be asked the same
     return answer;
   };
 }

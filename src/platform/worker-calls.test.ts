@@ -1,0 +1,29 @@
+import { expect, test, vi } from 'vitest';
+import { createWorkerCalls } from './worker-calls';
+
+/** Answers with the bytes that it is asked about. */
+class FakeWorker extends EventTarget {
+  onmessage = (_answer: { data: object }) => {};
+  terminate = vi.fn();
+  constructor(readonly isForgotten: boolean) {
+    super();
+  }
+  postMessage(question: object, given: Transferable[] = []) {
+    const data = structuredClone(question, { transfer: given });
+    if (!this.isForgotten) queueMicrotask(() => this.onmessage({ data }));
+  }
+}
+
+test('a worker that the browser has forgotten at its start is ended, and another one asked the same', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('navigator', { serviceWorker: { controller: {} } });
+  const workers = [new FakeWorker(true), new FakeWorker(false)];
+  const start = vi.fn(() => workers[start.mock.calls.length - 1] as unknown as Worker);
+  const ask = createWorkerCalls<{ id: number; bytes: Uint8Array }>(start);
+  const bytes = new Uint8Array([7]);
+  const answer = ask({ bytes }, { given: [bytes.buffer] });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(workers.map(({ terminate }) => terminate.mock.calls.length)).toEqual([1, 0]);
+  expect(start).toHaveBeenCalledTimes(2);
+  expect((await answer).bytes).toEqual(new Uint8Array([7]));
+});
