@@ -243,7 +243,8 @@ export function TimelineList({
   return (
     <div
       ref={scroller}
-      style={SCROLLER}
+      // What the keyboard reaches comes to rest between them.
+      style={{ ...SCROLLER, scrollPaddingTop: coveredTop, scrollPaddingBottom: endRoom }}
       {...hand.events}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: people scroll with the keyboard
       tabIndex={0}
