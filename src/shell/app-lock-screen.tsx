@@ -71,8 +71,8 @@ export function AppLockScreen() {
             {user ? `Здравствуйте, ${getDisplayName(user)}!` : 'Введите код'}
           </Text>
           <PinDots length={PIN_LENGTH} filled={digits.length} shake={wrong} />
-          <Text style={[styles.error, !wrong && styles.hidden]} accessibilityLiveRegion="polite">
-            Неверный код
+          <Text style={styles.error} accessibilityLiveRegion="polite">
+            {wrong ? 'Неверный код' : ' '}
           </Text>
         </View>
         <NumericKeypad
@@ -111,5 +111,4 @@ const useStyles = makeStyles((colors) => ({
   icon: { width: 72, height: 72, borderRadius: 18 },
   greeting: { color: colors.text, fontSize: 20, fontWeight: '600', textAlign: 'center' },
   error: { color: colors.danger, fontSize: 14 },
-  hidden: { opacity: 0 },
 }));

@@ -96,6 +96,11 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await expect(realChat).toBeVisible();
 
   await page.reload();
+  await expect(page.getByText('Здравствуйте, Анна Белова!')).toBeVisible();
+  const refusal = page.getByText('Неверный код');
+  await expect(refusal).toHaveCount(0);
+  await typePin(page, '1111');
+  await expect(refusal).toBeVisible();
   const leave = page.getByRole('button', { name: 'Выйти из аккаунта' });
   await leave.click();
   await page.getByRole('button', { name: 'Отмена' }).click();
