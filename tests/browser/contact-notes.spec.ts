@@ -26,6 +26,8 @@ test('a contact gets a name and a note, which a cut line does not lose, and is f
   await expect(igor.getByText('Возит верёвки')).toBeVisible();
 
   await igor.getByRole('button', { name: /QR/ }).last().click();
+  // Nothing of what is drawn behind the code is read aloud.
+  await expect(igor.getByRole('dialog').getByRole('img').first()).toHaveAccessibleName(/^QR-код/);
   const download = igor.waitForEvent('download');
   await igor.getByRole('button', { name: 'Скачать' }).click();
   const picture = await (await download).path();

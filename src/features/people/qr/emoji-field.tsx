@@ -23,7 +23,7 @@ export const EmojiField = memo(function EmojiField({
     [emojis, field.width, field.height],
   );
   return (
-    <View style={styles.field}>
+    <View style={styles.field} aria-hidden>
       {seeds.map((seed) => (
         <FieldEmoji key={seed.key} seed={seed} {...field} />
       ))}
