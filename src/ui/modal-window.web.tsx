@@ -105,7 +105,8 @@ function useMotion(
 ) {
   const end = useEffectEvent(() => (isOpen ? onShow?.() : onGone()));
   useLayoutEffect(() => {
-    const frames = MOTIONS[animationType];
+    const isStill = window.matchMedia?.('(prefers-reduced-motion: reduce)').matches;
+    const frames = isStill ? null : MOTIONS[animationType];
     const page = element.current as unknown as HTMLElement | null;
     const motion =
       frames && page?.animate?.(isOpen ? frames : [...frames].reverse(), isOpen ? COMING : GOING);

@@ -1,0 +1,24 @@
+// @vitest-environment jsdom
+import { createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../tests/helpers/page';
+import { ModalWindow } from './modal-window.web';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+
+const { show } = openPage();
+
+test('a window slides in, except for people who want less motion', () => {
+  const animate = vi.fn(() => ({ cancel() {} }));
+  Object.assign(HTMLElement.prototype, { animate });
+  const children = 'Камера';
+  const open = (matches: boolean) => {
+    vi.stubGlobal('matchMedia', () => ({ matches }));
+    show();
+    show(createElement(ModalWindow, { animationType: 'slide', onRequestClose() {}, children }));
+  };
+  open(true);
+  expect(animate).not.toHaveBeenCalled();
+  open(false);
+  expect(animate).toHaveBeenCalledOnce();
+});
