@@ -114,15 +114,22 @@ test('without a mouse one finds a chat, answers, edits and deletes, and never lo
   await expect(chatRow(page, 'Марина Ветрова')).toBeFocused();
 });
 
-test('what the keyboard reaches in a chat is not below the field for writing', async ({ page, baseURL }) => {
+test('what the keyboard reaches in a chat can be seen, and is not below the field for writing', async ({
+  page,
+  baseURL,
+}) => {
   const { igor, marina } = await newFriends(baseURL);
   await say(baseURL, marina.username, igor.username, Array(30).fill('Привет!'));
   await signIn(page, igor.email, igor.password);
   await chatRow(page, 'Марина Ветрова').click();
   await expect(composer(page)).toBeFocused();
 
+  const messages = page.getByRole('log');
+  await page.keyboard.press('Tab');
+  await messages.focus();
+  await expect(messages).toHaveCSS('outline-style', 'solid');
   const field = await composer(page).boundingBox();
-  await button(page.getByRole('log'), 'Ответить').first().focus();
+  await button(messages, 'Ответить').first().focus();
   for (let presses = 0; presses < 40; presses++) {
     await page.keyboard.press('Tab');
     const stop = await page.locator(':focus').boundingBox();

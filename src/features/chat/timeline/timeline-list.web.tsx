@@ -303,7 +303,7 @@ const SCROLLER = {
   overflowAnchor: 'none',
   scrollbarWidth: 'none',
   overscrollBehavior: 'contain',
-  outline: 'none',
+  outlineOffset: -2,
 } as const;
 
 const SIZER = {
