@@ -103,20 +103,22 @@ interface TextPieceProps extends Pick<MessageTextProps, 'style' | 'context'> {
 
 /** A piece of a text in lines of one height: quotes and code stand in them, not in blocks of their own. */
 export function TextPiece({ doc, isPlain, style, context }: TextPieceProps) {
-  const styles = useStyles();
+  const inBubble = useStyles();
+  const onPage = usePageStyles();
+  const styles = context.isOutsideChat ? { ...inBubble, ...onPage } : inBubble;
   return <FitText style={style}>{isPlain ? doc.text : drawLines(doc, 0, { styles, context })}</FitText>;
 }
 
 /** What all runs of a text have in common. Each by itself would listen to the colour scheme, thousands of them. */
 interface Look {
-  styles: ReturnType<typeof useStyles>;
+  styles: Record<keyof ReturnType<typeof useStyles>, TextStyle>;
   context: TextContext;
 }
 
 /** `firstBox`: boxes of the message that stand before this piece. */
 function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
   const { styles, context } = look;
-  const [checkLine, boxSize] = context.isOutsideChat ? [styles.evenCheckLine, 17] : [styles.checkLine, 23];
+  const boxSize = context.isOutsideChat ? 17 : 23; // a larger one would make its line higher than the others
   const boxes = checklistBoxes(doc.text);
   const segments = segmentMarkup(doc, true);
   if (boxes.length === 0) return drawRuns(segments, 0, doc.text.length, look);
@@ -133,7 +135,7 @@ function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
     pieces.push(
       <Text
         key={`box${box}`}
-        style={checkLine}
+        style={styles.checkLine}
         onPress={toggle || undefined}
         accessibilityRole={toggle ? 'checkbox' : undefined}
         aria-checked={toggle ? done : undefined}
@@ -396,7 +398,16 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: 'rgba(127, 208, 255, 0.16)',
   },
   checkLine: { color: colors.bubbleLink, lineHeight: 30 },
-  evenCheckLine: { color: colors.bubbleLink },
   open: { color: colors.bubbleLink, verticalAlign: 'middle' },
   done: { color: colors.online, verticalAlign: 'middle' },
+}));
+
+/** Outside of bubbles. */
+const usePageStyles = makeStyles((colors) => ({
+  mono: { fontFamily: 'monospace', backgroundColor: colors.fillSubtle },
+  link: { color: colors.accent },
+  mention: { color: colors.accent },
+  hashtag: { color: colors.accent },
+  checkLine: {},
+  open: { color: colors.accent, verticalAlign: 'middle' },
 }));
