@@ -36,7 +36,7 @@ function SendLaterInChat({ text, written, replyTarget, threadId }: Composed) {
         chat={view.context()}
         text={appendQuoteRange(text, replyTarget?.quote)}
         place={{ replyToMessageId: replyTarget?.messageId, threadId }}
-        bottomOffset={composerHeight + 8}
+        composerHeight={composerHeight}
         onScheduled={() => {
           takeFromComposer(view, written);
           view.store.setState((now) => (now.replyTarget === replyTarget ? { replyTarget: null } : now));

@@ -132,7 +132,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
           chat={chat}
           text={newText}
           title="Отложить сообщение"
-          bottomOffset={barHeight + (isPanelOpen ? panelHeight : bottom) + 8}
+          composerHeight={barHeight + (isPanelOpen ? panelHeight : bottom)}
           onScheduled={() => onWrite((now) => (now === newText ? '' : now))}
           onFailed={onFailed}
           onClose={() => setAsksWhen(false)}

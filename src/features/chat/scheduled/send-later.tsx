@@ -1,4 +1,6 @@
+import { BlurView } from 'expo-blur';
 import { useRef, useState } from 'react';
+import { StyleSheet } from 'react-native';
 import type { ConversationContext } from '@/model/types/timeline';
 import { type ScheduleRequest, useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
@@ -14,8 +16,8 @@ interface SendLaterProps {
   /** Where it belongs in the chat. */
   place?: Pick<ScheduleRequest, 'replyToMessageId' | 'threadId'>;
   title?: string;
-  /** Of the menu, from the bottom edge. */
-  bottomOffset: number;
+  /** The menu stands above it, and it stays in the light. */
+  composerHeight: number;
   onScheduled(): void;
   /** Told only when nothing is open any more that could show it. */
   onFailed(error: string): void;
@@ -24,7 +26,7 @@ interface SendLaterProps {
 
 /** Asks when the text is to be sent, and hands it to the server. */
 export function SendLater(props: SendLaterProps) {
-  const { chat, text, place, title, bottomOffset, onScheduled, onFailed, onClose } = props;
+  const { chat, text, place, title, composerHeight, onScheduled, onFailed, onClose } = props;
   const [step, setStep] = useState<'menu' | 'time' | 'scheduling'>('menu');
   const [error, setError] = useState<string | null>(null);
   const isClosed = useRef(false);
@@ -60,20 +62,24 @@ export function SendLater(props: SendLaterProps) {
     );
   }
   return (
-    <ActionMenu
-      title={title}
-      items={[
-        { icon: 'clock', label: 'Отправить позже', stays: true, onPress: () => setStep('time') },
-        chat.conversationType === 'direct' &&
-          !chat.peerIsBot && {
-            icon: 'user-check',
-            label: 'Когда будет в сети',
-            onPress: () => void schedule({ trigger: 'WHEN_ONLINE' }),
-          },
-      ]}
-      bottomOffset={bottomOffset}
-      onClose={close}
-    />
+    <>
+      <BlurView style={[StyleSheet.absoluteFill, { bottom: composerHeight }]} intensity={70} tint="dark" />
+      <ActionMenu
+        title={title}
+        items={[
+          { icon: 'clock', label: 'Отправить позже', stays: true, onPress: () => setStep('time') },
+          chat.conversationType === 'direct' &&
+            !chat.peerIsBot && {
+              icon: 'user-check',
+              label: 'Когда будет в сети',
+              onPress: () => void schedule({ trigger: 'WHEN_ONLINE' }),
+            },
+        ]}
+        bottomOffset={composerHeight + 8}
+        transparentBackdrop
+        onClose={close}
+      />
+    </>
   );
 }
 
