@@ -90,7 +90,7 @@ export function describeChat(core: Core, seat: Seat): ConversationDetail {
   return isGroup(seat.chat) ? { ...detail!, members: listMembers(core, seat) } : detail!;
 }
 
-function describePreferences(member: Member | undefined) {
+export function describePreferences(member: Member | undefined) {
   return {
     unreadCount: member?.unreadCount ?? 0,
     archived: member?.archived === 1,

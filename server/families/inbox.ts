@@ -13,7 +13,7 @@ import {
   type Member,
   partnerOf,
 } from './chats.ts';
-import { hasUnseenReaction } from './chats-details.ts';
+import { describePreferences, hasUnseenReaction } from './chats-details.ts';
 import {
   describeMessages,
   findFitting,
@@ -102,18 +102,10 @@ function describeEntry(core: Core, member: Member, newest: number[]) {
   const chat = core.db.one<Chat>('SELECT * FROM conversations WHERE id = ?', member.conversationId)!;
   const state = {
     conversationId: chat.id,
+    ...describePreferences(member),
     // A hidden chat is in no list. The client keeps one that is said to be in a folder.
-    archived: member.archived === 1 && !member.hidden,
-    secret: member.secret === 1 && !member.hidden,
-    muted: member.muted === 1,
-    pinned: member.pinned === 1,
-    mutedUntil: member.mutedUntil,
-    dndDays: member.dndDays,
-    dndFromMinutes: member.dndFromMinutes,
-    dndToMinutes: member.dndToMinutes,
-    dndTimezone: member.dndTimezone,
+    ...(member.hidden ? { archived: false, secret: false } : {}),
     spaceId: chat.spaceId === GLOBAL_SPACE_ID ? null : chat.spaceId,
-    unreadCount: member.unreadCount,
     ...(isGroup(chat)
       ? {
           metadataVersion: chat.metadataVersion,

@@ -14,32 +14,25 @@ import {
   type ReadRecord,
   recordReader,
 } from '@/model/readers/reader';
-import type { MemberRole, NotificationSchedule } from '@/model/types/chats';
+import type { MemberRole } from '@/model/types/chats';
 import type { MessageEnvelope } from '@/model/types/messages';
+import type { InboxColumn } from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
 
 /**
- * The whole present state of one chat in the list. Of a removed chat the other fields may be missing. Absent quiet hours
- * leave them, nulls end them.
+ * The whole present state of one chat in the list. Of a removed chat the other fields may be missing. Quiet hours and
+ * the timer stay when they are absent, and end when they are null.
  */
-export interface InboxDeltaEntry extends Partial<NotificationSchedule> {
+export interface InboxDeltaEntry extends Partial<Pick<LocalConversationRecord, InboxColumn>> {
   conversationId: string;
   removed?: boolean;
   hidden?: boolean;
-  archived: boolean;
   secret: boolean;
-  muted: boolean;
-  mutedUntil: string | null;
-  pinned: boolean;
   spaceId: string | null;
   /** Of groups: rises with every change of their name, picture and settings. */
   metadataVersion?: number;
-  /** Of groups: rises with every change of their members and of what these may do. */
-  groupStateVersion?: number;
-  myRole?: MemberRole;
   unreadCount: number;
   hasUnreadReaction?: boolean;
-  /** Null clears it, absent leaves it. */
-  autoDeleteSeconds?: number | null;
   lastMessageAt: string | null;
   lastMessageSequence: string | null;
   /** How far the other person of a direct chat has read. */

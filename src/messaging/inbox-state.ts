@@ -4,10 +4,11 @@ import { stripMarkup } from '@/model/markup';
 import type { PushCount, PushPreview } from '@/model/types/session';
 import { countFromMark } from '@/model/unread';
 import type { SqlStep, SqlValue } from '@/platform/sql';
+import { INBOX_COLUMNS } from '@/storage/conversations';
 import { type Transaction, writeBatch, writeTransaction } from '@/storage/db-queues';
 import { getLocalDb, type LocalDb } from '@/storage/local-db';
 import { readWaitingPrefs, undoWaitingHides } from '@/storage/pending-operations';
-import { flag, isReadUntold, LISTED } from '@/storage/rows';
+import { flag, isReadUntold, LISTED, toSql } from '@/storage/rows';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
 
@@ -155,24 +156,13 @@ const entrySteps = (entry: InboxDeltaEntry): SqlStep[] =>
     : updateSteps(entry);
 
 function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
-  const { conversationId, unreadCount, hasUnreadReaction, autoDeleteSeconds } = entry;
-  const values: Record<string, SqlValue> = {
-    unreadCount,
-    muted: flag(entry.muted),
-    mutedUntil: entry.mutedUntil,
-    pinned: flag(entry.pinned),
-    archived: flag(entry.archived),
-    secret: flag(entry.secret),
-    spaceId: entry.spaceId,
-  };
+  const { conversationId, unreadCount, hasUnreadReaction, secret, spaceId } = entry;
+  const values: Record<string, SqlValue> = { unreadCount, secret: flag(secret), spaceId };
   if (unreadCount === 0) values.hasUnreadMention = 0;
   if (hasUnreadReaction !== undefined) values.hasUnreadReaction = flag(hasUnreadReaction);
   else if (unreadCount === 0) values.hasUnreadReaction = 0;
-  const { groupStateVersion, myRole, dndDays, dndFromMinutes, dndToMinutes, dndTimezone } = entry;
-  const quietHours = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
-  const told = { autoDeleteSeconds, groupStateVersion, myRole, ...quietHours };
-  for (const [column, value] of Object.entries(told)) {
-    if (value !== undefined) values[column] = value;
+  for (const column of INBOX_COLUMNS) {
+    if (entry[column] !== undefined) values[column] = toSql(entry[column]);
   }
 
   const columns = Object.keys(values).map((column) => `${column} = ?`);

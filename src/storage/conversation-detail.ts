@@ -10,7 +10,7 @@ import type { LocalConversationRecord } from './types';
 
 /** A chat as the server tells it, and as the device stores it. What has one name in both needs no line here. */
 
-const SERVER = namesBy(CHAT_FIELDS, 'server');
+const SERVER = namesBy(CHAT_FIELDS, 'server', 'inbox', 'own');
 
 type ParticipantColumn = NamesBy<typeof CHAT_FIELDS, 'participant'>;
 type ParticipantColumns = Pick<LocalConversationRecord, ParticipantColumn>;
@@ -21,7 +21,8 @@ const PARTICIPANT = namesBy(CHAT_FIELDS, 'participant').map((column) => {
 });
 
 const TOLD = [
-  ...namesBy(CHAT_FIELDS, 'first', 'latest', 'server', 'participant'),
+  ...namesBy(CHAT_FIELDS, 'first', 'latest', 'participant'),
+  ...SERVER,
   'spaceId',
   'topicsMode',
 ] as const;

@@ -163,7 +163,8 @@ export async function getLocalConversationDescription(conversationId: string): P
 
 // Writing
 
-const INSERTED = namesBy(CHAT_FIELDS, 'first', 'known', 'merged', 'latest', 'server', 'participant');
+const REPLACED = namesBy(CHAT_FIELDS, 'latest', 'server', 'inbox', 'own', 'participant');
+const INSERTED = [...namesBy(CHAT_FIELDS, 'first', 'known', 'merged'), ...REPLACED];
 
 const isNewer = (comparison: '>' | '>=') =>
   `excluded.lastMessageSequence IS NOT NULL AND (local_conversations.lastMessageSequence IS NULL OR
@@ -185,8 +186,10 @@ const MERGE = [
   takeKnown(namesBy(CHAT_FIELDS, 'known')),
   ...Object.entries(MERGED).map(([column, value]) => `${column} = ${value}`),
 ].join(', ');
-const REPLACED = namesBy(CHAT_FIELDS, 'latest', 'server', 'participant');
-export type ServerColumn = NamesBy<typeof CHAT_FIELDS, 'server'>;
+export type ServerColumn = NamesBy<typeof CHAT_FIELDS, 'server' | 'inbox' | 'own'>;
+export const OWN_COLUMNS = namesBy(CHAT_FIELDS, 'own');
+export const INBOX_COLUMNS = [...namesBy(CHAT_FIELDS, 'inbox'), ...OWN_COLUMNS];
+export type InboxColumn = (typeof INBOX_COLUMNS)[number];
 
 /** Inserts the chat, or merges it into what the device knows of it. */
 export const upsertLocalConversation = (record: LocalConversationRecord) =>

@@ -24,6 +24,10 @@ const apart = fieldsWritten('apart');
 
 /** Like `latest`, and taken from the field of the same name in the server's chat. */
 const server = fieldsWritten('server');
+/** The same, and told by the inbox whenever it changes. */
+const inbox = fieldsWritten('inbox');
+/** The same of what people set for themselves, on whichever device. */
+const own = fieldsWritten('own');
 /** The same of the other person of a direct chat: `participantEmail` is his `email`. */
 const participant = fieldsWritten('participant');
 
@@ -43,8 +47,8 @@ export const CHAT_FIELDS = {
   unreadCount: server.count(),
   hasUnreadMention: apart.flag(),
   hasUnreadReaction: first.flag(),
-  muted: server.flag(),
-  pinned: server.flag(),
+  muted: own.flag(),
+  pinned: own.flag(),
   participantId: participant.text(),
   participantDisplayName: participant.text(),
   participantUsername: participant.text(),
@@ -56,16 +60,16 @@ export const CHAT_FIELDS = {
   createdBy: first.required(),
   createdAt: first.required(),
   updatedAt: server.required(),
-  groupStateVersion: server.integer(),
+  groupStateVersion: inbox.integer(),
   memberCount: server.integer(),
-  myRole: server.text<MemberRole>(),
+  myRole: inbox.text<MemberRole>(),
   lastMessageAt: known.text(),
   lastMessageSequence: merged.text(),
   lastPreviewText: merged.text(),
   /** The decode status of that message's view. */
   lastPreviewStatus: merged.text(),
   lastSyncAt: latest.text(),
-  archived: server.flag(),
+  archived: own.flag(),
   /** In the hidden folder. */
   secret: first.flag(),
   lastMessageSenderId: merged.text(),
@@ -74,19 +78,19 @@ export const CHAT_FIELDS = {
   lastPreviewCallerId: apart.text(),
   lastPreviewCallOutcome: apart.text(),
   participantAvatarUrl: participant.text(),
-  mutedUntil: server.text(),
+  mutedUntil: own.text(),
   pinnedMessagesJson: apart.text(),
   descriptionText: apart.text(),
   /** 0 or 1; null until the server has told. */
   discussionsEnabled: apart.integer(),
   /** "tabs" or "list", empty for topics switched off; null until the server has told. */
   topicsMode: known.text(),
-  autoDeleteSeconds: server.integer(),
+  autoDeleteSeconds: inbox.integer(),
   /** As in `NotificationSchedule`. */
-  dndDays: server.integer(),
-  dndFromMinutes: server.integer(),
-  dndToMinutes: server.integer(),
-  dndTimezone: server.text(),
+  dndDays: own.integer(),
+  dndFromMinutes: own.integer(),
+  dndToMinutes: own.integer(),
+  dndTimezone: own.text(),
   participantIsBot: participant.flag(),
   isChannel: server.flag(),
   isSaved: server.flag(),

@@ -86,6 +86,9 @@ test('what happens while the lists are under way is newer than they are', async 
   const [pinned, archived, secret, deleted, read, written] = await Promise.all(
     Array.from({ length: 6 }, () => chatWithSomebody(elsewhere)),
   );
+  const owner = await signIn(server);
+  const made = await owner.call('POST', '/conversations/group', { memberIds: [elsewhere.id] });
+  const groupId = made.body.conversation.id;
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
@@ -100,10 +103,12 @@ test('what happens while the lists are under way is newer than they are', async 
   await app.list().hideConversation(deleted!.id);
   await app.list().setUnreadCount(read!.id, 0);
   await written!.write();
+  await owner.call('PATCH', `/conversations/${groupId}/members/${elsewhere.id}/role`, { role: 'ADMIN' });
   const come = await chatWithSomebody(elsewhere);
   await vi.waitFor(() => {
     expect(app.find(written!.id)?.unreadCount).toBe(2);
     expect(app.find(come.id)).toBeDefined();
+    expect(app.find(groupId)?.myRole).toBe('ADMIN');
   });
   release();
   await sync;
@@ -115,7 +120,31 @@ test('what happens while the lists are under way is newer than they are', async 
   expect(app.find(pinned!.id)?.pinned).toBe(true);
   expect(app.find(read!.id)?.unreadCount).toBe(0);
   expect(app.find(written!.id)?.unreadCount).toBe(2);
+  expect(app.find(groupId)?.myRole).toBe('ADMIN');
   expect(app.list().secretIds).toEqual(new Set([secret!.id]));
+});
+
+test('a setting that is made while the lists are under way keeps no role back that only they tell', async () => {
+  const anna = await server.createAccount();
+  const { id: memberId } = await signIn(server, anna, { device: false });
+  const owner = await signIn(server);
+  const made = await owner.call('POST', '/conversations/group', { memberIds: [memberId] });
+  const groupId = made.body.conversation.id;
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  const send = globalThis.fetch;
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
+    url.includes('/inbox/delta') ? Promise.resolve(new Response('{}', { status: 500 })) : send(url, init),
+  );
+  await owner.call('PATCH', `/conversations/${groupId}/members/${memberId}/role`, { role: 'ADMIN' });
+  const { asked, release } = holdLists();
+  const sync = app.list().syncFromServer({ full: true });
+  await asked;
+  await app.list().setPinned(groupId, true);
+  release();
+  await sync;
+  expect(app.find(groupId)).toMatchObject({ pinned: true, myRole: 'ADMIN' });
 });
 
 test('the lists bring no badge back of what was read before the server has heard of it', async () => {

@@ -1,20 +1,13 @@
 import { accountGuard } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import { countSavedPrefs } from '@/messaging/pending-operations';
-import { listLocalConversationIds, type ServerColumn } from '@/storage/conversations';
+import {
+  INBOX_COLUMNS,
+  listLocalConversationIds,
+  OWN_COLUMNS,
+  type ServerColumn,
+} from '@/storage/conversations';
 import { countMutations } from './mutations';
-
-const SET_BY_USER: ServerColumn[] = [
-  'muted',
-  'mutedUntil',
-  'pinned',
-  'archived',
-  'dndDays',
-  'dndFromMinutes',
-  'dndToMinutes',
-  'dndTimezone',
-];
-const TOLD_BY_DELTAS: ServerColumn[] = [...SET_BY_USER, 'unreadCount', 'autoDeleteSeconds'];
 
 export interface NewerHere {
   /** Columns that the lists must not write over. */
@@ -46,9 +39,8 @@ export async function watchDevice(): Promise<() => Promise<NewerHere>> {
     const hasPrefs = now.prefs !== before.prefs;
     return {
       columns: [
-        ...(hasDelta ? TOLD_BY_DELTAS : []),
-        ...(hasPrefs ? SET_BY_USER : []),
-        ...(now.unread === before.unread ? [] : ['unreadCount' as const]),
+        ...(hasDelta ? INBOX_COLUMNS : hasPrefs ? OWN_COLUMNS : []),
+        ...(hasDelta || now.unread !== before.unread ? ['unreadCount' as const] : []),
         ...(now.archived === before.archived ? [] : ['archived' as const]),
       ],
       places: hasDelta || hasPrefs || now.archived !== before.archived,
