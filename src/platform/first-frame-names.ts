@@ -2,7 +2,7 @@
  * Entries that the first frame needs and that therefore can be read synchronously.
  * None of them is a secret: browsers keep them in the clear.
  */
-export const FIRST_FRAME_NAMES: ReadonlySet<string> = new Set([
+const NAMES = [
   'theme_mode',
   'chat_wallpaper_light',
   'chat_wallpaper_dark',
@@ -17,4 +17,7 @@ export const FIRST_FRAME_NAMES: ReadonlySet<string> = new Set([
   'animate_reaction_menu',
   'discover_teaser_hidden_until',
   'discover_footer_hidden_until',
-]);
+] as const;
+
+export type FirstFrameName = (typeof NAMES)[number];
+export const FIRST_FRAME_NAMES: ReadonlySet<string> = new Set(NAMES);

@@ -1,4 +1,5 @@
 import * as SecureStore from 'expo-secure-store';
+import type { FirstFrameName } from './first-frame-names';
 import { withRoom } from './room';
 
 export function getItem(name: string): Promise<string | null> {
@@ -13,8 +14,8 @@ export function deleteItem(name: string): Promise<void> {
   return withRoom(() => SecureStore.deleteItemAsync(name)); // all the others are written anew
 }
 
-/** For the preferences of the first frame (first-frame-names.ts) only. */
-export function getItemSync(name: string): string | null {
+/** Browsers answer for no others. */
+export function getItemSync(name: FirstFrameName): string | null {
   return SecureStore.getItem(name);
 }
 

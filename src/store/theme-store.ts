@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { FIRST_FRAME_NAMES } from '@/platform/first-frame-names';
+import { FIRST_FRAME_NAMES, type FirstFrameName } from '@/platform/first-frame-names';
 import { getItemSync, secureItemsChanged, setItem } from '@/platform/secure-store';
 import { SecureVaultKeys } from '@/session/secure-vault';
 
@@ -62,7 +62,7 @@ interface ThemeState {
   selectColor(scheme: ThemeScheme, color: WallpaperColor): void;
 }
 
-const WALLPAPER_ENTRIES: Record<ThemeScheme, string> = {
+const WALLPAPER_ENTRIES: Record<ThemeScheme, FirstFrameName> = {
   light: SecureVaultKeys.chatWallpaperLight,
   dark: SecureVaultKeys.chatWallpaperDark,
 };
@@ -75,8 +75,8 @@ const defaultWallpaper = (scheme: ThemeScheme): WallpaperSetting => ({
   color: null,
 });
 
-/** Synchronous, so that the first frame is drawn in the chosen theme. Only first-frame entries answer. */
-export function readThemePref(entry: string): string | null {
+/** Synchronous, so that the first frame is drawn in the chosen theme. */
+export function readThemePref(entry: FirstFrameName): string | null {
   try {
     return getItemSync(entry);
   } catch {
@@ -84,7 +84,7 @@ export function readThemePref(entry: string): string | null {
   }
 }
 
-export function writeThemePref(entry: string, text: string) {
+export function writeThemePref(entry: FirstFrameName, text: string) {
   // A value that could not be written stays in force until the app ends.
   setItem(entry, text).catch(() => {});
 }
@@ -129,7 +129,7 @@ function readColorTheme(): ColorThemeId {
 const readReplySwipe = (): ThemeState['replySwipe'] =>
   readThemePref(SecureVaultKeys.replySwipe) === 'right' ? 'right' : 'left';
 
-const readSwitch = (entry: string) => readThemePref(entry) !== 'off';
+const readSwitch = (entry: FirstFrameName) => readThemePref(entry) !== 'off';
 
 const readAll = () => ({
   mode: readMode(),
