@@ -1,23 +1,28 @@
+/** Switches of this device, by their names in the theme store. They are on until "off" is written. */
+export const SWITCH_ENTRIES = {
+  quickReactionEnabled: 'quick_reaction_enabled',
+  discoverEnabled: 'discover_enabled',
+  animateStickers: 'animate_stickers',
+  animateEmoji: 'animate_emoji',
+  animateReactionMenu: 'animate_reaction_menu',
+} as const;
+
 /**
  * Entries that the first frame needs and that therefore can be read synchronously.
  * None of them is a secret: browsers keep them in the clear.
  */
-const NAMES = [
-  'theme_mode',
-  'chat_wallpaper_light',
-  'chat_wallpaper_dark',
-  'reply_swipe',
-  'send_key',
-  'quick_reaction_enabled',
-  'quick_reaction_emoji',
-  'color_theme',
-  'discover_enabled',
-  'animate_stickers',
-  'animate_emoji',
-  'animate_reaction_menu',
-  'discover_teaser_hidden_until',
-  'discover_footer_hidden_until',
-] as const;
+export const FIRST_FRAME_ENTRIES = {
+  themeMode: 'theme_mode',
+  chatWallpaperLight: 'chat_wallpaper_light',
+  chatWallpaperDark: 'chat_wallpaper_dark',
+  replySwipe: 'reply_swipe',
+  sendKey: 'send_key',
+  quickReactionEmoji: 'quick_reaction_emoji',
+  colorTheme: 'color_theme',
+  discoverTeaserHiddenUntil: 'discover_teaser_hidden_until',
+  discoverFooterHiddenUntil: 'discover_footer_hidden_until',
+  ...SWITCH_ENTRIES,
+} as const;
 
-export type FirstFrameName = (typeof NAMES)[number];
-export const FIRST_FRAME_NAMES: ReadonlySet<string> = new Set(NAMES);
+export type FirstFrameName = (typeof FIRST_FRAME_ENTRIES)[keyof typeof FIRST_FRAME_ENTRIES];
+export const FIRST_FRAME_NAMES: ReadonlySet<string> = new Set(Object.values(FIRST_FRAME_ENTRIES));

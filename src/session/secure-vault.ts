@@ -1,5 +1,6 @@
 import { readSessionUser } from '@/model/readers/people';
 import type { SessionUser } from '@/model/types/session';
+import { FIRST_FRAME_ENTRIES } from '@/platform/first-frame-names';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { parseJson } from '@/tools/parse-json';
 
@@ -17,21 +18,8 @@ export const SecureVaultKeys = {
   decoyScenarioIds: 'decoy_scenario_ids',
   downloadsFolderUri: 'downloads_folder_uri',
   lastKnownDisplayName: 'last_known_display_name',
-  themeMode: 'theme_mode',
-  chatWallpaperLight: 'chat_wallpaper_light',
-  chatWallpaperDark: 'chat_wallpaper_dark',
-  replySwipe: 'reply_swipe',
-  sendKey: 'send_key',
-  quickReactionEnabled: 'quick_reaction_enabled',
-  quickReactionEmoji: 'quick_reaction_emoji',
-  colorTheme: 'color_theme',
-  discoverEnabled: 'discover_enabled',
-  animateStickers: 'animate_stickers',
-  animateEmoji: 'animate_emoji',
-  animateReactionMenu: 'animate_reaction_menu',
-  discoverTeaserHiddenUntil: 'discover_teaser_hidden_until',
-  discoverFooterHiddenUntil: 'discover_footer_hidden_until',
   trustedLinkChats: 'trusted_link_chats',
+  ...FIRST_FRAME_ENTRIES,
 } as const;
 
 /** What the last PIN, or the last absence, has made of the app. */

@@ -533,8 +533,8 @@ onAppStateChange((state) => {
 
 /** The profile's wish to be found rules over the device's own setting. */
 useAuthStore.subscribe(({ user }) => {
-  const { discoverEnabled, setDiscoverEnabled } = useThemeStore.getState();
+  const { discoverEnabled, setSwitch } = useThemeStore.getState();
   if (typeof user?.discoverEnabled === 'boolean' && user.discoverEnabled !== discoverEnabled) {
-    setDiscoverEnabled(user.discoverEnabled);
+    setSwitch('discoverEnabled', user.discoverEnabled);
   }
 });

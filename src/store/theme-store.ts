@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { FIRST_FRAME_NAMES, type FirstFrameName } from '@/platform/first-frame-names';
+import { FIRST_FRAME_NAMES, type FirstFrameName, SWITCH_ENTRIES } from '@/platform/first-frame-names';
 import { getItemSync, secureItemsChanged, setItem } from '@/platform/secure-store';
 import { SecureVaultKeys } from '@/session/secure-vault';
 
@@ -34,28 +34,21 @@ export interface WallpaperSetting {
   color: WallpaperColor | null;
 }
 
-interface ThemeState {
+type Switch = keyof typeof SWITCH_ENTRIES;
+
+interface ThemeState extends Record<Switch, boolean> {
   mode: ThemeMode;
   colorTheme: ColorThemeId;
   /** The side to which a message row is dragged to reply to it. */
   replySwipe: 'left' | 'right';
-  quickReactionEnabled: boolean;
   quickReactionEmoji: string;
-  discoverEnabled: boolean;
-  animateStickers: boolean;
-  animateEmoji: boolean;
-  animateReactionMenu: boolean;
   wallpapers: Record<ThemeScheme, WallpaperSetting>;
 
   setMode(mode: ThemeMode): void;
   setColorTheme(id: ColorThemeId): void;
   setReplySwipe(side: 'left' | 'right'): void;
-  setQuickReactionEnabled(enabled: boolean): void;
   setQuickReactionEmoji(emoji: string): void;
-  setDiscoverEnabled(enabled: boolean): void;
-  setAnimateStickers(enabled: boolean): void;
-  setAnimateEmoji(enabled: boolean): void;
-  setAnimateReactionMenu(enabled: boolean): void;
+  setSwitch(name: Switch, isOn: boolean): void;
   selectPattern(scheme: ThemeScheme, id: WallpaperPatternId): void;
   /** Without an address the remembered photo comes back. */
   selectPhoto(scheme: ThemeScheme, uri?: string): void;
@@ -129,37 +122,22 @@ function readColorTheme(): ColorThemeId {
 const readReplySwipe = (): ThemeState['replySwipe'] =>
   readThemePref(SecureVaultKeys.replySwipe) === 'right' ? 'right' : 'left';
 
-const readSwitch = (entry: FirstFrameName) => readThemePref(entry) !== 'off';
+const readSwitches = () =>
+  Object.fromEntries(
+    Object.entries(SWITCH_ENTRIES).map(([name, entry]) => [name, readThemePref(entry) !== 'off']),
+  ) as Record<Switch, boolean>;
 
 const readAll = () => ({
   mode: readMode(),
   colorTheme: readColorTheme(),
   replySwipe: readReplySwipe(),
-  quickReactionEnabled: readSwitch(SecureVaultKeys.quickReactionEnabled),
   quickReactionEmoji: readThemePref(SecureVaultKeys.quickReactionEmoji) || '👍',
-  discoverEnabled: readSwitch(SecureVaultKeys.discoverEnabled),
-  animateStickers: readSwitch(SecureVaultKeys.animateStickers),
-  animateEmoji: readSwitch(SecureVaultKeys.animateEmoji),
-  animateReactionMenu: readSwitch(SecureVaultKeys.animateReactionMenu),
+  ...readSwitches(),
   wallpapers: { light: readWallpaper('light'), dark: readWallpaper('dark') },
 });
 
 /** How this device looks and answers to touches. Belongs to the device: sign-in and sign-out leave it alone. */
 export const useThemeStore = create<ThemeState>()((set, get) => {
-  function setSwitch(
-    field:
-      | 'quickReactionEnabled'
-      | 'discoverEnabled'
-      | 'animateStickers'
-      | 'animateEmoji'
-      | 'animateReactionMenu',
-  ) {
-    return (enabled: boolean) => {
-      set({ [field]: enabled });
-      writeThemePref(SecureVaultKeys[field], enabled ? 'on' : 'off');
-    };
-  }
-
   function setWallpaper(scheme: ThemeScheme, change: Partial<WallpaperSetting>) {
     const { choice, photo, color } = { ...get().wallpapers[scheme], ...change };
     const setting: WallpaperSetting = { choice, photo, color };
@@ -186,11 +164,10 @@ export const useThemeStore = create<ThemeState>()((set, get) => {
       set({ quickReactionEmoji });
       writeThemePref(SecureVaultKeys.quickReactionEmoji, quickReactionEmoji);
     },
-    setQuickReactionEnabled: setSwitch('quickReactionEnabled'),
-    setDiscoverEnabled: setSwitch('discoverEnabled'),
-    setAnimateStickers: setSwitch('animateStickers'),
-    setAnimateEmoji: setSwitch('animateEmoji'),
-    setAnimateReactionMenu: setSwitch('animateReactionMenu'),
+    setSwitch: (name, isOn) => {
+      set({ [name]: isOn });
+      writeThemePref(SWITCH_ENTRIES[name], isOn ? 'on' : 'off');
+    },
 
     selectPattern: (scheme, id) => setWallpaper(scheme, { choice: { kind: 'pattern', id } }),
     selectPhoto: (scheme, uri) => {

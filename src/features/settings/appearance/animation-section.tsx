@@ -11,21 +11,21 @@ export function AnimationSection() {
         title="Анимация стикеров"
         hint="Играют только стикеры, которые видно на экране"
         value={store.animateStickers}
-        onChange={store.setAnimateStickers}
+        onChange={(isOn) => store.setSwitch('animateStickers', isOn)}
       />
       <SwitchRow
         icon="smile"
         title="Анимация эмодзи"
         hint="Крупные эмодзи в сообщениях"
         value={store.animateEmoji}
-        onChange={store.setAnimateEmoji}
+        onChange={(isOn) => store.setSwitch('animateEmoji', isOn)}
       />
       <SwitchRow
         icon="heart"
         title="Анимация реакций в меню"
         hint="Эмодзи в меню реакций у сообщения"
         value={store.animateReactionMenu}
-        onChange={store.setAnimateReactionMenu}
+        onChange={(isOn) => store.setSwitch('animateReactionMenu', isOn)}
       />
     </SettingsSection>
   );

@@ -28,12 +28,12 @@ export function DiscoverSection() {
   useEffect(() => void store.getState().load(), [store]);
 
   const change = async (isOn: boolean) => {
-    const { setDiscoverEnabled } = useThemeStore.getState();
-    setDiscoverEnabled(isOn);
+    const { setSwitch } = useThemeStore.getState();
+    setSwitch('discoverEnabled', isOn);
     try {
       await choose('discoverEnabled', isOn);
     } catch {
-      setDiscoverEnabled(useAuthStore.getState().user?.discoverEnabled ?? !isOn);
+      setSwitch('discoverEnabled', useAuthStore.getState().user?.discoverEnabled ?? !isOn);
       toast('Не удалось сохранить — проверьте соединение');
     }
   };

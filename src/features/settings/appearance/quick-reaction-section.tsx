@@ -13,8 +13,7 @@ import { type Box, POPUP_HEIGHT, popupPlace } from './popup-place';
 
 /** The reaction of a double tap on a message. */
 export function QuickReactionSection() {
-  const { quickReactionEnabled, setQuickReactionEnabled, quickReactionEmoji, setQuickReactionEmoji } =
-    useThemeStore();
+  const { quickReactionEnabled, quickReactionEmoji, setSwitch, setQuickReactionEmoji } = useThemeStore();
   const row = useRef<ComponentRef<typeof View>>(null);
   const [anchor, setAnchor] = useState<Box | null>(null);
   const open = () =>
@@ -27,7 +26,7 @@ export function QuickReactionSection() {
           title="Быстрая реакция"
           hint="Для реакции дважды нажмите на сообщение"
           value={quickReactionEnabled}
-          onChange={setQuickReactionEnabled}
+          onChange={(isOn) => setSwitch('quickReactionEnabled', isOn)}
         />
         {quickReactionEnabled ? (
           <View ref={row} collapsable={false}>
