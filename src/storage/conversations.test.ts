@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { conversationDetailFromRecord } from './conversation-detail';
 import {
+  changeLocalConversation,
   deleteLocalConversation,
   deleteLocalConversationsNotIn,
   getArchivedDirectConversation,
@@ -12,14 +13,9 @@ import {
   listLocalConversations,
   listLocalSecretConversations,
   relistLocalConversations,
-  setLocalConversationArchived,
-  setLocalConversationMuted,
-  setLocalConversationPinned,
   setLocalConversationPins,
-  setLocalConversationSecret,
   setLocalConversationTopics,
   setLocalSecretConversations,
-  setUnreadMention,
   touchConversations,
   upsertLocalConversation,
   upsertLocalConversationMembers,
@@ -105,7 +101,7 @@ test.each<[string, Fields, Fields, Fields]>([
 
 test('a sync leaves alone what only this device knows', async () => {
   await upsertLocalConversation(chat({ type: 'group' }));
-  await setUnreadMention('chat', true);
+  await changeLocalConversation('chat', { hasUnreadMention: true });
   await setLocalConversationTopics('chat', true, 'list');
   await setLocalConversationPins('chat', [
     { messageId: 'm', pinnedAt: '', pinnedBy: 'anna', previewText: 'Важно' },
@@ -167,12 +163,6 @@ test('topics and discussions the server has not told about stay open questions',
   expect(detail).not.toHaveProperty('topicsEnabled');
 });
 
-test('unmuting forgets the end of the mute', async () => {
-  await upsertLocalConversation(chat());
-  await setLocalConversationMuted('chat', false, '2030-01-01T00:00:00.000Z');
-  expect((await stored()).mutedUntil).toBeNull();
-});
-
 test('members are replaced as a whole or not at all', async () => {
   const member = (userId: string) => ({
     userId,
@@ -204,9 +194,9 @@ test('a chat with somebody is found in the archive, unless it is hidden', async 
     chat({ participantId: 'anna' }),
   ]);
   expect(await found()).toBeUndefined();
-  await setLocalConversationArchived('chat', true);
+  await changeLocalConversation('chat', { archived: true });
   expect(await found()).toBe('chat');
-  await setLocalConversationSecret('chat', true);
+  await changeLocalConversation('chat', { secret: true });
   expect(await found()).toBeUndefined();
 });
 
@@ -223,10 +213,10 @@ test.each<[string, () => Promise<void>]>([
   ['a new message', () => touchConversations([{ ...TOUCH, createdAt: '2026-03-05T00:00:00.000Z' }])],
   ['an older last message', () => touchConversations([{ ...TOUCH, createdAt: '2026-03-02T12:00:00.000Z' }])],
   ['a message of the same moment', () => touchConversations([{ ...TOUCH, createdAt: dayOf(4) }])],
-  ['a pin', () => setLocalConversationPinned('chat-2', true)],
-  ['the archive', () => setLocalConversationArchived('chat-2', true)],
-  ['the way back from the archive', () => setLocalConversationArchived('chat-5', false)],
-  ['the hidden folder', () => setLocalConversationSecret('chat-2', true)],
+  ['a pin', () => changeLocalConversation('chat-2', { pinned: true })],
+  ['the archive', () => changeLocalConversation('chat-2', { archived: true })],
+  ['the way back from the archive', () => changeLocalConversation('chat-5', { archived: false })],
+  ['the hidden folder', () => changeLocalConversation('chat-2', { secret: true })],
   ['a deletion', () => deleteLocalConversation('chat-2')],
   ['a chat that is new here', () => upsertLocalConversation(chat({ conversationId: 'chat-9' }))],
 ])('a list in which only the changed chats are read is the whole list: %s', async (_, change) => {

@@ -2,7 +2,6 @@ import { isSequence } from '@/model/readers/reader';
 import type {
   ConversationDetail,
   ConversationMember,
-  NotificationSchedule,
   PinnedMessage,
   TopicsLayout,
 } from '@/model/types/chats';
@@ -15,7 +14,7 @@ import { type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
 import { flag, insertSteps, LISTED, rowReader, takeIncoming, takeKnown, toSql } from './rows';
-import type { ConversationPreview, ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
+import type { ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
 
 /** The chats of the account, their members, and the newest message of each as the chat list shows it. */
 
@@ -214,17 +213,17 @@ export function conversationSteps(
   return insertSteps('local_conversations', INSERTED, rows, ending);
 }
 
-async function update(
+/** Writes these fields of a chat that the device has, whatever stood there before. */
+export async function changeLocalConversation(
   conversationId: string,
-  columns: Record<string, SqlValue>,
-  condition = '',
+  fields: Partial<LocalConversationRecord>,
 ): Promise<void> {
   const db = await getLocalDb();
-  const assignments = Object.keys(columns).map((column) => `${column} = ?`);
-  await db.run(
-    `UPDATE local_conversations SET ${assignments.join(', ')} WHERE conversationId = ? ${condition}`,
-    [...Object.values(columns), conversationId],
-  );
+  const assignments = Object.keys(fields).map((column) => `${column} = ?`);
+  await db.run(`UPDATE local_conversations SET ${assignments.join(', ')} WHERE conversationId = ?`, [
+    ...Object.values(fields).map(toSql),
+    conversationId,
+  ]);
 }
 
 /** Moves the last messages forward, never back. The same message again renews its text. */
@@ -254,40 +253,12 @@ export function touchConversation(touch: ConversationTouch): SqlStep {
   ];
 }
 
-/** Whatever stood there before: after a deletion the last message may be an older one. */
-export const setConversationPreview = ({ conversationId, ...preview }: ConversationPreview) =>
-  update(conversationId, { ...preview });
-
-export const setLocalConversationSecret = (id: string, secret: boolean) =>
-  update(id, { secret: flag(secret) });
-export const setLocalConversationArchived = (id: string, archived: boolean) =>
-  update(id, { archived: flag(archived) });
-export const setLocalConversationPinned = (id: string, pinned: boolean) =>
-  update(id, { pinned: flag(pinned) });
-export const setLocalConversationMuted = (id: string, muted: boolean, mutedUntil: string | null = null) =>
-  update(id, { muted: flag(muted), mutedUntil: muted ? mutedUntil : null });
-export const setLocalConversationAutoDelete = (id: string, seconds: number | null) =>
-  update(id, { autoDeleteSeconds: seconds });
-export const setLocalConversationSchedule = (
-  id: string,
-  { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }: NotificationSchedule,
-) => update(id, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone });
-export const updateConversationUnreadCount = (id: string, count: number) =>
-  update(id, { unreadCount: count });
-export const setUnreadMention = (id: string, mentioned: boolean) =>
-  update(id, { hasUnreadMention: flag(mentioned) });
-export const setUnreadReaction = (id: string, reacted: boolean) =>
-  update(id, { hasUnreadReaction: flag(reacted) });
-export const setLocalConversationTitle = (id: string, title: string, version: number) =>
-  update(id, { decryptedTitle: title, decryptedTitleVersion: version });
 export const setLocalConversationTopics = (id: string, enabled: boolean, layout: TopicsLayout) =>
-  update(id, { topicsMode: enabled ? layout : '' });
+  changeLocalConversation(id, { topicsMode: enabled ? layout : '' });
 export const setLocalConversationDiscussionsEnabled = (id: string, enabled: boolean) =>
-  update(id, { discussionsEnabled: flag(enabled) });
-export const setLocalConversationDescription = (id: string, text: string | null) =>
-  update(id, { descriptionText: text });
+  changeLocalConversation(id, { discussionsEnabled: flag(enabled) });
 export const setLocalConversationPins = (id: string, entries: PinnedMessage[]) =>
-  update(id, { pinnedMessagesJson: entries.length > 0 ? JSON.stringify(entries) : null });
+  changeLocalConversation(id, { pinnedMessagesJson: entries.length > 0 ? JSON.stringify(entries) : null });
 
 /** Exactly these chats are in the hidden folder. */
 export async function setLocalSecretConversations(conversationIds: string[]): Promise<void> {

@@ -24,19 +24,6 @@ export interface ConversationTouch {
   previewCallOutcome?: string | null;
 }
 
-export type ConversationPreview = Pick<
-  LocalConversationRecord,
-  | 'conversationId'
-  | 'lastMessageAt'
-  | 'lastMessageSequence'
-  | 'lastMessageSenderId'
-  | 'lastPreviewText'
-  | 'lastPreviewStatus'
-> &
-  Partial<
-    Pick<LocalConversationRecord, 'lastPreviewKind' | 'lastPreviewCallerId' | 'lastPreviewCallOutcome'>
-  >;
-
 /** A member's names, for lists that only name people. */
 export interface MemberProfile {
   displayName: string | null;

@@ -113,12 +113,12 @@ test('a push ends in a stored message, a notification that shows it, and no ques
 });
 
 test.each([false, true])('of a hidden chat no notification shows text or names (slim: %s)', async (slim) => {
-  await app.setLocalConversationSecret(chatId, true);
+  await app.changeLocalConversation(chatId, { secret: true });
   const { envelope } = await writeToBoris('Ключ под ковриком');
   const pushed = slim ? { ...envelope, ciphertext: null, slim } : envelope;
   await runTask('native-inbox-sync', { syncId: 'hidden', envelopes: JSON.stringify([pushed]) });
   expect(callsOf('revealMessage')).toEqual([[chatId, envelope.id, null, null, null]]);
-  await app.setLocalConversationSecret(chatId, false);
+  await app.changeLocalConversation(chatId, { secret: false });
 });
 
 test('messages that a push leaves out are fetched', async () => {
@@ -247,7 +247,7 @@ test('comments of a hidden chat show no text either', async () => {
   await vi.waitFor(async () => expect(await storedText(comment)).toBe('Сказки'));
 
   for (const isHidden of [false, true]) {
-    await app.setLocalConversationSecret(group.conversationId, isHidden);
+    await app.changeLocalConversation(group.conversationId, { secret: isHidden });
     // Other servers let comments have keys; only of such messages the phone cannot tell the text itself.
     const envelopes = JSON.stringify([{ ...comment, cryptoFormat: 'KEY_V2' }]);
     await runTask('native-inbox-sync', { syncId: 'comment', envelopes });

@@ -2,7 +2,7 @@ import { act, createElement } from 'react';
 import { createRoot } from 'test-renderer';
 import { expect, test, vi } from 'vitest';
 import { spaceIdOf } from '@/model/spaces';
-import { setLocalConversationTitle, upsertLocalConversations } from '@/storage/conversations';
+import { changeLocalConversation, upsertLocalConversations } from '@/storage/conversations';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useArchivedNames } from './use-archived-names';
@@ -26,7 +26,7 @@ test('a group in the archive is named once its name is known', async () => {
   await refreshFromLocal();
   await act(async () => createRoot().render(createElement(Archive)));
   await vi.waitFor(() => expect(names).toBe('Хор'));
-  await setLocalConversationTitle('club', 'Велоклуб', 1);
+  await changeLocalConversation('club', { decryptedTitle: 'Велоклуб', decryptedTitleVersion: 1 });
   await act(() => refreshFromLocal(['club']));
   await vi.waitFor(() => expect(names.split(', ').sort()).toEqual(['Велоклуб', 'Хор']));
 });

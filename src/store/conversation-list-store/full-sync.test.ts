@@ -367,7 +367,7 @@ test.each([
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
-  const { setLocalConversationMuted } = await import('@/storage/conversations');
+  const { changeLocalConversation } = await import('@/storage/conversations');
   const onServer = async () => (await elsewhere.call('GET', `/conversations/${id}`)).body.conversation;
 
   const over = '2000-01-01T00:00:00.000Z';
@@ -375,7 +375,7 @@ test.each([
     muted: true,
     mutedUntil: mutedUntil ?? over,
   });
-  await setLocalConversationMuted(id, true, over);
+  await changeLocalConversation(id, { muted: true, mutedUntil: over });
   await app.list().loadLocalFirst();
   await vi.waitFor(async () => {
     expect(await onServer()).toMatchObject({ muted, mutedUntil });

@@ -26,13 +26,12 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { ConversationContext } from '@/model/types/timeline';
 import {
+  changeLocalConversation,
   deleteLocalConversation,
   listLocalArchivedConversations,
   listLocalConversationIds,
   listLocalConversations,
   listLocalSecretConversations,
-  setLocalConversationArchived,
-  setLocalConversationDescription,
   setLocalSecretConversations,
   upsertLocalConversations,
 } from '@/storage/conversations';
@@ -193,7 +192,7 @@ export async function writeArchive(archive: ConversationDetail[], newerHere: Wat
   const archived = new Set(archive.map(({ id }) => id));
   const others = [...local.keys()].filter((id) => !archived.has(id));
   if (others.length === 0 || (await newerHere()).places) return;
-  for (const conversationId of others) await setLocalConversationArchived(conversationId, false);
+  for (const conversationId of others) await changeLocalConversation(conversationId, { archived: false });
 }
 
 async function writeSecret(secret: ConversationDetail[], newerHere: Watch) {
@@ -259,7 +258,7 @@ async function openDescriptions(details: ConversationDetail[], guard: () => void
   );
   guard();
   for (const [id, text] of Object.entries(descriptions)) {
-    setLocalConversationDescription(id, text).catch(() => {}); // the next full sync writes it
+    changeLocalConversation(id, { descriptionText: text }).catch(() => {}); // the next full sync writes it
   }
   return descriptions;
 }

@@ -1,5 +1,5 @@
 import { decryptGroupTitle } from '@/crypto/metadata';
-import { getLocalConversation, setLocalConversationTitle } from '@/storage/conversations';
+import { changeLocalConversation, getLocalConversation } from '@/storage/conversations';
 
 /** The name of a group whose key has come after the group. True when it is known now. */
 export async function openLateTitle(conversationId: string): Promise<boolean> {
@@ -8,6 +8,9 @@ export async function openLateTitle(conversationId: string): Promise<boolean> {
   if (chat.decryptedTitle && chat.decryptedTitleVersion === chat.metadataVersion) return false;
   const title = await decryptGroupTitle(conversationId, chat.titleCiphertext);
   if (title === null) return false;
-  await setLocalConversationTitle(conversationId, title, chat.metadataVersion);
+  await changeLocalConversation(conversationId, {
+    decryptedTitle: title,
+    decryptedTitleVersion: chat.metadataVersion,
+  });
   return true;
 }

@@ -10,6 +10,7 @@ import { isMuteOver } from '@/model/quiet-time';
 import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import {
+  changeLocalConversation,
   countLocalArchive,
   deleteLocalConversation,
   getLocalConversation,
@@ -20,15 +21,6 @@ import {
   listLocalConversations,
   listLocalSecretConversations,
   relistLocalConversations,
-  setLocalConversationArchived,
-  setLocalConversationAutoDelete,
-  setLocalConversationMuted,
-  setLocalConversationPinned,
-  setLocalConversationSchedule,
-  setLocalConversationSecret,
-  setUnreadMention as setLocalUnreadMention,
-  setUnreadReaction as setLocalUnreadReaction,
-  updateConversationUnreadCount,
   upsertLocalConversation,
 } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
@@ -103,7 +95,8 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   /** Does not wait for the device. What was read of it meanwhile may be older, and have taken the change back. */
-  async function changeAtOnce(conversationId: string, fields: Partial<Chat>, stored: Promise<void>) {
+  async function changeAtOnce(conversationId: string, fields: Partial<Chat>) {
+    const stored = changeLocalConversation(conversationId, fields);
     change(conversationId, fields);
     await stored;
     const isInFolder = !find(conversationId);
@@ -130,21 +123,17 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   /** The server has the settings already. */
-  async function showSettings(conversationId: string, settings: Partial<Chat>, write: Promise<void>) {
-    await keepSettings(conversationId, settings, write);
+  async function showSettings(conversationId: string, settings: Partial<Chat>) {
+    await keepSettings(conversationId, settings);
     await refreshFromLocal([conversationId]);
   }
 
   const showMute = (conversationId: string, muted: boolean, mutedUntil: string | null) =>
-    showSettings(
-      conversationId,
-      { muted, mutedUntil },
-      setLocalConversationMuted(conversationId, muted, mutedUntil),
-    );
+    showSettings(conversationId, { muted, mutedUntil });
 
   /** The server has moved the chat already. A full device follows with the next whole list. */
   async function showArchived(conversationId: string, archived: boolean) {
-    const isMoved = await isWritten(setLocalConversationArchived(conversationId, archived));
+    const isMoved = await isWritten(changeLocalConversation(conversationId, { archived }));
     if (!isMoved) toast('Чат переместится, когда на устройстве появится место');
     await refreshFromLocal([conversationId]);
   }
@@ -284,26 +273,22 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async setUnreadCount(conversationId, count) {
       noteUnreadMutation();
       const isListed = find(conversationId) !== undefined;
-      const stored = updateConversationUnreadCount(conversationId, count);
-      await changeAtOnce(conversationId, { unreadCount: count }, stored);
+      await changeAtOnce(conversationId, { unreadCount: count });
       if (!isListed) await get().syncFromServer();
     },
 
     async setUnreadMention(conversationId, flag) {
-      const stored = setLocalUnreadMention(conversationId, flag);
-      await changeAtOnce(conversationId, { hasUnreadMention: flag }, stored);
+      await changeAtOnce(conversationId, { hasUnreadMention: flag });
     },
 
     async setUnreadReaction(conversationId, flag) {
-      const stored = setLocalUnreadReaction(conversationId, flag);
-      await changeAtOnce(conversationId, { hasUnreadReaction: flag }, stored);
+      await changeAtOnce(conversationId, { hasUnreadReaction: flag });
     },
 
     async archiveConversation(conversationId) {
       noteArchivedMutation();
       await saveConversationPrefs(conversationId, { archived: true, muted: true });
-      const muted = { muted: true, mutedUntil: null };
-      await keepSettings(conversationId, muted, setLocalConversationMuted(conversationId, true));
+      await keepSettings(conversationId, { muted: true, mutedUntil: null });
       await showArchived(conversationId, true);
     },
 
@@ -328,7 +313,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async setSecret(conversationId, secret) {
       await saveConversationPrefs(conversationId, { secret });
-      await setLocalConversationSecret(conversationId, secret);
+      await changeLocalConversation(conversationId, { secret });
       await refreshFromLocal([conversationId]);
     },
 
@@ -342,19 +327,18 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async setNotificationSchedule(conversationId, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }) {
       const schedule = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
       await saveConversationPrefs(conversationId, schedule);
-      await showSettings(conversationId, schedule, setLocalConversationSchedule(conversationId, schedule));
+      await showSettings(conversationId, schedule);
     },
 
     async setPinned(conversationId, pinned) {
       await saveConversationPrefs(conversationId, { pinned });
-      await showSettings(conversationId, { pinned }, setLocalConversationPinned(conversationId, pinned));
+      await showSettings(conversationId, { pinned });
     },
 
     async setAutoDelete(conversationId, seconds, applyToHistory = false) {
       const detail = await setConversationAutoDelete(conversationId, seconds, applyToHistory);
       const autoDeleteSeconds = detail.autoDeleteSeconds ?? null;
-      const write = setLocalConversationAutoDelete(conversationId, autoDeleteSeconds);
-      await keepSettings(conversationId, { autoDeleteSeconds }, write);
+      await keepSettings(conversationId, { autoDeleteSeconds });
       change(conversationId, { autoDeleteSeconds });
     },
   };

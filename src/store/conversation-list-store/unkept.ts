@@ -1,6 +1,10 @@
 import { perWorld } from '@/core/account-store';
 import { getLocalInboxState } from '@/messaging/inbox-state';
-import { relistLocalConversations, touchConversations } from '@/storage/conversations';
+import {
+  changeLocalConversation,
+  relistLocalConversations,
+  touchConversations,
+} from '@/storage/conversations';
 import { isDeviceFull } from '@/storage/db-errors';
 import type { ConversationTouch, LocalConversationRecord } from '@/storage/types';
 
@@ -43,12 +47,8 @@ export async function keepLastMessages(touches: ConversationTouch[]): Promise<vo
 }
 
 /** Not for those that move a chat into another list: that one would not have it. */
-export async function keepSettings(
-  conversationId: string,
-  changes: Partial<Chat>,
-  write: Promise<void>,
-): Promise<void> {
-  const isKept = await isWritten(write);
+export async function keepSettings(conversationId: string, changes: Partial<Chat>): Promise<void> {
+  const isKept = await isWritten(changeLocalConversation(conversationId, changes));
   const unkept = worldUnkept();
   const { settings } = unkept;
   if (!isKept) unkept.revision = (await getLocalInboxState()).revision;

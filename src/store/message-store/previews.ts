@@ -2,7 +2,7 @@ import { getMessages } from '@/api/messages-api';
 import { perWorld } from '@/core/account-store';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { ConversationContext } from '@/model/types/timeline';
-import { getLocalConversation, setConversationPreview } from '@/storage/conversations';
+import { changeLocalConversation, getLocalConversation } from '@/storage/conversations';
 import {
   getLatestNonDeletedMessage,
   getMessageById,
@@ -43,8 +43,7 @@ export async function resetPreviewToLatestLocal(conversationId: string): Promise
   const message = await latestMessage(conversationId);
   const view = message && (await getMessageViews([message.messageId])).get(message.messageId);
   const call = callPreviewFields({ systemNoticePayload: message && parseSystemNoticePayload(message) });
-  await setConversationPreview({
-    conversationId,
+  await changeLocalConversation(conversationId, {
     lastMessageAt: message?.createdAt ?? null,
     lastMessageSequence: message?.sequence ?? null,
     lastMessageSenderId: message?.senderId ?? null,

@@ -12,9 +12,9 @@ import { onInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
 import {
+  changeLocalConversation,
   getLocalConversation,
   getLocalConversationDescription,
-  setLocalConversationDescription,
 } from '@/storage/conversations';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
 import { createFreshAnswers } from '@/tools/fresh-answers';
@@ -153,11 +153,11 @@ function useDescription(detail: ConversationDetail | null): string | null {
     const show = async () => {
       if (descriptionCiphertext === undefined) return getLocalConversationDescription(id);
       if (!descriptionCiphertext) {
-        await setLocalConversationDescription(id, null);
+        await changeLocalConversation(id, { descriptionText: null });
         return null;
       }
       const opened = await decryptGroupDescription(id, descriptionCiphertext);
-      if (opened !== null) await setLocalConversationDescription(id, opened);
+      if (opened !== null) await changeLocalConversation(id, { descriptionText: opened });
       return opened;
     };
     const stop = openWithChatKeys(id, () => show().then((shown) => isCurrent && setText(shown), ignore));

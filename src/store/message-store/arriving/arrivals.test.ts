@@ -7,8 +7,8 @@ import type { Space } from '@/model/types/spaces';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { drawer } from '@/platform/notifications.node';
 import {
+  changeLocalConversation,
   getLocalConversation,
-  setLocalConversationSecret,
   upsertLocalConversation,
 } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
@@ -58,7 +58,7 @@ async function envelope(sequence: number, text: string, fields: Partial<MessageE
 
 async function inChat(fields: Partial<LocalConversationRecord>) {
   await upsertLocalConversation(chat(fields));
-  await setLocalConversationSecret('chat', fields.secret ?? false);
+  await changeLocalConversation('chat', { secret: fields.secret ?? false });
   await useConversationListStore.getState().refreshFromLocal();
 }
 

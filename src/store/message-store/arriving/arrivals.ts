@@ -4,10 +4,9 @@ import type { IngestOutcome } from '@/messaging/inbox-sync';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { markFromCount } from '@/model/unread';
 import {
+  changeLocalConversation,
   getLocalConversation,
   getLocalConversations,
-  setUnreadMention,
-  updateConversationUnreadCount,
 } from '@/storage/conversations';
 import {
   deleteMessagesBelow,
@@ -78,9 +77,9 @@ async function bumpUnreadFromPush(
   if (unread.length === 0) return;
   const { conversationId } = conversation;
   const unreadCount = conversation.unreadCount + unread.length;
-  await updateConversationUnreadCount(conversationId, unreadCount);
+  await changeLocalConversation(conversationId, { unreadCount });
   const isMentioned = hasMention(conversation, unread, results);
-  if (isMentioned) await setUnreadMention(conversationId, true);
+  if (isMentioned) await changeLocalConversation(conversationId, { hasUnreadMention: true });
   useConversationListStore.setState((state) => ({
     conversations: state.conversations.map((listed) =>
       listed.conversationId === conversationId
@@ -240,7 +239,7 @@ export async function ingestInboxMessages(
 
   const unread = records.filter((record) => countsAsUnread(record, userId));
   if (unreadCount > 0 && hasMention(conversation, unread.slice(-unreadCount), results)) {
-    await setUnreadMention(conversationId, true);
+    await changeLocalConversation(conversationId, { hasUnreadMention: true });
   }
   await showLocalNewMessages(conversationId);
   return 'ok';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { updateConversationUnreadCount, upsertLocalConversation } from '@/storage/conversations';
+import { changeLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import {
   hideMessagesLocally,
   listPendingOutgoing,
@@ -28,7 +28,7 @@ async function store(sequences: number[], { holeBelow = 0, last = sequences.at(-
 }
 
 async function open(unreadCount: number, sequence?: string) {
-  await updateConversationUnreadCount('chat', unreadCount);
+  await changeLocalConversation('chat', { unreadCount });
   if (sequence) await raiseOwnReadMarks([{ conversationId: 'chat', sequence }], { isTold: true });
   return readLocalOpenState('chat', ownId);
 }

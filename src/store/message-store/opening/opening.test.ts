@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ownUserId, setOwnUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
-import { updateConversationUnreadCount, upsertLocalConversation } from '@/storage/conversations';
+import { changeLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { readUnreadState, upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -104,7 +104,7 @@ test.each([
       message(from + index, { prevSequence: String(from + index - 1) }),
     );
   await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
-  await updateConversationUnreadCount('chat', counted);
+  await changeLocalConversation('chat', { unreadCount: counted });
   await upsertMessages(stored(oldest, 81));
   const { promise: answersCome, resolve: letThemCome } = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string) => {
