@@ -5,7 +5,7 @@ import { useEffect } from 'react';
 import { useAuthStore } from '@/store/auth-store';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useDetailPopupLayout } from '@/ui/wide-layout';
+import { useDetailPopupLayout, WIDE_PAGES } from '@/ui/wide-layout';
 import { loneScreen } from './lone-screen';
 import { BareScreenOnItsWay, TabOnItsWay, TitledScreenOnItsWay } from './screen-on-its-way';
 import { UnlessHidden } from './unless-hidden';
@@ -46,22 +46,13 @@ const SCREENS: Record<string, Options> = {
   'getstickers/[packId]': BARE,
   'group/join': titled('Вступление'),
   'miniapp/[bot]': BARE,
-  'profile/account': BARE,
-  'profile/appearance': BARE,
+  ...Object.fromEntries(WIDE_PAGES.map((page) => [`profile/${page}`, BARE])),
   'profile/blocked': BARE,
-  'profile/devices': BARE,
   'profile/edit-contact': titled('Изменить контакт'),
-  'profile/notifications': BARE,
-  'profile/parental': BARE,
   'profile/parental-add': BARE,
   'profile/parental-child': BARE,
-  'profile/privacy': BARE,
   'profile/ringtone': BARE,
-  'profile/secretaries': BARE,
-  'profile/security': BARE,
   'profile/similar-bots': BARE,
-  'profile/spaces': BARE,
-  'profile/storage': BARE,
   'profile/u/[username]': BARE,
   share: { ...modal('Отправить в чат'), animation: 'none' },
   'space/bot-spaces': titled('Пространства бота'),

@@ -2,18 +2,20 @@ import { create } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
 import { unlessUnsaved } from './unsaved-work';
 
-/** Settings pages that can stand in the right pane of a wide window. */
-export type WidePageId =
-  | 'account'
-  | 'devices'
-  | 'storage'
-  | 'notifications'
-  | 'spaces'
-  | 'security'
-  | 'privacy'
-  | 'secretaries'
-  | 'parental'
-  | 'appearance';
+/** Settings pages as the profile lists them. In a wide window they stand in the right pane. */
+export const WIDE_PAGES = [
+  'account',
+  'devices',
+  'storage',
+  'notifications',
+  'spaces',
+  'security',
+  'privacy',
+  'secretaries',
+  'parental',
+  'appearance',
+] as const;
+export type WidePageId = (typeof WIDE_PAGES)[number];
 
 /** The parameters with which the join route was opened. */
 export interface JoinPreview {

@@ -1,17 +1,16 @@
-import { type Href, useNavigation, usePathname, useRouter } from 'expo-router';
+import { type Href, useNavigation, useRouter, useSegments } from 'expo-router';
 import { IconButton } from './icon-button';
 
-/** The pages that the profile tab leads to. */
-const SETTINGS =
-  /^\/profile\/(?:account|appearance|blocked|devices|notifications|parental(?:-add|-child)?|privacy|ringtone|secretaries|security|spaces|storage)$/;
+/** Pages of other people. All others in the folder of the profile are settings, to which its tab leads. */
+const OF_OTHERS = ['[userId]', 'edit-contact', 'similar-bots', 'u'];
 
 /** One screen back. A page that was opened by its address has nothing behind it: it leads to its tab. */
 export function useGoBack(): () => void {
   const router = useRouter();
-  const path = usePathname();
+  const [folder, page = ''] = useSegments() as string[];
   return () => {
     if (router.canGoBack()) router.back();
-    else router.replace(SETTINGS.test(path) ? '/(tabs)/profile' : '/');
+    else router.replace(folder === 'profile' && !OF_OTHERS.includes(page) ? '/(tabs)/profile' : '/');
   };
 }
 

@@ -27,6 +27,7 @@ export {
   type ListFolder,
   useWideListWidthStore,
   useWidePaneStore,
+  WIDE_PAGES,
   type WidePageId,
 } from '@/store/layout-store';
 export { useWideLayout } from './steady-layout';

@@ -18,7 +18,7 @@ import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useWideLayout, useWidePaneStore, type WidePageId } from '@/ui/wide-layout';
+import { useWideLayout, useWidePaneStore, WIDE_PAGES, type WidePageId } from '@/ui/wide-layout';
 import { IssuesSheet } from './issues-sheet';
 import { OwnAvatar } from './own-avatar';
 import { handleLabel, ShareQr } from './qr/share-qr';
@@ -26,7 +26,6 @@ import { type ImportantIssue, useImportantIssues } from './use-important-issues'
 import { useParentalStatus } from './use-parental-status';
 
 interface SettingsEntry {
-  page: WidePageId;
   icon: SettingsRowProps['icon'];
   color: string;
   title: string;
@@ -34,81 +33,69 @@ interface SettingsEntry {
   isShown?: boolean;
 }
 
-const PARENTAL: SettingsEntry = {
-  page: 'parental',
-  icon: 'shield',
-  color: '#3FA66B',
-  title: 'Родительский контроль',
-  subtitle: 'Дети, ограничения, запросы',
-};
-
-const SETTINGS: SettingsEntry[] = [
-  {
-    page: 'account',
+const SETTINGS: Record<WidePageId, SettingsEntry> = {
+  account: {
     icon: 'user',
     color: '#3D9BF5',
     title: 'Аккаунт',
     subtitle: 'Никнейм, email, удаление аккаунта',
   },
-  {
-    page: 'devices',
+  devices: {
     icon: 'smartphone',
     color: '#F08A24',
     title: 'Устройства',
     subtitle: 'Управление активными сеансами',
   },
-  {
-    page: 'storage',
+  storage: {
     icon: 'hard-drive',
     color: '#5A6472',
     title: 'Память устройства',
     subtitle: 'Кэш медиа, очистка и ограничения',
   },
-  {
-    page: 'notifications',
+  notifications: {
     icon: 'bell',
     color: '#E8743B',
     title: 'Уведомления',
     subtitle: 'Звуки, звонки, надёжность доставки',
     isShown: isNotificationSettingsAvailable,
   },
-  {
-    page: 'spaces',
+  spaces: {
     icon: 'layers',
     color: '#8E6CEF',
     title: 'Пространства',
     subtitle: 'Создание, участники, порядок',
   },
-  {
-    page: 'security',
+  security: {
     icon: 'lock',
     color: '#2FB56A',
     title: 'Безопасность',
     subtitle: 'Пароль, PIN-код, биометрия',
   },
-  {
-    page: 'privacy',
+  privacy: {
     icon: 'eye-off',
     color: '#E2574C',
     title: 'Конфиденциальность',
     subtitle: 'Время захода, кто может писать и звонить',
   },
-  {
-    page: 'secretaries',
+  secretaries: {
     icon: 'cpu',
     color: '#1FA7A0',
     title: 'Ассистенты',
     subtitle: 'Бот-ассистент отвечает в чатах за Вас',
   },
-  PARENTAL,
-  {
-    page: 'appearance',
+  parental: {
+    icon: 'shield',
+    color: '#3FA66B',
+    title: 'Родительский контроль',
+    subtitle: 'Дети, ограничения, запросы',
+  },
+  appearance: {
     icon: 'sliders',
     color: '#D65A9E',
     title: 'Интерфейс',
     subtitle: 'Тема, фон чата, свайп для ответа',
   },
-];
+};
 
 /** The signed-in person's own page and the way to the settings. */
 export function ProfileScreen() {
@@ -160,19 +147,22 @@ export function ProfileScreen() {
         </View>
         <ImportantCard openPage={openPage} />
         <Card divided>
-          {SETTINGS.filter((entry) => (entry === PARENTAL ? isKnown : (entry.isShown ?? true))).map(
-            ({ page, icon, color, title, subtitle }) => (
+          {WIDE_PAGES.map((page) => {
+            const { icon, color, title, subtitle, isShown = true } = SETTINGS[page];
+            const isParental = page === 'parental';
+            if (!isShown || (isParental && !isKnown)) return null;
+            return (
               <SettingsRow
                 key={page}
                 chevron
                 icon={icon}
                 iconBackground={color}
                 title={title}
-                subtitle={page === 'parental' && isChild ? 'Ваши родители и ограничения' : subtitle}
+                subtitle={isParental && isChild ? 'Ваши родители и ограничения' : subtitle}
                 onPress={() => openPage(page)}
               />
-            ),
-          )}
+            );
+          })}
         </Card>
         <Text style={styles.section} accessibilityRole="header">
           Помощь

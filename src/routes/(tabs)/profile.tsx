@@ -1,18 +1,20 @@
 import { ProfileScreen } from '@/features/people/profile-screen';
 import { useFetchedAhead } from '@/shell/use-fetched-ahead';
+import type { WidePageId } from '@/ui/wide-layout';
 
-const fetchSettingsPages = () =>
-  Promise.all([
-    import('../profile/account'),
-    import('../profile/appearance'),
-    import('../profile/devices'),
-    import('../profile/notifications'),
-    import('../profile/parental'),
-    import('../profile/privacy'),
-    import('../profile/security'),
-    import('../profile/spaces'),
-    import('../profile/storage'),
-  ]);
+const PAGES: Record<WidePageId, () => Promise<unknown>> = {
+  account: () => import('../profile/account'),
+  appearance: () => import('../profile/appearance'),
+  devices: () => import('../profile/devices'),
+  notifications: () => import('../profile/notifications'),
+  parental: () => import('../profile/parental'),
+  privacy: () => import('../profile/privacy'),
+  secretaries: () => import('../profile/secretaries'),
+  security: () => import('../profile/security'),
+  spaces: () => import('../profile/spaces'),
+  storage: () => import('../profile/storage'),
+};
+const fetchSettingsPages = () => Promise.all(Object.values(PAGES).map((fetchPage) => fetchPage()));
 
 export default function ProfileRoute() {
   useFetchedAhead(fetchSettingsPages);
