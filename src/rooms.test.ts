@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
@@ -63,7 +64,10 @@ function findWrong(folder: string, prefix: string, unknown: string[]): string[] 
     .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
     .flatMap((file) => {
       const code = readFileSync(path.join(folder, file), 'utf8');
-      const imported = [...code.matchAll(/'@\/([^']+)/g)].map(([, name]) => name!);
+      const parent = path.join(folder, file, '../..');
+      const imported = [...code.matchAll(/'(@|\.\.)\/([^']+)/g)].map(([, from, name]) =>
+        path.relative(SOURCE, path.join(from === '@' ? SOURCE : parent, name!)),
+      );
       return imported
         .filter((name) => unknown.some((other) => `${name}/`.startsWith(`${prefix}${other}/`)))
         .map((name) => `${file} → ${name}`);
@@ -78,4 +82,8 @@ test.each(folders)('%s imports only from the folders before it', (name) => {
 test.each(AREAS)('%s imports only from the areas before it', (area) => {
   const later = AREAS.slice(AREAS.indexOf(area) + 1);
   expect(findWrong(path.join(FEATURES, area), 'features/', later)).toEqual([]);
+});
+
+test('Node itself can read the server, with all that it takes from here', () => {
+  execFileSync(process.execPath, [path.join(SOURCE, '../server/create-server.ts')], { stdio: 'pipe' });
 });
