@@ -34,12 +34,14 @@ async function startApp() {
   const { useAuthStore } = await import('@/store/auth-store');
   const { useAppLockStore } = await import('@/store/app-lock-store');
   const { useConversationListStore } = await import('@/store/conversation-list-store');
+  const { usePresenceStore } = await import('@/store/presence-store');
   await import('@/store/message-store');
   const list = () => useConversationListStore.getState();
   signOut = () => useAuthStore.getState().logout();
   return {
     list,
     lock: () => useAppLockStore.getState(),
+    isConnected: () => usePresenceStore.getState().isSocketConnected,
     signIn: ({ email, password }: Person) => useAuthStore.getState().login(email, password ?? ''),
     signOut,
     find: (id: string) => list().conversations.find(({ conversationId }) => conversationId === id),
@@ -399,7 +401,10 @@ test.each([
   const { useGroupMemberNamesStore } = await import('@/store/group-member-names-store');
   const nameInGroup = () => useGroupMemberNamesStore.getState().namesByConversation[groupId]?.[peer.id];
   useGroupMemberNamesStore.getState().learnName(groupId, peer.id);
-  await vi.waitFor(() => expect(nameInGroup()).toBeDefined());
+  await vi.waitFor(() => {
+    expect(nameInGroup()).toBeDefined();
+    expect(app.isConnected()).toBe(true); // or nobody would tell
+  });
 
   await server.control('PATCH', '/switches', { muteEvents: isAway ? ['person.changed'] : [] });
   await peer.call('PATCH', '/users/me', { displayName: 'Вера Новикова' });
