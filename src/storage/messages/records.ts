@@ -189,11 +189,12 @@ const deletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
   ].map((rows) => [`DELETE FROM ${rows}`, values]);
 
 /**
- * Drops what was emptied before its time: the server has it, and history is fetched where it has a hole. Answers the
- * chats.
+ * Drops what was emptied before its time, unless it is to be deleted: the server has it, and history is fetched where it
+ * has a hole. Answers the chats. An open one keeps the tombstone until the message is back.
  */
 export async function dropExpiredEarly(now: string): Promise<string[]> {
-  const early = 'expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0';
+  const early = `expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0
+    AND messageId NOT IN (SELECT targetId FROM pending_operations WHERE kind = 'message_delete')`;
   const db = await getLocalDb();
   const dropped = await db.getAll<MessageLocation>(
     `SELECT messageId, conversationId FROM local_messages WHERE ${early}`,
@@ -201,7 +202,6 @@ export async function dropExpiredEarly(now: string): Promise<string[]> {
   );
   if (dropped.length === 0) return [];
   await writeBatch(deletionSteps(early, [now]));
-  notifyLocalMessagesChanged({ messageIds: dropped.map(({ messageId }) => messageId) });
   return [...new Set(dropped.map(({ conversationId }) => conversationId))];
 }
 

@@ -71,31 +71,49 @@ test('a message whose time has run out goes from the open chat and from the chat
   });
 });
 
-test('what a clock that was ahead has taken too early comes back', async () => {
-  const inAnHour = new Date(Date.now() + 3_600_000).toISOString();
-  await store('3', 'на час', inAnHour);
-  const [kept] = (await readStoredMessages(['m3'])).values();
-  const sealed = await prepareStubEnvelope(conversationId, 0, 'на час');
-  const messages = [{ ...kept, id: 'm3', ...sealed }];
-  vi.stubGlobal('fetch', async () => Response.json({ messages, hasMore: true }));
+test.each([
+  ['of the list', '3', null],
+  ['of an open chat, below newer ones', '4', '5'],
+])(
+  'what a clock that was ahead has taken too early comes back as the text %s',
+  async (_, sequence, newer) => {
+    const messageId = `m${sequence}`;
+    const inAnHour = new Date(Date.now() + 3_600_000).toISOString();
+    await store(sequence, 'на час', inAnHour);
+    if (newer) await store(newer, 'навсегда', null);
+    const { preloadConversation } = useMessageStore.getState();
+    await preloadConversation(conversationId);
+    const [kept] = (await readStoredMessages([messageId])).values();
+    const sealed = await prepareStubEnvelope(conversationId, 0, 'на час');
+    const messages = [{ ...kept, id: messageId, ...sealed }];
+    vi.stubGlobal('fetch', async () => Response.json({ messages, hasMore: true }));
 
-  learnServerTime(Date.now() + 24 * 3_600_000);
-  await purgeExpiredLocalMessages();
-  expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
+    learnServerTime(Date.now() + 24 * 3_600_000);
+    await purgeExpiredLocalMessages();
+    expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
 
-  learnServerTime(Date.now());
-  await purgeExpiredLocalMessages();
-  expect((await readStoredMessages(['m3'])).get('m3')).toMatchObject({ deletedAt: null });
-  expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
-});
+    learnServerTime(Date.now());
+    await purgeExpiredLocalMessages();
+    expect((await readStoredMessages([messageId])).get(messageId)).toMatchObject({ deletedAt: null });
+    if (!newer)
+      expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
+    const rows = () => useMessageStore.getState().byConversation[conversationId]!.rows;
+    await vi.waitFor(() =>
+      expect(rows().find((row) => row.messageId === messageId)).toMatchObject({
+        isDeleted: false,
+        renderText: 'на час',
+      }),
+    );
+  },
+);
 
 test('what has vanished in time stays so on a device whose clock is behind', async () => {
-  await store('4', 'на минуту', new Date(Date.now() - 60_000).toISOString());
+  await store('6', 'на минуту', new Date(Date.now() - 60_000).toISOString());
   await purgeExpiredLocalMessages();
 
   learnServerTime(Date.now() - 24 * 3_600_000);
   const sweep = purgeExpiredLocalMessages();
   learnServerTime(Date.now()); // the first answer comes meanwhile
   await sweep;
-  expect((await readStoredMessages(['m4'])).get('m4')).toMatchObject({ ciphertext: null });
+  expect((await readStoredMessages(['m6'])).get('m6')).toMatchObject({ ciphertext: null });
 });

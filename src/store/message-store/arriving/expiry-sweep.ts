@@ -24,8 +24,8 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
 
 /** Before the server has told its time, a sweep goes by the device's clock, which may be ahead. */
 async function bringBackEarly(): Promise<void> {
-  const now = new Date(serverNow()).toISOString(); // the sweep may have begun before it was known
-  const chats = await getLocalConversations(await dropExpiredEarly(now));
+  const soon = new Date(serverNow() + SWEEP_INTERVAL_MS).toISOString(); // the server's time is known to the second
+  const chats = await getLocalConversations(await dropExpiredEarly(soon));
   for (const chat of chats) await refreshConversationPreview(contextOfRecord(chat));
 }
 
