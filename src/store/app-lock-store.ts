@@ -236,19 +236,19 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       if (!read) return;
       const [pin, decoyPin, biometricEnabled, waiting] = read;
       const owner = ownerOf(pin, userId);
-      // What still waits for him is older: somebody's sign-in was cut short.
-      if (owner === userId) return secureVault.deleteItem(waitingLockOf(userId));
-      if (owner) {
-        await secureVault.setItem(waitingLockOf(owner), JSON.stringify({ pin, decoyPin, biometricEnabled }));
+      if (owner !== userId) {
+        if (owner) {
+          const left: WaitingLock = { pin: pin!, decoyPin, biometricEnabled };
+          await secureVault.setItem(waitingLockOf(owner), JSON.stringify(left));
+        }
+        await get().disablePin();
+        const own = parseJson(waiting) as WaitingLock | null;
+        if (own?.decoyPin) await setAppLockDecoyPinHash(own.decoyPin);
+        if (own?.biometricEnabled) await setAppLockBiometricEnabled(true);
+        if (own) await setAppLockPinHash(own.pin); // last: without it the others open nothing
       }
-      if (pin) await get().disablePin();
-      const own = parseJson(waiting) as WaitingLock | null;
-      if (!own) return;
-      await (own.decoyPin ? setAppLockDecoyPinHash(own.decoyPin) : clearAppLockDecoyPinHash());
-      await setAppLockBiometricEnabled(own.biometricEnabled);
-      await setAppLockPinHash(own.pin); // last: without it the others open nothing
       await readVault(false);
-      await secureVault.deleteItem(waitingLockOf(userId));
+      await secureVault.deleteItem(waitingLockOf(userId)); // what a sign-in that was cut short has left is older
     },
 
     async setBiometricEnabled(biometricEnabled) {

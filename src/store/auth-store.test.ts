@@ -394,6 +394,18 @@ test('a tab whose person has signed out in another one keeps none of his drafts'
   vi.unstubAllGlobals();
 });
 
+test('a sign-in that is cut short after a start that could read nothing opens nobody else his chats', async () => {
+  const [anna, boris] = [await server.createAccount(), await server.createAccount()];
+  const former = await signInApp(anna);
+  await former.lock().setPin('1234', '');
+  const app = await startApp(await former.allEntries());
+  const vault = await import('@/session/secure-vault');
+  vi.spyOn(vault, 'setRefreshToken').mockRejectedValue(new Error('the device is full'));
+  await expect(app.session().login(boris.email, boris.password ?? '')).rejects.toThrow();
+  expect(Object.keys(await app.entries())).not.toContain('access_token');
+  vi.restoreAllMocks();
+});
+
 test('a PIN locks whoever has set it, whenever he is back, and nobody else', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);

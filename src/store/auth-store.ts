@@ -223,7 +223,9 @@ async function startSession(answer: AuthResponse) {
   // The sign-up page opens for signed-in people, too.
   if (isOtherPerson) await leaveServer();
   await withSessionEntries(async () => {
-    if (isOtherPerson) await clearSession(); // not the password key, which is the new person's already
+    // Of the former person, who may be one whom the start could not read. The password key is the new one's already.
+    if (isOtherPerson) await clearSession();
+    else if (!former) await clearTokens();
     // Before the tokens: wherever the app ends, nobody meets another's lock or misses his own.
     await useAppLockStore.getState().handOver(user.id);
     await setLeaving(false);

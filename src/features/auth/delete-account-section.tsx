@@ -5,6 +5,7 @@ import { confirmAccountDeletion, requestAccountDeletion } from '@/api/users-api'
 import { CODE_LENGTH, codeIn } from '@/model/account-rules';
 import { ApiError } from '@/session/api-client';
 import { askBefore } from '@/store/alert-store';
+import { useAppLockStore } from '@/store/app-lock-store';
 import { ErrorLine } from '@/ui/error-line';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -67,6 +68,7 @@ function CodeDialog({ onClose }: { onClose(): void }) {
         await confirmAccountDeletion(code);
         onClose();
         await signOut();
+        await useAppLockStore.getState().disablePin(); // it would wait for him for ever
       },
       (reason) =>
         reason instanceof ApiError && reason.status === 400
