@@ -10,8 +10,11 @@ test('the menu of the browser does not come after a long press that has done som
   expect(isRefused()).toBe(false);
 });
 
-test('a mouse that was held lifts no finger, and its next press has the menu of the browser', () => {
+test.each([
+  ['a mouse that was held lifts no finger, and its next press has the menu of the browser', 'mouse', false],
+  ['another finger ends no long press', 'touch', true],
+])('%s', (_, pointerType, isRefused) => {
   endPressWithoutClick();
-  window.dispatchEvent(new Event('pointerdown'));
-  expect(window.dispatchEvent(new Event('contextmenu', { cancelable: true }))).toBe(true);
+  window.dispatchEvent(Object.assign(new Event('pointerdown'), { pointerType }));
+  expect(window.dispatchEvent(new Event('contextmenu', { cancelable: true }))).toBe(!isRefused);
 });

@@ -12,7 +12,10 @@ export function endPressWithoutClick() {
   // The menu that some browsers open for the same press may come only now, when what was pressed no longer refuses it.
   window.addEventListener('contextmenu', (event) => event.preventDefault(), { capture: true, signal });
   // A mouse that was held lifts no finger, and its other button opens that menu.
-  window.addEventListener('pointerdown', () => over.abort(), { capture: true, signal });
+  window.addEventListener('pointerdown', (event) => event.pointerType === 'mouse' && over.abort(), {
+    capture: true,
+    signal,
+  });
 }
 
 const CLICK_COMES_MS = 50;

@@ -408,6 +408,7 @@ const usePageStyles = makeStyles((colors) => ({
   link: { color: colors.accent },
   mention: { color: colors.accent },
   hashtag: { color: colors.accent },
+  token: { color: colors.accent, fontFamily: 'monospace', backgroundColor: colors.fillSubtle },
   checkLine: {},
   open: { color: colors.accent, verticalAlign: 'middle' },
 }));
