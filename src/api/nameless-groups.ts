@@ -4,6 +4,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { onLineBack } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
 /**
@@ -55,7 +56,7 @@ export function createNamelessGroups({ list, get, remove }: Requests) {
           (group) => !knownIds.has(group.id) && Boolean(group.isChannel) === isChannel,
         );
         for (const { id } of made) left.ids.set(id, null);
-        return made.length === 0 && Date.now() - sentAt < STILL_POSSIBLE_MS;
+        return made.length === 0 && !isOver(sentAt, STILL_POSSIBLE_MS);
       });
     }
     for (const [id, wanted] of left.ids) {

@@ -18,12 +18,6 @@ export const serverNow = () => Date.now() + (serverClockOffsetMs ?? 0);
 /** Until then `serverNow` is the device's own time. */
 export const isServerTimeKnown = () => serverClockOffsetMs !== null;
 
-/**
- * For every wait, lock and cache that goes by this device's own clock, also over restarts. A beginning that lies as far
- * ahead is long ago: the clock was put back since, and nothing may stand still until it has caught up.
- */
-export const isOver = (since: number, limitMs: number): boolean => Math.abs(Date.now() - since) >= limitMs;
-
 /*
  * For what tells how long ago something was: nobody else draws it again. The compiler keeps a text as long as all that
  * goes into it is the same, so the time has to be handed on.
@@ -34,7 +28,10 @@ const STEP_MS = 60_000;
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
+let timezone = deviceTimezone(); // slow to ask for
+
 const tellAll = () => {
+  timezone = deviceTimezone();
   for (const tell of [...listeners]) tell();
 };
 
@@ -60,4 +57,4 @@ export const useToday = (): number =>
   useSyncExternalStore(subscribe, () => new Date(serverNow()).setHours(0, 0, 0, 0));
 
 /** A key for whatever is full of times. */
-export const useTimezone = (): string => useSyncExternalStore(subscribe, deviceTimezone);
+export const useTimezone = (): string => useSyncExternalStore(subscribe, () => timezone);

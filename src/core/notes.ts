@@ -1,5 +1,6 @@
 import { getAppState, onAppStateChange, onPageHide, onPageLeaving } from '@/platform/app-state';
 import { readPageNote, writePageNote } from '@/platform/page-notes';
+import { isOver } from '@/tools/is-over';
 import { parseJson } from '../tools/parse-json';
 import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
 
@@ -16,7 +17,7 @@ const LASTS_MS = 3_600_000;
 /** Null without one, or when it was written too long ago. */
 export function readNote<Value>(name: string, lastsMs = LASTS_MS): Value | null {
   const note = parseJson(readPageNote(name)) as Note<Value> | null;
-  return note && Date.now() - note.at < lastsMs ? note.value : null;
+  return note && !isOver(note.at, lastsMs) ? note.value : null;
 }
 
 /** Null forgets it. False when it could not be written. */

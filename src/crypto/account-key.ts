@@ -1,9 +1,9 @@
 import { perAccount } from '@/core/account-store';
-import { isOver } from '@/core/clock';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEventAlways } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
 import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';

@@ -1,10 +1,10 @@
 import { perAccount } from '@/core/account-store';
-import { isOver } from '@/core/clock';
 import { startPacing } from '@/platform/pacing';
 import { apiPath } from '@/session/api-path';
 import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
 import { listChatsWith } from '@/storage/conversations';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver, timeLeft } from '@/tools/is-over';
 import { createListeners } from '@/tools/listeners';
 import { parseJson } from '@/tools/parse-json';
 import { setBackupRenewal } from './account-key';
@@ -241,10 +241,12 @@ async function askNewcomer(userId: string): Promise<void> {
     if (!isLacking(conversationId)) continue;
     if (type === 'direct') requestedAt.delete(conversationId);
     // In a large group somebody comes all the time: its members are still asked at most once a minute.
-    const waitMs = (requestedAt.get(conversationId) ?? 0) + KEY_REQUEST_INTERVAL_MS - Date.now();
-    setTimeout(() => {
-      if (isLacking(conversationId)) void askMembers(account, conversationId);
-    }, waitMs);
+    setTimeout(
+      () => {
+        if (isLacking(conversationId)) void askMembers(account, conversationId);
+      },
+      timeLeft(requestedAt.get(conversationId) ?? 0, KEY_REQUEST_INTERVAL_MS),
+    );
   }
 }
 

@@ -1,8 +1,8 @@
 import { perAccount } from '@/core/account-store';
-import { isOver } from '@/core/clock';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import type { AccountWork } from './account-work';
 import type { PublicDevice } from './key-handover';
 import { hasHadChatKey, noteChatKey } from './key-store';

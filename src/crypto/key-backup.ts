@@ -1,11 +1,11 @@
 import { perAccount } from '@/core/account-store';
-import { isOver } from '@/core/clock';
 import { noteForReload } from '@/core/notes';
 import { startPacing } from '@/platform/pacing';
 import { randomBytes } from '@/platform/random';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { getAccountKey, getAccountKeyById } from './account-key';
 import { type AccountWork, beginAccountWork } from './account-work';
 import { aeadOpen, aeadSeal } from './aead';

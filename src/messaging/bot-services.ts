@@ -7,6 +7,7 @@ import { accountGuard } from '@/core/this-account';
 import { callsOf } from '@/model/mentions';
 import { ownSpaceOf } from '@/model/spaces';
 import { getLocalConversation, listLocalConversationMembers } from '@/storage/conversations';
+import { isOver } from '@/tools/is-over';
 
 const KNOWN_MS = 2 * 60_000;
 /** Of bots from outside the chat, that one message can call. */
@@ -19,7 +20,7 @@ function createMemory<Answer>() {
   const known = new Map<string, { at: number; answer: Answer }>();
   return async (key: string, ask: () => Promise<Answer>): Promise<Answer> => {
     const before = known.get(key);
-    if (before && Date.now() - before.at < KNOWN_MS) return before.answer;
+    if (before && !isOver(before.at, KNOWN_MS)) return before.answer;
     const answer = await ask();
     known.set(key, { at: Date.now(), answer });
     return answer;

@@ -124,6 +124,7 @@ export async function clearStorage(categories: readonly StorageCategory[]): Prom
 /** Copies of what was picked, taken or shared. An unsent message may need its own. */
 async function dropLeftCopies() {
   for (const { name, changedAt } of listLeftCopies()) {
+    // biome-ignore lint/plugin: what is from a later time may have been picked just now
     if (Date.now() - changedAt > DAY_MS) await clearFile(name);
   }
 }

@@ -1,3 +1,4 @@
+import { isOver } from '@/tools/is-over';
 import { stopAll } from '@/tools/listeners';
 import { eventsBetweenTabs } from './other-tabs';
 
@@ -34,7 +35,7 @@ inputs.listen((at) => {
   usedElsewhereAt = at;
 });
 onWindowInput(() => {
-  if (Date.now() - toldAt < TELL_EVERY_MS) return;
+  if (!isOver(toldAt, TELL_EVERY_MS)) return;
   toldAt = Date.now();
   inputs.tell(toldAt);
 });

@@ -5,6 +5,7 @@ import { ifTold, isText, orNull, type ReadRecord, readOne, recordReader } from '
 import { appVersion } from '@/platform/device-info';
 import { randomUuid } from '@/platform/random';
 import { settings } from '@/settings';
+import { isOver } from '@/tools/is-over';
 import { namesDecoy } from './decoy-data';
 import { askAgain, once } from './repeats';
 import { ApiError, TimeoutError } from './request-errors';
@@ -126,7 +127,7 @@ async function getFreshAccessToken(): Promise<string | null> {
   const refreshDue =
     token &&
     unauthorizedHandler &&
-    Date.now() - lastRefreshAt > MIN_PROACTIVE_REFRESH_INTERVAL_MS &&
+    isOver(lastRefreshAt, MIN_PROACTIVE_REFRESH_INTERVAL_MS) &&
     isAccessTokenExpiring(token);
   const renewed = refreshDue && (await refreshAccessTokenNow());
   return renewed && isSamePerson() ? getAccessToken() : token;

@@ -1,10 +1,10 @@
-import { isOver } from '@/core/clock';
 import { reloadPage } from '@/platform/app-state';
 import { onOldPage } from '@/platform/old-page.web';
 import { reloadOnce } from '@/storage/reload-once';
 import { type AppAlertButton, appAlert, isAsking } from '@/store/alert-store';
 import { isInCall } from '@/store/call-store';
 import { forgetUnsavedWork, hasUnsavedWork } from '@/store/unsaved-work';
+import { timeLeft } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
 /** Between two letters hardly anybody takes longer. */
@@ -21,8 +21,8 @@ addEventListener(
 );
 
 async function untilNobodyWrites() {
-  while (!isOver(lastLetterAt, WRITING_MS)) {
-    await new Promise((resolve) => setTimeout(resolve, lastLetterAt + WRITING_MS - Date.now()));
+  for (let left = timeLeft(lastLetterAt, WRITING_MS); left > 0; left = timeLeft(lastLetterAt, WRITING_MS)) {
+    await new Promise((resolve) => setTimeout(resolve, left));
   }
 }
 

@@ -1,7 +1,7 @@
-import { isOver } from '@/core/clock';
 import { getAppState, lastInputElsewhere, onAppStateChange } from '@/platform/app-state';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { isInCall, useCallStore } from '@/store/call-store';
+import { isOver } from '@/tools/is-over';
 import { stopAll } from '@/tools/listeners';
 
 const RELOCK_AFTER_MS = 180_000;

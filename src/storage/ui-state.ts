@@ -1,4 +1,5 @@
 import type { SqlValue } from '@/platform/sql';
+import { isOver } from '@/tools/is-over';
 import { getLocalDb } from './local-db';
 import { flag } from './rows';
 
@@ -82,8 +83,7 @@ export const setFrequentContactsHintEnabled = (enabled: boolean) =>
 /** A reminder that was waved away comes back after a few days. */
 export async function getProfileReminderDismissals() {
   const state = await readUiState();
-  const isRecent = (time: string | null | undefined) =>
-    Boolean(time) && Date.now() - Date.parse(time ?? '') < REMINDER_PAUSE_MS;
+  const isRecent = (time: string | null | undefined) => !isOver(Date.parse(time ?? ''), REMINDER_PAUSE_MS);
   return {
     birthdayReminderDismissed: isRecent(state?.birthdayReminderDismissedAt),
     phoneReminderDismissed: isRecent(state?.phoneReminderDismissedAt),

@@ -1,5 +1,6 @@
 import { createAccountStore } from '@/core/account-store';
 import type { MessageAttachment } from '@/model/contents/attachments';
+import { isOver } from '@/tools/is-over';
 
 /** What is playing. It is replaced whole, never edited. */
 export interface AudioPlaybackSession {
@@ -146,7 +147,7 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
           ? { autoClaimedAt: null }
           : state,
       ),
-    isAutoClaimExpired: (claimedAt) => Date.now() - claimedAt > CLAIM_LIMIT_MS,
+    isAutoClaimExpired: (claimedAt) => isOver(claimedAt, CLAIM_LIMIT_MS),
     setOrder: (order) => set((state) => (isSameList(state.order, order) ? state : { order })),
 
     publishStatus: ({ isPlaying, currentTime, duration: told }) =>

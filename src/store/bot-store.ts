@@ -6,6 +6,7 @@ import { asObject } from '@/model/contents/values';
 import { readBotInfo } from '@/model/readers/bots';
 import type { BotInfo } from '@/model/types/bots';
 import { getSavedBotCards, saveBotCards } from '@/storage/ui-state';
+import { isOver } from '@/tools/is-over';
 
 const FRESH_MS = 5 * 60_000;
 const SAVE_DELAY_MS = 1000;
@@ -47,7 +48,7 @@ export const useBotStore = createAccountStore<BotState>(
 
       async load(botUserId, chatId, force = false) {
         const key = botCardKey(botUserId, chatId);
-        const isFresh = Date.now() - (get().byKey[key]?.fetchedAt ?? 0) < FRESH_MS;
+        const isFresh = !isOver(get().byKey[key]?.fetchedAt ?? 0, FRESH_MS);
         if (running.has(key) || (isFresh && !force)) return;
         running.add(key);
         try {

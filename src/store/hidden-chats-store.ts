@@ -1,12 +1,12 @@
 import type { StateCreator, StoreApi } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
-import { isOver } from '@/core/clock';
 import { ownUserId } from '@/core/this-account';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
 import { type ApiError, AUTH, apiClient, isRetriableRequestFailure } from '@/session/api-client';
 import { accountFile, type SmallFile } from '@/storage/small-files';
 import { createFreshAnswers } from '@/tools/fresh-answers';
+import { isOver } from '@/tools/is-over';
 import { useConversationListStore } from './conversation-list-store';
 
 /** The fewest characters of a phrase, as typed. */

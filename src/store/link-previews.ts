@@ -2,6 +2,7 @@ import { fetchLinkPreview, type LinkPreview, readLinkPreview } from '@/api/link-
 import { perWorld } from '@/core/account-store';
 import { asObject } from '@/model/contents/values';
 import { getSavedLinkPreviews, saveLinkPreviews } from '@/storage/ui-state';
+import { isOver } from '@/tools/is-over';
 
 /** Texts and pictures of linked pages: asked for once, and kept for a week. */
 
@@ -42,7 +43,7 @@ export const shownLinkPreview = (link: string): LinkPreview | undefined => memor
 export async function getStoredLinkPreview(link: string): Promise<LinkPreview | undefined> {
   const own = memory();
   const found = (await storedIn(own)).get(link);
-  if (!found || Date.now() - found.at >= KEPT_FOR_MS) return undefined;
+  if (!found || isOver(found.at, KEPT_FOR_MS)) return undefined;
   own.shown.set(link, found.preview);
   return found.preview;
 }
@@ -50,7 +51,7 @@ export async function getStoredLinkPreview(link: string): Promise<LinkPreview | 
 export function linkPreviewFailed(link: string): boolean {
   const { failedAt } = memory();
   const at = failedAt.get(link);
-  if (at !== undefined && Date.now() - at < FAILURE_COUNTS_MS) return true;
+  if (at !== undefined && !isOver(at, FAILURE_COUNTS_MS)) return true;
   failedAt.delete(link);
   return false;
 }

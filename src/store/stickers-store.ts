@@ -10,7 +10,6 @@ import {
   uninstallPack,
 } from '@/api/stickers-api';
 import { createAccountStore } from '@/core/account-store';
-import { isOver } from '@/core/clock';
 import { asNumber, asObject } from '@/model/contents/values';
 import { readAll } from '@/model/readers/reader';
 import { readStickerPack } from '@/model/readers/stickers';
@@ -19,6 +18,7 @@ import { prefetchPictures } from '@/platform/picture-cache';
 import { ApiError } from '@/session/api-client';
 import { accountFile } from '@/storage/small-files';
 import { createFreshAnswers } from '@/tools/fresh-answers';
+import { isOver } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { sameValue } from '@/tools/same-value';
 

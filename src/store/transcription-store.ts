@@ -9,6 +9,7 @@ import { aeadOpen } from '@/crypto/aead';
 import { base64ToBytes, bytesToText } from '@/crypto/encoding';
 import { isAttachmentId, type MessageAttachment } from '@/model/contents/attachments';
 import { onServerEvent } from '@/session/server-events';
+import { isOver } from '@/tools/is-over';
 
 const POLL_MS = 3000;
 const GIVE_UP_AFTER_MS = 360_000;
@@ -84,10 +85,10 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
 
   /** The server tells when it has done, but perhaps while the line is broken. */
   async function poll(attachmentId: string, pending: TranscriptionEntry) {
-    const end = Date.now() + GIVE_UP_AFTER_MS;
+    const begunAt = Date.now();
     while (get().byAttachmentId[attachmentId] === pending) {
       await new Promise((resolve) => setTimeout(resolve, POLL_MS));
-      if (Date.now() > end) settle(attachmentId, pending, FAILED);
+      if (isOver(begunAt, GIVE_UP_AFTER_MS)) settle(attachmentId, pending, FAILED);
       else await get().refresh(attachmentId);
     }
   }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { isOver } from '@/core/clock';
+import { isOver } from '@/tools/is-over';
 
 /** Whole seconds that are left of a wait, and the way to start one. */
 export function useCountdown(): [secondsLeft: number, start: (seconds: number) => void] {

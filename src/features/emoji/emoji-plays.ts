@@ -1,4 +1,5 @@
 import { useState, useSyncExternalStore } from 'react';
+import { isOver } from '@/tools/is-over';
 import { createListeners } from '@/tools/listeners';
 import { useIsCovered } from '@/ui/cover';
 
@@ -23,7 +24,7 @@ export function markAnimatedEmojiPlayed(messageKey: string) {
 }
 
 function mayPlay(messageKey: string): boolean {
-  return inView.has(messageKey) && Date.now() - (lastPlayedAt.get(messageKey) ?? 0) >= REST_MS;
+  return inView.has(messageKey) && isOver(lastPlayedAt.get(messageKey) ?? 0, REST_MS);
 }
 
 /** Whether the message plays, and how it stops. Once begun, a play goes on out of view, too. */

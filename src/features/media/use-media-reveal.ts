@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { Animated, Easing } from 'react-native';
+import { isOver } from '@/tools/is-over';
 
 /** What is ready as soon as this stands there at once. */
 const AT_ONCE_MS = 120;
@@ -18,7 +19,7 @@ export function useMediaReveal(source: string | null) {
   }, [opacity, source]);
 
   const reveal = () => {
-    if (Date.now() - startedAt.current < AT_ONCE_MS) {
+    if (!isOver(startedAt.current, AT_ONCE_MS)) {
       opacity.setValue(1);
       setRevealedSource(source);
       return;

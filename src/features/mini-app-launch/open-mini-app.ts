@@ -16,6 +16,7 @@ import { ApiError } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { useConnectionStore } from '@/store/connection-store';
 import { type MiniAppEntry, selectMiniAppInTheWay, useMiniAppStore } from '@/store/mini-app-store';
+import { isOver } from '@/tools/is-over';
 import { closeMiniApp } from './close-mini-app';
 import { ensureMiniAppConsent } from './consent';
 import { canOpenMiniAppWindows } from './desktop-windows';
@@ -93,7 +94,7 @@ function openedBy(wanted: MiniAppLaunchRequest): MiniAppEntry | undefined {
 
 /** A copy gives way to the page itself. */
 const isOutOfDate = ({ session, openedAt }: MiniAppEntry) =>
-  session.sessionId.startsWith(OFFLINE_SESSION) || Date.now() - openedAt > LAUNCH_LIFETIME_MS;
+  session.sessionId.startsWith(OFFLINE_SESSION) || isOver(openedAt, LAUNCH_LIFETIME_MS);
 
 function bringBack({ session }: MiniAppEntry) {
   const store = useMiniAppStore.getState();

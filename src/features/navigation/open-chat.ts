@@ -2,7 +2,6 @@ import { router } from 'expo-router';
 import { createDirectConversation } from '@/api/conversations-api';
 import { getActiveAccountScope } from '@/core/account-scope';
 import { perWorld } from '@/core/account-store';
-import { isOver } from '@/core/clock';
 import { forThisAccount, isDecoyMode } from '@/core/this-account';
 import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
@@ -22,6 +21,7 @@ import { isShownChat } from '@/store/shown-chats';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { toast } from '@/store/toast';
 import { waitForPushLocalWrites } from '@/tasks/push-writes';
+import { isOver } from '@/tools/is-over';
 import { drawChatAhead } from './draw-chat-ahead';
 
 export interface ChatOpenOptions {
@@ -208,7 +208,7 @@ function takePreparation(conversationId: string, options: ChatOpenOptions): Prep
   press.preparation = null;
   // What a press without a click has left is out of date.
   const isMeant =
-    preparation?.conversationId === conversationId && Date.now() - preparation.begunAt < PRESS_MAX_MS;
+    preparation?.conversationId === conversationId && !isOver(preparation.begunAt, PRESS_MAX_MS);
   return isMeant && !options.fromPush ? preparation : prepare(conversationId, options);
 }
 

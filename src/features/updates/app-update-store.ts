@@ -7,6 +7,7 @@ import { setUpdateRequiredHandler } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { settings } from '@/settings';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { getServerAppVersion, isSafeAddress } from './app-version';
 import { APP_STORES, type AppStore, getAppStore } from './install-source';
 
@@ -149,7 +150,6 @@ onAppStateChange((state) => {
     leftAt ??= Date.now();
     return;
   }
-  const away = leftAt === null ? 0 : Date.now() - leftAt;
+  if (leftAt !== null && isOver(leftAt, RECHECK_AFTER_MS)) void useAppUpdateStore.getState().checkForUpdate();
   leftAt = null;
-  if (away >= RECHECK_AFTER_MS) void useAppUpdateStore.getState().checkForUpdate();
 });

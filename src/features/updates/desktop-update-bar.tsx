@@ -3,6 +3,7 @@ import { ActivityIndicator, Pressable, Text } from 'react-native';
 import { onWindowFocus } from '@/platform/app-state';
 import { onNetworkChange } from '@/platform/network';
 import { type DesktopShell, getDesktopShell } from '@/session/desktop-shell';
+import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { getServerAppVersion, isNewerVersion, isSafeAddress } from './app-version';
 
@@ -73,7 +74,7 @@ function useNewerBuild(shell: DesktopShell): string | null {
       }
     };
     const check = (leastGap = 0) => {
-      if (Date.now() - checkedAt < leastGap) return;
+      if (!isOver(checkedAt, leastGap)) return;
       checkedAt = Date.now();
       void ask();
     };

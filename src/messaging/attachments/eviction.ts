@@ -2,6 +2,7 @@ import { isDecoyMode } from '@/core/this-account';
 import { isAddressHeld } from '@/platform/held-addresses';
 import { areFilesInMemory, knownAddress, listStored, storedFilesReady } from '@/platform/stored-files';
 import type { StoredFile } from '@/platform/stored-files-types';
+import { isOver } from '@/tools/is-over';
 import { DOWNLOAD_FOLDER, listOpenedFiles, listSealedUploads, TAKEN_BACK_FOLDER } from './cache';
 import { clearFile, isNeeded } from './cached-files';
 import { forgetAttachmentOpened, getAttachmentOpenedAt } from './opened-log';
@@ -31,6 +32,7 @@ async function dropAbandonedPieces() {
   }
   for (const { name, changedAt } of listStored(TAKEN_BACK_FOLDER)) newest.set(name, changedAt);
   for (const [place, changedAt] of newest) {
+    // biome-ignore lint/plugin: what is from a later time may have come just now
     if (Date.now() - changedAt > ABANDONED_PIECES_MS) await clearFile(place); // not what waits in a composer
   }
 }
@@ -50,12 +52,12 @@ async function clearOver({ maxCacheBytes, maxAgeDays }: Limits, clear: (name: st
     .sort((a, b) => a.lastUsed - b.lastUsed);
   const cutoff = maxAgeDays === null ? 0 : Date.now() - maxAgeDays * DAY_MS;
   let total = files.reduce((sum, { size }) => sum + size, 0);
-  const isOver = maxCacheBytes !== null && total > maxCacheBytes;
-  const target = maxCacheBytes === null ? Infinity : isOver ? maxCacheBytes * TARGET_SHARE : maxCacheBytes;
+  const isFull = maxCacheBytes !== null && total > maxCacheBytes;
+  const target = maxCacheBytes === null ? Infinity : isFull ? maxCacheBytes * TARGET_SHARE : maxCacheBytes;
   const gone: StoredFile[] = [];
   for (const file of files) {
     if (file.lastUsed >= cutoff && total <= target) break;
-    const hasJustCome = Date.now() - file.changedAt < UNTIL_SHOWN_MS;
+    const hasJustCome = !isOver(file.changedAt, UNTIL_SHOWN_MS);
     if (hasJustCome || isShown(file.name) || !(await clear(file.name))) continue;
     gone.push(file);
     total -= file.size;

@@ -1,4 +1,5 @@
 import { documentPath, readText, writeText } from '@/platform/files';
+import { isOver } from '@/tools/is-over';
 
 const PATH = documentPath('attachment-opened.json');
 /** A file that is looked at many times within an hour keeps the time of the first look. */
@@ -29,7 +30,7 @@ function save() {
 export const getAttachmentOpenedAt = (path: string): number => openedAt.get(path) ?? 0;
 
 export function noteAttachmentOpened(path: string) {
-  if (Date.now() - getAttachmentOpenedAt(path) < LOOK_AGAIN_MS) return;
+  if (!isOver(getAttachmentOpenedAt(path), LOOK_AGAIN_MS)) return;
   openedAt.set(path, Date.now());
   save();
 }

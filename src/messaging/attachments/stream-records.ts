@@ -2,6 +2,7 @@ import { MEDIA_RECORD_PLAIN_BYTES, recordPlace } from '@/crypto/attachment-recor
 import { base64ToBytes } from '@/crypto/encoding';
 import { openRecord } from '@/crypto/record-cipher';
 import type { MessageAttachment } from '@/model/contents/attachments';
+import { isOver } from '@/tools/is-over';
 import { readFinalAttachmentBytes, readStreamDownloadBytes, streamDownloadSize } from './cache';
 
 /** How far ahead of a running download a record is waited for, and for how long while nothing comes. */
@@ -44,7 +45,7 @@ export async function readRecord(
     const size = streamDownloadSize(attachment.attachmentId);
     if (size !== stream.growth.size) stream.growth = { size, at: Date.now() };
     const isNear = size > 0 && offset <= size + aheadBytes;
-    const isStalled = Date.now() - stream.growth.at > stalledMs;
+    const isStalled = isOver(stream.growth.at, stalledMs);
     if (!isNear || isStalled || !isComing()) return fetchRecords(stream, index);
     await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
   }

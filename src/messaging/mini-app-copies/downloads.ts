@@ -1,4 +1,5 @@
 import { joinBytes } from '@/crypto/encoding';
+import { isOver } from '@/tools/is-over';
 import type { Validators } from './copy-files';
 
 /** Of the page and its resources together. */
@@ -19,7 +20,7 @@ export const withoutParameters = (mime: string): string => mime.split(';')[0]!.t
 
 export function isFresh({ checkedAt, etag, lastModified, maxAgeMs }: Validators): boolean {
   const freshFor = maxAgeMs ?? (etag || lastModified ? 0 : USUAL_FRESHNESS_MS);
-  return Date.now() - checkedAt < freshFor;
+  return !isOver(checkedAt, freshFor);
 }
 
 /** "same": what is known is still good. Null: nothing came. */

@@ -1,6 +1,7 @@
 import { accountGuard } from '@/core/this-account';
 import type { MiniAppCachedSession } from '@/model/types/bots';
 import { readText } from '@/platform/files';
+import { isOver } from '@/tools/is-over';
 import {
   bytesOf,
   copyPath,
@@ -30,7 +31,7 @@ export async function refreshCopy(
   const former = readCopy(botUserId);
   if (former && former.url !== page) await deleteCopy(botUserId);
   const copy = former?.url === page ? former : newCopy(botUserId, page);
-  if (copy.tooBig && Date.now() - copy.updatedAt < TOO_BIG_RETRY_MS) return true;
+  if (copy.tooBig && !isOver(copy.updatedAt, TOO_BIG_RETRY_MS)) return true;
   Object.assign(copy, { lastOpenedAt: Date.now(), session, tooBig: undefined });
 
   const renew = renewerFor(botUserId);

@@ -15,6 +15,7 @@ import { enforceDownloadCacheLimit } from '@/messaging/attachments/eviction';
 import { rememberDownloadedFile } from '@/messaging/attachments/known-files';
 import { downloadChunk, streamDownload } from '@/messaging/attachments/storage-requests';
 import { findStored } from '@/platform/stored-files';
+import { isOver } from '@/tools/is-over';
 import {
   mayStream,
   noteReached,
@@ -92,7 +93,7 @@ async function tryStreamDownload(run: Run, attachment: CachedAttachment): Promis
   const target = await getStreamDownload(run.id);
   if (!target) return false;
   const begun = findStored(streamDownloadFile(run.id));
-  const isStale = begun !== null && Date.now() - begun.changedAt > STALE_STREAM_MS;
+  const isStale = begun !== null && isOver(begun.changedAt, STALE_STREAM_MS);
   if (isStale) await deleteStreamDownload(run.id);
   const completedBytes = isStale ? 0 : (begun?.size ?? 0);
   noteReached(run.id, completedBytes);

@@ -5,6 +5,7 @@ import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { ApiError, isRetriableRequestFailure, TimeoutError } from '@/session/api-client';
 import { isDeviceFull } from '@/storage/db-errors';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { useConnectionStore } from '../connection-store';
 import { toast } from '../toast';
 import { renewTransfer, transferOf, updateTransfer } from './state';
@@ -196,7 +197,7 @@ export async function runWithConcurrency<T>(items: T[], limit: number, task: (it
 export function streamProgress(id: string): (bytes: number) => void {
   let reportedAt = 0;
   return (completedBytes) => {
-    if (Date.now() - reportedAt < PROGRESS_MS) return;
+    if (!isOver(reportedAt, PROGRESS_MS)) return;
     reportedAt = Date.now();
     updateTransfer(id, { completedBytes });
   };

@@ -39,6 +39,7 @@ import {
 } from '@/platform/stored-files';
 import { compressVideo } from '@/platform/video-compressor';
 import type { AttachmentTransfer } from '@/storage/attachment-transfers';
+import { isOver } from '@/tools/is-over';
 import { unsavedUntil } from '../unsaved-work';
 import {
   mayStream,
@@ -172,7 +173,7 @@ async function upload(run: Run) {
     await deleteUploadCache(run.id);
     const { keyB64 } = source;
     updateTransfer(run.id, { keyB64, plainSize, totalBytes, attachmentId, completedBytes: 0 });
-  } else if (attachmentId && mayStream() && Date.now() - Date.parse(record.updatedAt) > IDLE_SESSION_MS) {
+  } else if (attachmentId && mayStream() && isOver(Date.parse(record.updatedAt), IDLE_SESSION_MS)) {
     await abortAttachment(attachmentId).catch(() => {}); // the server clears it away one day
     attachmentId = null;
     updateTransfer(run.id, { attachmentId, completedBytes: 0 });

@@ -28,6 +28,7 @@ import { readChainDesc } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
 import { toast } from '../toast';
@@ -187,7 +188,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   async function syncOnce(full: boolean) {
-    if (full || Date.now() - fullSyncAt > FULL_SYNC_AGE_MS) return get().runFullSync();
+    if (full || isOver(fullSyncAt, FULL_SYNC_AGE_MS)) return get().runFullSync();
     const inbox = await getLocalInboxState().catch(() => null);
     if (!inbox?.revision || inbox.needsFullSync) return get().runFullSync();
     await runInboxSync('foreground');
@@ -246,7 +247,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     refreshFromLocal,
 
     async refreshArchivedCount(force = false) {
-      if (force || Date.now() - archiveFetchedAt >= FULL_SYNC_AGE_MS) {
+      if (force || isOver(archiveFetchedAt, FULL_SYNC_AGE_MS)) {
         const guard = accountGuard();
         try {
           const newerHere = await watchDevice();

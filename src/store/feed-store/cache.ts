@@ -8,6 +8,7 @@ import { deleteFeedCache, loadFeedCache, loadFeedCacheByPrefix, saveFeedCache } 
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { removeRevealedSpaces } from '@/store/revealed-spaces';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { asOnDevice } from './items';
 import { feedState, listOf, putList } from './state';
 import type { FeedListState } from './types';
@@ -39,7 +40,7 @@ interface CachedMeta {
 
 function parseList(json: string | null): CachedList | null {
   const list = json ? (JSON.parse(json) as CachedList) : null;
-  return list && Array.isArray(list.items) && Date.now() - list.savedAt <= CACHE_TTL_MS ? list : null;
+  return list && Array.isArray(list.items) && !isOver(list.savedAt, CACHE_TTL_MS) ? list : null;
 }
 
 async function readMeta(): Promise<CachedMeta> {

@@ -1,5 +1,4 @@
 import { perWorld } from '@/core/account-store';
-import { isOver } from '@/core/clock';
 import { hasAppSettings, openAppSettings } from '@/platform/links';
 import { getNotificationPermission } from '@/platform/notifications';
 import { getItem, setItem } from '@/platform/secure-store';
@@ -10,6 +9,7 @@ import {
 } from '@/session/native-push';
 import { appAlert } from '@/store/alert-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 
 const log = createDevLogger('call-permissions');
 

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { isOver } from '@/core/clock';
 import { useCallStore } from '@/store/call-store';
+import { isOver } from '@/tools/is-over';
 import { acceptCall, declineCall, hangUp, toggleCamera, toggleMicrophone } from '../call-service';
 import { CallButton } from './call-button';
 import { CALL_GREEN, CALL_RED } from './call-colors';

@@ -10,6 +10,7 @@ import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { SecureVaultKeys } from '@/session/secure-vault';
 import { useSpacesStore } from '@/store/spaces-store';
 import { readThemePref, writeThemePref } from '@/store/theme-store';
+import { isOver } from '@/tools/is-over';
 import { readSpaceData, refreshSpaceData } from '../search/space-data-cache';
 
 const FRESH_MS = 30 * 60_000;
@@ -65,6 +66,7 @@ const loadBots = async (): Promise<DiscoverItem[]> =>
 /** Groups, channels and bots that the user may like. */
 export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => {
   let hiddenUntil = readHiddenUntil();
+  const isStillHidden = () => !isOver(hiddenUntil - HIDDEN_MS, HIDDEN_MS);
   let loadedAt = 0;
   let isLoading = false;
   const offeredIds = new Set<string>();
@@ -86,18 +88,18 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
     isLoaded: false,
     spaceGroups: null,
     visibleCount: ROWS_AT_ONCE,
-    isHidden: Date.now() < hiddenUntil,
+    isHidden: isStillHidden(),
 
     async load() {
       // Whoever went elsewhere while it folded away does not find it again.
-      if (Date.now() < hiddenUntil) return get().finishHiding();
+      if (isStillHidden()) return get().finishHiding();
       if (isLoading) return;
       if (hiddenUntil > 0) {
         hiddenUntil = 0;
         writeHiddenUntil(0);
         set({ isHidden: false, items: [], isLoaded: false });
       }
-      if (get().items.length > 0 && Date.now() - loadedAt < FRESH_MS) return;
+      if (get().items.length > 0 && !isOver(loadedAt, FRESH_MS)) return;
       isLoading = true;
       // Who does not answer has nothing to offer for now.
       const lists = await Promise.all([loadGroups().catch(() => []), loadBots().catch(() => [])]);

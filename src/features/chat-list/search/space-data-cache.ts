@@ -2,6 +2,7 @@ import { perWorld } from '@/core/account-store';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
 import { SPACE_DATA_PREFIX } from '@/storage/vanished-spaces';
 import { onChatsVanished } from '@/store/conversation-list-store';
+import { isOver } from '@/tools/is-over';
 
 interface SpaceDataEntry {
   value: unknown;
@@ -38,7 +39,7 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
   const memory = worldMemory();
   const { entries, requests } = memory;
   const known = entries.get(key);
-  if (known && Date.now() - known.fetchedAt < FRESH_MS) return known.value as Value;
+  if (known && !isOver(known.fetchedAt, FRESH_MS)) return known.value as Value;
   const running = requests.get(key) as Promise<Value> | undefined;
   if (running) return running;
 

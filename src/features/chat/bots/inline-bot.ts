@@ -4,6 +4,7 @@ import { getPublicProfileByUsername } from '@/api/users-api';
 import { perWorld } from '@/core/account-store';
 import type { InlineResult } from '@/model/types/bots';
 import { isRetriableRequestFailure } from '@/session/api-client';
+import { isOver } from '@/tools/is-over';
 import type { ComposerDocument } from '../composer/composer-document';
 import { type ChatView, useChatState } from '../contract';
 import { sendOrTell, takeReply } from '../sends/send-content';
@@ -36,7 +37,7 @@ async function findInlineBot(username: string): Promise<InlineBot | null> {
   const known = knownBots();
   const key = username.toLowerCase();
   const before = known.get(key);
-  if (before && Date.now() - before.at < KNOWN_MS) return before.bot;
+  if (before && !isOver(before.at, KNOWN_MS)) return before.bot;
   let bot: InlineBot | null = null;
   try {
     bot = await fetchInlineBot(username);

@@ -10,6 +10,7 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-na
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { getImeHeight } from '@/platform/ime-height';
+import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { expandedPanelHeight, firstPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
 
@@ -54,6 +55,7 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   useKeyboardHandler({
     onStart: ({ height }) => {
       'worklet';
+      // biome-ignore lint/plugin: the drawing thread has no other functions, and each touch sets it anew
       opensForInput.set(height > 0 && Date.now() - touchedAt.get() < TOUCH_MS);
     },
     onEnd: () => {
@@ -120,7 +122,7 @@ function useReturns({ isPanelOpen, isInputFocused, onReturn }: KeyboardSpaceProp
   const [isStale, setStale] = useState(false);
   const returnedAt = useRef(0);
   const trustAgain = () => {
-    if (Date.now() - returnedAt.current > RETURN_MS) setStale(false);
+    if (isOver(returnedAt.current, RETURN_MS)) setStale(false);
   };
   const trustFocus = useEffectEvent(trustAgain);
   useEffect(() => {

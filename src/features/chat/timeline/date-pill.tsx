@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { Animated, Text } from 'react-native';
 import { formatDateSeparator } from '@/model/people';
+import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useCoveredTop } from '../threads/thread-place';
 import type { ViewReport } from './timeline-list-types';
@@ -31,7 +32,7 @@ export function useDatePill() {
     const before = visible.find(({ entry }) => entry.key === topmost.current?.key);
     const moved = topmost.current !== null && Math.abs((before?.top ?? 1e6) - topmost.current.top) > 1;
     topmost.current = { key: first.entry.key, top: first.top };
-    if (!moved || toStart <= 0 || Date.now() - openedAt < OPENING_MS) return;
+    if (!moved || toStart <= 0 || !isOver(openedAt, OPENING_MS)) return;
     setLabel(formatDateSeparator(first.entry.row.createdAt));
     const covered = visible.some(
       ({ entry, top }) =>

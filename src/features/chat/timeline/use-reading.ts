@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { isOver } from '@/core/clock';
 import { unreadCountOf } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { isChatInView, markConversationReadProgressive, useMessageStore } from '@/store/message-store';
 import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
+import { timeLeft } from '@/tools/is-over';
 import { useChatState, useChatView } from '../contract';
 import { timeOf, wasSeenInThread } from '../threads/thread-figures';
 import { rowsInView, type ShownThreads } from '../threads/topic-view';
@@ -121,8 +121,9 @@ export function useReading(
   };
   const apply = useEffectEvent(() => {
     clearTimeout(timer.current);
-    if (isOver(heldAt.current, HOLD_MS)) look();
-    else timer.current = setTimeout(apply, heldAt.current + HOLD_MS - Date.now());
+    const rest = timeLeft(heldAt.current, HOLD_MS);
+    if (rest > 0) timer.current = setTimeout(apply, rest);
+    else look();
   });
   /** Whoever has gone to a topic, and back at once, has seen what there is. The wait may be over and not noticed yet. */
   const leave = useEffectEvent(() => {

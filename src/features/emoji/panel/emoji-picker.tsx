@@ -4,6 +4,7 @@ import { Keyboard, Pressable, Text, useWindowDimensions, View } from 'react-nati
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { GifResult } from '@/model/types/stickers';
+import { isOver } from '@/tools/is-over';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { BackspaceButton } from './backspace-button';
@@ -70,7 +71,7 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
   }, [expanded, scroll, hidden]);
 
   const focusSearch = (focused: boolean) => {
-    if (focused && Date.now() - openedAt >= OPENING_MS) expand(true);
+    if (focused && isOver(openedAt, OPENING_MS)) expand(true);
   };
   const list = {
     bottomPad,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { isOver } from '@/tools/is-over';
 import { createListeners } from '@/tools/listeners';
 
 /** Which reactions are to play their effect now. Pills that show one of them listen. */
@@ -18,7 +19,7 @@ const effectKey = (messageId: string, emoji: string, attachmentId = '') =>
 /** 0 while nothing is due. */
 function currentRun(key: string): number {
   const mark = marks.get(key);
-  return mark && Date.now() - mark.at < RUN_WINDOW_MS ? mark.run : 0;
+  return mark && !isOver(mark.at, RUN_WINDOW_MS) ? mark.run : 0;
 }
 
 export function triggerReactionEffect(messageId: string, emoji: string, attachmentId?: string) {

@@ -9,6 +9,7 @@ import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
 import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
 import { toast } from '@/store/toast';
 import { addUnsavedWork } from '@/store/unsaved-work';
+import { isOver } from '@/tools/is-over';
 import { stopAll } from '@/tools/listeners';
 
 const HOLD_DELAY_MS = 250;
@@ -99,7 +100,7 @@ export function createVoiceRecording(
     askedAt = Date.now();
     try {
       const started = await startRecorder();
-      wasLate = Date.now() - askedAt >= SHORTEST_MS;
+      wasLate = isOver(askedAt, SHORTEST_MS);
       if (!started) {
         appAlert(
           'Нет доступа к микрофону',

@@ -4,6 +4,7 @@ import { GestureDetector } from 'react-native-gesture-handler';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useImageViewerStore } from '@/store/viewer-stores';
+import { isOver } from '@/tools/is-over';
 import { afterNextFrame } from '@/ui/after-next-frame';
 import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
@@ -93,7 +94,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       setWanted(null);
     },
     onTap() {
-      if (Date.now() - pressedAt.current < SAME_TAP_MS) return;
+      if (!isOver(pressedAt.current, SAME_TAP_MS)) return;
       if (isKeyboardVisible || hadKeyboard.current) Keyboard.dismiss();
       else setControlsShown(!areControlsShown);
     },

@@ -77,9 +77,11 @@ async function bumpUnreadFromPush(
   if (unread.length === 0) return;
   const { conversationId } = conversation;
   const unreadCount = conversation.unreadCount + unread.length;
-  await changeLocalConversation(conversationId, { unreadCount });
   const isMentioned = hasMention(conversation, unread, results);
-  if (isMentioned) await changeLocalConversation(conversationId, { hasUnreadMention: true });
+  await changeLocalConversation(conversationId, {
+    unreadCount,
+    ...(isMentioned && { hasUnreadMention: true }),
+  });
   useConversationListStore.setState((state) => ({
     conversations: state.conversations.map((listed) =>
       listed.conversationId === conversationId

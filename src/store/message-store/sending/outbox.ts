@@ -14,6 +14,7 @@ import {
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { updateTimeline } from '../timeline/timelines';
 import { deliver } from './deliver';
 
@@ -145,7 +146,7 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
 /** Somebody writes: what a text needs to leave at once is asked for while he does. */
 export function prepareToSend(conversationId: string): void {
   const { preparedAt, emptied } = accountWork();
-  if (Date.now() - (preparedAt.get(conversationId) ?? 0) < PREPARATION_MS) return;
+  if (!isOver(preparedAt.get(conversationId) ?? 0, PREPARATION_MS)) return;
   preparedAt.set(conversationId, Date.now());
   if (!emptied.has(conversationId)) void sendPending(conversationId);
   void lookUpSendKey(conversationId, PREPARATION_MS);

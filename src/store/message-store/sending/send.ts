@@ -233,6 +233,7 @@ export async function deleteRecalled(conversationIds: string[]): Promise<void> {
     const { planId, conversationId, payload, createdAt } = recall;
     if (!userId || !conversationIds.includes(conversationId)) continue;
     const arrived = await getMessageByClientId(conversationId, userId, String(payload.clientMessageId));
+    // biome-ignore lint/plugin: given up too early, it would stay with everybody
     if (!arrived && Date.now() - Date.parse(createdAt) < RECALL_MS) continue;
     if (!waiting.delete(recall)) continue; // the next message has come meanwhile, and asked for the same
     if (arrived && !arrived.deletedAt) await deleteMessageAction(conversationId, arrived.messageId);

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { isOver } from './clock';
+import { isOver } from './is-over';
 
 const MINUTE = 60_000;
 
