@@ -1,36 +1,14 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setActiveAccountScope } from '@/core/account-scope';
-import { learnServerTime } from '@/core/clock';
-import { autoDeleteBadgeLabel, formatAutoDeleteLabel } from './auto-delete-labels';
+import { expect, test } from 'vitest';
 import {
-  formatBirthday,
-  formatBirthdayFromParts,
   formatContactLabel,
-  formatConversationListTime,
-  formatCopyTimestamp,
-  formatDateSeparator,
-  formatDateTime,
-  formatPresenceCompact,
-  formatPresenceText,
-  formatReadTime,
   getAvatarColor,
   getDisplayName,
   getMentionToken,
   getProfileInitials,
-  getSystemNoticeText,
   rankPersonMatch,
   resolveAvatarUri,
   setDevicePhotoLookup,
 } from './people';
-
-const NOW = new Date(2025, 4, 20, 12, 0);
-beforeEach(() => void vi.useFakeTimers({ now: NOW }));
-afterEach(() => void vi.useRealTimers());
-
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
-const ago = (milliseconds: number) => new Date(NOW.getTime() - milliseconds).toISOString();
 
 test('names', () => {
   const ivan = { id: '1', displayName: '  ', username: 'ivan', email: 'i@x' };
@@ -59,88 +37,4 @@ test.each([
   ['ohn', { id: '1', displayName: 'John' }, null, null],
 ])('searching "%s"', (query, person, alias, rank) => {
   expect(rankPersonMatch(query, person, alias)).toBe(rank);
-});
-
-test.each([
-  ['в сети', { isOnline: true, lastSeenAt: null }],
-  ['был(а) в сети сейчас', { isOnline: false, lastSeenAt: ago(30_000) }],
-  ['был(а) в сети 5 мин назад', { isOnline: false, lastSeenAt: ago(5 * MINUTE) }],
-  ['был(а) в сети 1 ч назад', { isOnline: false, lastSeenAt: ago(90 * MINUTE) }],
-  ['был(а) в сети вчера', { isOnline: false, lastSeenAt: ago(25 * HOUR) }],
-  ['был(а) в сети 3 дн назад', { isOnline: false, lastSeenAt: ago(3 * DAY) }],
-  ['был(а) в сети 10.05', { isOnline: false, lastSeenAt: ago(10 * DAY) }],
-  ['был(а) недавно', { isOnline: false, lastSeenAt: null, lastSeenApprox: 'recently' }],
-  ['был(а) давно', { isOnline: false, lastSeenAt: null, lastSeenApprox: 'long_ago' }],
-  ['не в сети', { isOnline: false, lastSeenAt: null }],
-])('%s', (text, presence) => {
-  expect(formatPresenceText(presence)).toBe(text);
-  expect(formatPresenceText(presence, true)).toBe(text[0]!.toUpperCase() + text.slice(1));
-});
-
-test('presence in a contact row', () => {
-  expect(formatPresenceCompact(ago(25 * HOUR))).toEqual({ icon: true, text: '1д' });
-  expect(formatPresenceCompact(ago(49 * HOUR))).toEqual({ icon: false, text: '18.05' });
-  expect(formatPresenceCompact(ago(365 * DAY))).toEqual({ icon: false, text: '20.05.24' });
-});
-
-test('dates', () => {
-  const lastYear = new Date(2024, 0, 2, 3, 4).toISOString();
-  expect(formatConversationListTime(ago(HOUR))).toBe('11:00');
-  expect(formatConversationListTime(ago(DAY))).toBe('19.05');
-  expect(formatConversationListTime(lastYear)).toBe('02.01.24');
-  expect(formatDateSeparator(ago(0))).toBe('20 мая');
-  expect(formatDateSeparator(lastYear)).toBe('2 января 2024 г.');
-  expect(formatDateTime(lastYear)).toBe('02.01.2024, 03:04');
-  expect(formatCopyTimestamp(lastYear)).toBe('[02.01, 03:04]');
-  expect([ago(HOUR), ago(DAY)].map(formatReadTime)).toEqual(['в 11:00', '19 мая в 12:00']);
-});
-
-test('today is the same day on a device whose clock is wrong', () => {
-  learnServerTime(Date.parse(ago(DAY)));
-  expect([ago(DAY), ago(0)].map(formatReadTime)).toEqual(['в 12:00', '20 мая в 12:00']);
-  learnServerTime(Date.now());
-});
-
-test.each([
-  ['2004-05-20', '20 мая 2004 (21 год)'],
-  ['2004-05-21', '21 мая 2004 (20 лет)'],
-  ['2003-01-01', '1 января 2003 (22 года)'],
-  ['2013-01-01', '1 января 2013 (12 лет)'],
-  ['2013-02-31', '2013-02-31'],
-  ['soon', 'soon'],
-])('born %s', (date, text) => {
-  expect(formatBirthday(date)).toBe(text);
-});
-
-test('a birthday without a year', () => {
-  expect(formatBirthdayFromParts(3, 0)).toBe('3 января');
-  expect(formatBirthdayFromParts(1, 0, 2003)).toBe('1 января 2003 (22 года)');
-});
-
-test.each([
-  [86_400, '1 день', '1д'],
-  [604_800, '7 дней', '1н'],
-  [2_592_000, '1 месяц', '1м'],
-  [5_184_000, '2 месяца', '2м'],
-  [75_600, '21 час', '21ч'],
-  [30, '1 минута', '1мин'],
-  [660, '11 минут', '11мин'],
-])('a timer of %d s', (seconds, label, badge) => {
-  expect(formatAutoDeleteLabel(seconds)).toBe(label);
-  expect(autoDeleteBadgeLabel(seconds)).toBe(badge);
-});
-
-test('notices', () => {
-  expect(getSystemNoticeText({ type: 'ROLE_CHANGED', message: 'Анна теперь администратор' })).toBe(
-    'Анна теперь администратор',
-  );
-  expect(getSystemNoticeText({ type: 'ROLE_CHANGED' })).toBe('Роль участника изменена');
-  expect(getSystemNoticeText({ type: 'constructor' })).toBe('Новое системное уведомление');
-  setActiveAccountScope('me');
-  const change = { type: 'AUTO_DELETE_CHANGED', message: 'Анна выключила таймер', actorUserId: 'me' };
-  expect(getSystemNoticeText(change)).toBe('Вы отключили автоудаление сообщений');
-  expect(getSystemNoticeText({ ...change, actorUserId: 'anna' })).toBe('Анна выключила таймер');
-  expect(getSystemNoticeText({ type: 'AUTO_DELETE_CHANGED', autoDeleteSeconds: 86_400 })).toBe(
-    'Включено автоудаление сообщений через 1 день',
-  );
 });

@@ -2,12 +2,12 @@ import type { ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import {
   formatContactLabel,
-  formatPresenceText,
   getAvatarColor,
   getReadinessText,
   resolveAvatarUri,
   resolveContactName,
 } from '@/model/people';
+import { formatPresenceText } from '@/model/times';
 import type { UserSummary } from '@/model/types/people';
 import { usePresenceFor } from '@/store/presence-store';
 import { Avatar } from './avatar';

@@ -13,7 +13,8 @@ import { chatName, isOnItsWay, participantOf, previewText, textAheadOfList } fro
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { previewOf } from '@/model/letters';
 import { stripMarkup } from '@/model/markup';
-import { formatConversationListTime, getAvatarColor, resolveAvatarUri } from '@/model/people';
+import { getAvatarColor, resolveAvatarUri } from '@/model/people';
+import { formatConversationListTime } from '@/model/times';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';

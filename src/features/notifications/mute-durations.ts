@@ -1,6 +1,6 @@
 import { serverNow } from '@/core/clock';
-import { formatClockTime, isSameCalendarDay } from '@/model/people';
 import { pluralWord } from '@/model/plural';
+import { formatClockTime, isSameCalendarDay } from '@/model/times';
 
 const HOUR = 60;
 const DAY = 24 * HOUR;

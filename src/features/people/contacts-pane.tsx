@@ -2,13 +2,8 @@ import Feather from '@expo/vector-icons/Feather';
 import { memo, type Ref } from 'react';
 import { type FlatList, Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated from 'react-native-reanimated';
-import {
-  formatContactLabel,
-  formatPresenceCompact,
-  getAvatarColor,
-  getDisplayName,
-  resolveAvatarUri,
-} from '@/model/people';
+import { formatContactLabel, getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
+import { formatPresenceCompact } from '@/model/times';
 import type { Contact } from '@/model/types/people';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 import { usePresenceFor } from '@/store/presence-store';

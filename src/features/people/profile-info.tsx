@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import { formatBirthday } from '@/model/people';
+import { formatBirthday } from '@/model/times';
 import type { PublicProfile } from '@/model/types/people';
 import { settings } from '@/settings';
 import { Card } from '@/ui/cards';

@@ -5,7 +5,7 @@ import { AttachmentFile } from '@/features/media/file';
 import { AttachmentVideoNote } from '@/features/media/video-note';
 import { goToSharedMessage } from '@/features/navigation/shared-message';
 import { isVideoNoteAttachment } from '@/model/contents/attachments';
-import { formatDateTime } from '@/model/people';
+import { formatDateTime } from '@/model/times';
 import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { Button } from '@/ui/button';

@@ -1,6 +1,6 @@
 import { signInGuard } from '@/core/this-account';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
-import { getSystemNoticeText } from '@/model/people';
+import { getSystemNoticeText } from '@/model/notices';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';

@@ -1,7 +1,7 @@
 import { getPhoneBook } from '@/api/contacts-api';
 import { matchPhones } from '@/api/users-api';
 import { forThisAccount } from '@/core/this-account';
-import { formatBirthdayFromParts } from '@/model/people';
+import { formatBirthdayFromParts } from '@/model/times';
 import { distinct, readDeviceContactGroups } from './groups';
 import { openPhoneBookName } from './sealed-phone-book';
 

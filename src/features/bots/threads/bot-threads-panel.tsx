@@ -4,7 +4,7 @@ import { FlatList, Pressable, Text, useWindowDimensions, View } from 'react-nati
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
 import type { ByThread } from '@/features/groups/topics/topic-order';
-import { formatClockTime } from '@/model/people';
+import { formatClockTime } from '@/model/times';
 import { CountBadge } from '@/ui/count-badge';
 import { IconButton } from '@/ui/icon-button';
 import { ListNotice } from '@/ui/list-notice';

@@ -1,5 +1,6 @@
-import { formatClockTime, rankPersonMatch } from '@/model/people';
+import { rankPersonMatch } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
+import { formatClockTime } from '@/model/times';
 import type { LocalCallRecord } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
 

@@ -1,4 +1,4 @@
-import { formatCopyTimestamp } from '@/model/people';
+import { formatCopyTimestamp } from '@/model/times';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { setClipboard } from '@/platform/clipboard';

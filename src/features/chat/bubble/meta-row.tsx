@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { ActivityIndicator, Text, View } from 'react-native';
-import { formatClockTime } from '@/model/people';
+import { formatClockTime } from '@/model/times';
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
 import { formatViewCount, useChannelViewsStore } from '@/store/channel-views-store';

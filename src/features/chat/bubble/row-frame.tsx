@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, View } from 'react-native';
-import { formatClockTime } from '@/model/people';
+import { formatClockTime } from '@/model/times';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';

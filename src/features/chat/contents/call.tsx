@@ -1,5 +1,5 @@
 import { CallSystemMessage } from '@/features/calls/call-notice';
-import { formatClockTime } from '@/model/people';
+import { formatClockTime } from '@/model/times';
 import { useAuthStore } from '@/store/auth-store';
 import { isWithPerson, placeCall } from '../actions/place-call';
 import { RowFrame } from '../bubble/row-frame';

@@ -1,7 +1,9 @@
 import { Text, View } from 'react-native';
 import { ParentalApprovalActions } from '@/features/privacy/parental/parental-approval-actions';
 import { INVITATION_HEIGHT, SpaceJoinRequestCard } from '@/features/spaces/joining/space-join-request-card';
-import { formatClockTime, getSystemNoticeText, resolveAvatarUri } from '@/model/people';
+import { getSystemNoticeText } from '@/model/notices';
+import { resolveAvatarUri } from '@/model/people';
+import { formatClockTime } from '@/model/times';
 import type { SystemNoticePayload } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
 import { useAuthStore } from '@/store/auth-store';

@@ -1,6 +1,7 @@
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { ScrollView, Text, View } from 'react-native';
-import { formatClockTime, getAvatarColor, getDisplayName } from '@/model/people';
+import { getAvatarColor, getDisplayName } from '@/model/people';
+import { formatClockTime } from '@/model/times';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';

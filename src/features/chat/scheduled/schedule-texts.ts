@@ -1,6 +1,6 @@
 import { serverNow } from '@/core/clock';
-import { formatClockTime, MONTHS } from '@/model/people';
 import { pluralWord } from '@/model/plural';
+import { formatClockTime, MONTHS } from '@/model/times';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
 
 /** Moments and repetitions of scheduled messages in words, in the device's time zone. */

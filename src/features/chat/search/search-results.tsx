@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect } from 'react';
 import { FlatList, Pressable, Text, View } from 'react-native';
-import { formatClockTime, formatDateSeparator } from '@/model/people';
+import { formatClockTime, formatDateSeparator } from '@/model/times';
 import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
 import { ListNotice } from '@/ui/list-notice';
 import { SEARCHED_LIST } from '@/ui/list-search-field';

@@ -1,5 +1,5 @@
 import { stripMarkup } from '@/model/markup';
-import { getSystemNoticeText } from '@/model/people';
+import { getSystemNoticeText } from '@/model/notices';
 import { stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
 

@@ -1,4 +1,4 @@
-import { isSameCalendarDay } from '@/model/people';
+import { isSameCalendarDay } from '@/model/times';
 import type { MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
 import type { ShownThreads } from './topic-view';

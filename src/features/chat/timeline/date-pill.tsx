@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { Animated, Text } from 'react-native';
-import { formatDateSeparator } from '@/model/people';
+import { formatDateSeparator } from '@/model/times';
 import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useCoveredTop } from '../threads/thread-place';

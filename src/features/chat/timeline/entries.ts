@@ -1,4 +1,4 @@
-import { formatDateSeparator, isSameCalendarDay } from '@/model/people';
+import { formatDateSeparator, isSameCalendarDay } from '@/model/times';
 import type { MessageRow } from '@/model/types/timeline';
 import { isSameMarks, NO_MARKS, type TopicMarks } from '../threads/topic-marks';
 import type { RowMotions } from './row-motions';

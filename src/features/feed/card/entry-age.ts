@@ -1,5 +1,5 @@
-import { MONTHS } from '@/model/people';
 import { pluralWord } from '@/model/plural';
+import { MONTHS } from '@/model/times';
 
 /** How long ago something was posted; after a week the day. */
 export function entryAge(createdAt: string, now: number): string {

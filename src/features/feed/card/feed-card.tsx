@@ -3,7 +3,7 @@ import { memo } from 'react';
 import { Text, useWindowDimensions, View } from 'react-native';
 import { isImageAttachment } from '@/model/contents/attachments';
 import { parseMarkup } from '@/model/markup';
-import { getSystemNoticeText } from '@/model/people';
+import { getSystemNoticeText } from '@/model/notices';
 import { stripQuoteRange } from '@/model/quote-range';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import { useAuthStore } from '@/store/auth-store';

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { FlatList, Pressable, Text, View } from 'react-native';
-import { formatClockTime } from '@/model/people';
+import { formatClockTime } from '@/model/times';
 import type { GroupTopic } from '@/model/types/groups';
 import type { TopicSelection } from '@/store/group-topics-store';
 import { CountBadge } from '@/ui/count-badge';

@@ -3,7 +3,7 @@ import { StatusBar } from 'expo-status-bar';
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { formatDateTime } from '@/model/people';
+import { formatDateTime } from '@/model/times';
 import type { GlyphName } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { acceptSpaceJoinRequest, declineSpaceJoinRequest } from '@/api/space-invites-api';
 import { joinFailure } from '@/features/communities/joining/join-failure';
 import { isSpaceLimitReachedError } from '@/features/communities/joining/space-limits';
-import { formatDateTime } from '@/model/people';
+import { formatDateTime } from '@/model/times';
 import type { SystemNoticePayload } from '@/model/types/messages';
 import type { SpaceJoinRequest } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
