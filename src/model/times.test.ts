@@ -55,9 +55,10 @@ test('dates', () => {
   expect([ago(HOUR), ago(DAY)].map(formatReadTime)).toEqual(['в 11:00', '19 мая в 12:00']);
 });
 
-test('today is the same day on a device whose clock is wrong', () => {
+test('today is the same day on a device whose clock is wrong, and nobody is older there', () => {
   learnServerTime(Date.parse(ago(DAY)));
   expect([ago(DAY), ago(0)].map(formatReadTime)).toEqual(['в 12:00', '20 мая в 12:00']);
+  expect(formatBirthday('2004-05-20')).toBe('20 мая 2004 (20 лет)');
   learnServerTime(Date.now());
 });
 

@@ -100,7 +100,7 @@ function parseBirthday(text: string): Date | null {
 export function formatBirthday(text: string): string {
   const date = parseBirthday(text);
   if (!date) return text;
-  const today = new Date();
+  const today = new Date(serverNow());
   const isBeforeBirthday =
     today.getMonth() < date.getMonth() ||
     (today.getMonth() === date.getMonth() && today.getDate() < date.getDate());
