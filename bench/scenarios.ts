@@ -2,7 +2,8 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
-import { createChat, GLOBAL_SPACE_ID } from '../server/families/chats.ts';
+import { createChat } from '../server/families/chats.ts';
+import { LEGACY_SPACE_ID } from '../src/model/types/spaces.ts';
 import { finger } from '../tests/browser/touch.ts';
 import { AppClient } from '../tests/helpers/app-client.ts';
 import { chooseThread, streamedReply } from './bots.ts';
@@ -311,7 +312,7 @@ async function scroll(bench: Bench): Promise<Figure[]> {
   // They are offered below the chats.
   for (let opened = 0; opened < 10; opened += 1) {
     const createdBy = world.writer.userId;
-    createChat(world.server.core, { kind: 'group', spaceId: GLOBAL_SPACE_ID, createdBy, isOpen: 1 });
+    createChat(world.server.core, { kind: 'group', spaceId: LEGACY_SPACE_ID, createdBy, isOpen: 1 });
   }
   await reload(bench);
   const list = await fling(page, 'body', '[role=button]', 80_000);

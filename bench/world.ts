@@ -2,6 +2,7 @@
  * A server whose person has a thousand chats with fifty thousand messages, and the database of a device that has
  * them all. Made within seconds: written straight into the tables, past the API.
  */
+
 import { randomUUID } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -9,16 +10,10 @@ import { DatabaseSync } from 'node:sqlite';
 import { createServer, type LocalServer } from '../server/create-server.ts';
 import type { Person } from '../server/demo/demo-people.ts';
 import { groupStub, messageStub, spaceStub } from '../server/demo/stub-text.ts';
-import {
-  createChat,
-  findChat,
-  GLOBAL_SPACE_ID,
-  openSoleChat,
-  raiseInbox,
-  seatMember,
-} from '../server/families/chats.ts';
+import { createChat, findChat, openSoleChat, raiseInbox, seatMember } from '../server/families/chats.ts';
 import { joinSpace } from '../server/families/membership.ts';
 import type { StoredMessage } from '../server/families/messages-envelopes.ts';
+import { LEGACY_SPACE_ID } from '../src/model/types/spaces.ts';
 import { AppClient } from '../tests/helpers/app-client.ts';
 
 const CHATS = 1000;
@@ -69,7 +64,7 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
   const { id } = openSoleChat(
     server.core,
     'direct',
-    GLOBAL_SPACE_ID,
+    LEGACY_SPACE_ID,
     people.friend.userId,
     people.reader.userId,
   );
@@ -118,7 +113,7 @@ export async function createBotReader(world: World, titles: string[]) {
   const { core } = server;
   const bot = await echoBot(world);
   const reader = await server.createAccount();
-  const { id } = openSoleChat(core, 'direct', GLOBAL_SPACE_ID, bot.userId, reader.userId);
+  const { id } = openSoleChat(core, 'direct', LEGACY_SPACE_ID, bot.userId, reader.userId);
   const chat: SeededChat = { id, title: bot.displayName, count: 0 };
   core.db.transaction(() => {
     const threadIds = titles.map((title) => {
@@ -168,7 +163,7 @@ function openChat(
   { core }: LocalServer,
   people: Record<'reader' | 'writer', Person>,
   title: string,
-  spaceId = GLOBAL_SPACE_ID,
+  spaceId = LEGACY_SPACE_ID,
 ): SeededChat {
   const chat = createChat(core, { kind: 'group', spaceId, createdBy: people.writer.userId });
   core.db.run(

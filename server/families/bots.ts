@@ -1,6 +1,8 @@
 /** Bots as people use them: what they are, their buttons, and what they offer in other chats. */
+
 import { randomUUID } from 'node:crypto';
 import type { BotInfo } from '../../src/model/types/bots';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { flag, text } from '../core/input.ts';
@@ -9,7 +11,6 @@ import { readButtons } from '../demo/bots/program.ts';
 import { readMessageStub } from '../demo/stub-text.ts';
 import { callGuest } from './bots-hearing.ts';
 import { type Bot, checkMayUse, countUsers, enterNamedChat, findBot, programOf } from './bots-reach.ts';
-import { GLOBAL_SPACE_ID } from './chats.ts';
 import { spaceRole } from './membership.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
 import { seenMessage } from './messages-store.ts';
@@ -64,7 +65,7 @@ export const botRoutes = defineRoutes((api) => {
     if (message.senderId !== account.id) throw fail(403, 'only for own messages');
     const bot = findBot(core, text(body, 'botUserId'));
     const { spaceId } = seat.chat;
-    const isThere = spaceId !== GLOBAL_SPACE_ID && spaceRole(core, spaceId, bot.id);
+    const isThere = spaceId !== LEGACY_SPACE_ID && spaceRole(core, spaceId, bot.id);
     if (!isThere && !programOf(bot)?.info?.guestEnabled) throw fail(403, 'this bot is no guest');
     callGuest(core, message, bot);
   });

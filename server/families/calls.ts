@@ -1,5 +1,7 @@
 /** Past calls, and whose number somebody dials. How calls begin and end stands in calls-signalling.ts. */
+
 import type { DialByPhoneResult } from '../../src/model/types/calls';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Account } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, passes } from '../core/errors.ts';
@@ -7,7 +9,7 @@ import { integer, optionalTime, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { findLiveRecord } from './calls-signalling.ts';
 import { describeCall, findCall, forgetCalls, listCalls } from './calls-store.ts';
-import { GLOBAL_SPACE_ID, openSoleChat } from './chats.ts';
+import { openSoleChat } from './chats.ts';
 import { checkMayBegin } from './parental-rules.ts';
 import { matchPhones } from './people.ts';
 import { hasBlocked, summarizePeople } from './people-summaries.ts';
@@ -55,8 +57,8 @@ function dial(core: Core, account: Account, phone: string): DialByPhoneResult {
     peer &&
     peer.id !== account.id &&
     !hasBlocked(core, account.id, peer.id) &&
-    passes(() => checkMayBegin(core, account.id, peer.id, GLOBAL_SPACE_ID, { isTrial: true }));
+    passes(() => checkMayBegin(core, account.id, peer.id, LEGACY_SPACE_ID, { isTrial: true }));
   if (!isOpen) return { ok: false, reason: 'BUSY' };
-  const { id } = openSoleChat(core, 'direct', GLOBAL_SPACE_ID, account.id, peer.id);
+  const { id } = openSoleChat(core, 'direct', LEGACY_SPACE_ID, account.id, peer.id);
   return { ok: true, conversationId: id, peer };
 }

@@ -1,18 +1,12 @@
 /** Chats as lists and screens get them. */
+
 import type { ConversationDetail, ConversationMember } from '../../src/model/types/chats';
 import type { UserSummary } from '../../src/model/types/people';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { readBotWishes } from '../core/accounts.ts';
 import { activeKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
-import {
-  type Chat,
-  findMember,
-  GLOBAL_SPACE_ID,
-  hidingDevice,
-  isGroup,
-  type Member,
-  partnerOf,
-} from './chats.ts';
+import { type Chat, findMember, hidingDevice, isGroup, type Member, partnerOf } from './chats.ts';
 import { listPins } from './messages-store.ts';
 import { summarizePeople } from './people-summaries.ts';
 import { leads, type Seat } from './seats.ts';
@@ -63,7 +57,7 @@ function describeChats(core: Core, userId: string, seats: Seat[]): ConversationD
     return {
       id: chat.id,
       type: chat.kind === 'direct' ? 'direct' : chat.kind === 'notices' ? 'system' : 'group',
-      spaceId: chat.spaceId === GLOBAL_SPACE_ID ? null : chat.spaceId,
+      spaceId: chat.spaceId === LEGACY_SPACE_ID ? null : chat.spaceId,
       createdBy: chat.createdBy,
       createdAt: chat.createdAt,
       updatedAt: chat.updatedAt,

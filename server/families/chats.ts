@@ -4,13 +4,12 @@
  *
  *   raiseInbox(core, chat);   // its list state changed for all members
  */
+
 import { randomUUID } from 'node:crypto';
 import type { MemberRole, NotificationSchedule, TopicsLayout } from '../../src/model/types/chats';
 import type { Core } from '../core/core.ts';
 import type { ChatFacts } from '../core/directory.ts';
 import { perServer } from '../core/memory.ts';
-
-export const GLOBAL_SPACE_ID = '00000000-0000-4000-8000-000000000001';
 
 export interface Chat {
   id: string;

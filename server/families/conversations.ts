@@ -1,11 +1,12 @@
 /** Chat lists, single chats, each person's preferences, clearing, pins, seen reactions. */
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Account } from '../core/accounts.ts';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { type Chat, findMember, GLOBAL_SPACE_ID, openSoleChat, partnerOf, raiseInbox } from './chats.ts';
+import { type Chat, findMember, openSoleChat, partnerOf, raiseInbox } from './chats.ts';
 import { describeChat, hasUnseenReaction, listChats } from './chats-details.ts';
 import { checkSpaceMember, lookIntoChat, spaceRole } from './membership.ts';
 import { checkBotAccess, checkMayAct, checkMayWrite } from './messages-rights.ts';
@@ -52,7 +53,7 @@ export const conversationRoutes = defineRoutes((api) => {
     if (partner.isBot) checkBotAccess(core, partner.id, wantedSpaceId);
     // In a space that he is not in the other person would never find the chat.
     const isThere = partner.isBot || spaceRole(core, wantedSpaceId, partner.id);
-    const spaceId = isThere ? wantedSpaceId : GLOBAL_SPACE_ID;
+    const spaceId = isThere ? wantedSpaceId : LEGACY_SPACE_ID;
     checkMayBegin(core, account.id, partner.id, spaceId);
     const chat = openSoleChat(core, 'direct', spaceId, account.id, partner.id);
     if (findMember(core, chat.id, account.id)?.hidden) setPreferences(core, chat, account.id, { hidden: 0 });
@@ -195,7 +196,7 @@ function enterToPin(core: Core, conversationId: string, userId: string) {
 }
 
 function readSpaceId(core: Core, account: Account, fields: Fields) {
-  const spaceId = optionalText(fields, 'spaceId') || GLOBAL_SPACE_ID;
+  const spaceId = optionalText(fields, 'spaceId') || LEGACY_SPACE_ID;
   checkSpaceMember(core, spaceId, account.id);
   return spaceId;
 }

@@ -2,8 +2,8 @@
  * Who sees what people post to their feeds: the author's contacts and the members of the spaces that he named,
  * unless one of the two has blocked the other or parental control keeps them apart.
  */
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
-import { GLOBAL_SPACE_ID } from './chats.ts';
 import { mayReach } from './parental-rules.ts';
 import { hasBlocked } from './people-summaries.ts';
 
@@ -27,14 +27,14 @@ function spacesTo(core: Core, { senderId, feedToContacts, feedSpaceIds }: Post, 
   if (!senderId || !feedSpaceIds) return [];
   if (senderId === userId) {
     const named: string[] = JSON.parse(feedSpaceIds);
-    return feedToContacts || named.length === 0 ? [GLOBAL_SPACE_ID, ...named] : named;
+    return feedToContacts || named.length === 0 ? [LEGACY_SPACE_ID, ...named] : named;
   }
   const shared = core.db.all<{ spaceId: string }>(
     `SELECT spaceId FROM space_members WHERE userId = ? AND spaceId IN (SELECT value FROM json_each(?))
        UNION ALL SELECT ? FROM contacts WHERE ? AND ownerId = ? AND userId = ?`,
     userId,
     feedSpaceIds,
-    GLOBAL_SPACE_ID,
+    LEGACY_SPACE_ID,
     feedToContacts,
     senderId,
     userId,

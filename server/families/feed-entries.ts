@@ -1,8 +1,10 @@
 /** What a person's feed holds, and the chats from which it comes. */
+
 import type { FeedPage, FeedSource } from '../../src/model/types/feed';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
-import { type Chat, findChat, findMember, GLOBAL_SPACE_ID, hidingDevice, partnerOf } from './chats.ts';
+import { type Chat, findChat, findMember, hidingDevice, partnerOf } from './chats.ts';
 import { type Post, showsPost } from './feed-audience.ts';
 import { describeMessage, findFitting, readListed } from './messages-envelopes.ts';
 import { summarizePeople } from './people-summaries.ts';
@@ -111,7 +113,7 @@ function readPosts(
       end,
       JSON.stringify(mutedIds),
       spaceId,
-      spaceId === GLOBAL_SPACE_ID,
+      spaceId === LEGACY_SPACE_ID,
       spaceId,
       userId,
       userId,

@@ -1,10 +1,12 @@
 /** The feed: people's own posts, and what their channels, bots, notices and groups put into it. */
+
 import type { FeedPreferences } from '../../src/model/types/feed';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { integer, optionalText, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { GLOBAL_SPACE_ID, openSoleChat } from './chats.ts';
+import { openSoleChat } from './chats.ts';
 import { describeSources, findSources, readFeed } from './feed-entries.ts';
 import { checkSpaceMember } from './membership.ts';
 import { checkMayAct } from './messages-rights.ts';
@@ -33,7 +35,7 @@ export const feedRoutes = defineRoutes((api) => {
   });
 
   api.post('/feed/my', ({ core, account }) => ({
-    conversationId: openSoleChat(core, 'feed', GLOBAL_SPACE_ID, account.id).id,
+    conversationId: openSoleChat(core, 'feed', LEGACY_SPACE_ID, account.id).id,
   }));
 
   api.get('/feed/preferences', ({ core, account, deviceId }) => {

@@ -1,21 +1,14 @@
 /** Groups and channels: making, changing, finding and joining them; public names, links, join requests. */
+
 import type { JoinRequest } from '../../src/model/types/chats';
 import type { SystemNoticePayload } from '../../src/model/types/messages';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { type Account, findAccount, isUsernameFree } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, Refusal } from '../core/errors.ts';
 import { type Fields, flag, optionalPicture, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import {
-  type Chat,
-  createChat,
-  findChat,
-  GLOBAL_SPACE_ID,
-  isGroup,
-  memberIds,
-  raiseInbox,
-  seatMember,
-} from './chats.ts';
+import { type Chat, createChat, findChat, isGroup, memberIds, raiseInbox, seatMember } from './chats.ts';
 import { countJoinRequests, describeChat } from './chats-details.ts';
 import { findInviteLink, inviteToken, resetInviteToken } from './invite-links.ts';
 import {
@@ -47,7 +40,7 @@ const SETTINGS = [
 
 export const groupRoutes = defineRoutes((api) => {
   api.large.post('/conversations/group', ({ core, account, body }) => {
-    const spaceId = optionalText(body, 'spaceId') || GLOBAL_SPACE_ID;
+    const spaceId = optionalText(body, 'spaceId') || LEGACY_SPACE_ID;
     checkSpaceMember(core, spaceId, account.id);
     const isChannel = flag(body, 'isChannel', false);
     const people = [...new Set(texts(body, 'memberIds', 1000))].map((id) => {
@@ -96,7 +89,7 @@ export const groupRoutes = defineRoutes((api) => {
   });
 
   api.get('/conversations/open-groups', ({ core, account, query }) => {
-    const spaceId = query.spaceId || GLOBAL_SPACE_ID;
+    const spaceId = query.spaceId || LEGACY_SPACE_ID;
     checkSpaceMember(core, spaceId, account.id);
     const chats = core.db.all<Chat>(
       `SELECT * FROM conversations WHERE spaceId = ? AND kind IN ('group', 'channel') AND isOpen = 1

@@ -1,12 +1,12 @@
 /** What changed in the chat lists since a device last asked, and the unread totals. */
 
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { defineRoutes } from '../core/routes.ts';
 import {
   type Chat,
   findMember,
-  GLOBAL_SPACE_ID,
   hidingDevice,
   inboxRevision,
   isGroup,
@@ -105,7 +105,7 @@ function describeEntry(core: Core, member: Member, newest: number[]) {
     ...describePreferences(member),
     // A hidden chat is in no list. The client keeps one that is said to be in a folder.
     ...(member.hidden ? { archived: false, secret: false } : {}),
-    spaceId: chat.spaceId === GLOBAL_SPACE_ID ? null : chat.spaceId,
+    spaceId: chat.spaceId === LEGACY_SPACE_ID ? null : chat.spaceId,
     ...(isGroup(chat)
       ? {
           metadataVersion: chat.metadataVersion,

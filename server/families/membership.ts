@@ -2,7 +2,9 @@
  * Joining and leaving chats and spaces, with what follows: notices, keys, counts, default groups. Both stand
  * here because a chat's new member joins its space, and a space's new member its default groups.
  */
+
 import type { MemberRole } from '../../src/model/types/chats';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { type Account, findAccount } from '../core/accounts.ts';
 import { checkNewMember, memberJoined, memberLeft } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
@@ -12,7 +14,6 @@ import {
   countMembers,
   findChat,
   findMember,
-  GLOBAL_SPACE_ID,
   isGroup,
   memberIds,
   raiseInbox,
@@ -41,7 +42,7 @@ export function checkSpaceMember(core: Core, spaceId: string, userId: string) {
 
 /** Nobody manages the global space. */
 export function managesSpace(core: Core, spaceId: string, userId: string) {
-  const role = spaceId === GLOBAL_SPACE_ID ? 'MEMBER' : spaceRole(core, spaceId, userId);
+  const role = spaceId === LEGACY_SPACE_ID ? 'MEMBER' : spaceRole(core, spaceId, userId);
   return role === 'OWNER' || role === 'ADMIN';
 }
 
@@ -49,7 +50,7 @@ export function hasSpaceLeft(core: Core, userId: string) {
   const row = core.db.one<{ count: number }>(
     'SELECT count(*) AS count FROM space_members WHERE userId = ? AND spaceId <> ?',
     userId,
-    GLOBAL_SPACE_ID,
+    LEGACY_SPACE_ID,
   );
   return row!.count < MAX_SPACES;
 }
@@ -61,7 +62,7 @@ export function joinSpace(
   { role = 'MEMBER', refusal = 'SPACE_LIMIT_REACHED' }: { role?: MemberRole; refusal?: string } = {},
 ) {
   if (spaceRole(core, spaceId, account.id)) return;
-  if (spaceId !== GLOBAL_SPACE_ID && !account.isBot && !hasSpaceLeft(core, account.id))
+  if (spaceId !== LEGACY_SPACE_ID && !account.isBot && !hasSpaceLeft(core, account.id))
     throw fail(403, refusal);
   core.db.run(
     `INSERT INTO space_members (spaceId, userId, role, joinedAt, position)
@@ -107,7 +108,7 @@ function tellOfOpenedBots(core: Core, spaceId: string, newcomerId: string) {
     newcomerId,
   );
   for (const { userId, username, displayName } of opened) {
-    notify(core, userId, GLOBAL_SPACE_ID, {
+    notify(core, userId, LEGACY_SPACE_ID, {
       type: 'BOT_ACCESS_GRANTED',
       botUsername: username,
       message: `Вам открыли доступ к боту «${displayName}»`,

@@ -1,7 +1,8 @@
 /** Who may write where. Refusals carry the texts that clients know. */
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { fail, passes } from '../core/errors.ts';
-import { type Chat, findMember, GLOBAL_SPACE_ID, partnerOf } from './chats.ts';
+import { type Chat, findMember, partnerOf } from './chats.ts';
 import { checkMayReach, checkMayTakePart } from './parental-rules.ts';
 import { hasBlocked, isOpenTo, readinessOf, readPeople } from './people-summaries.ts';
 import { findSeat, leads, type Seat } from './seats.ts';
@@ -100,7 +101,7 @@ export function checkBotAccess(core: Core, botId: string, spaceId: string) {
   const isThere = core.db.one(
     'SELECT 1 FROM space_members WHERE userId = ? AND spaceId IN (?, ?)',
     botId,
-    GLOBAL_SPACE_ID,
+    LEGACY_SPACE_ID,
     spaceId,
   );
   if (!isThere) throw fail(403, 'BOT_ACCESS_CLOSED');

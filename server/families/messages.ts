@@ -1,5 +1,7 @@
 /** History, sending, editing, reactions, read marks, comments threads, link previews. */
+
 import { isReaction } from '../../src/model/letters.ts';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { findAccount } from '../core/accounts.ts';
 import { checkMessageKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
@@ -7,7 +9,7 @@ import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { tellBots } from './bots-hearing.ts';
-import { findChat, findMember, GLOBAL_SPACE_ID, raiseInbox } from './chats.ts';
+import { findChat, findMember, raiseInbox } from './chats.ts';
 import { checkSpaceMember, deleteChat } from './membership.ts';
 import { MAX_CIPHERTEXT, readSealed, readSender } from './messages-drafts.ts';
 import {
@@ -249,7 +251,7 @@ function readPlaceInFeed(core: Core, { chat, userId }: Seat, body: Fields): Plac
   const spaceIds = body.feedSpaceIds === undefined ? [] : texts(body, 'feedSpaceIds', 100);
   for (const spaceId of spaceIds) {
     // Everybody is in it: a post reaches contacts there, not strangers.
-    if (spaceId === GLOBAL_SPACE_ID) throw fail(400, 'bad or missing field: feedSpaceIds');
+    if (spaceId === LEGACY_SPACE_ID) throw fail(400, 'bad or missing field: feedSpaceIds');
     checkSpaceMember(core, spaceId, userId);
   }
   return {

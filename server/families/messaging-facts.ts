@@ -1,14 +1,8 @@
 /** What sign-in, keys and the real-time channel ask about chats and people. */
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { leaveForGood } from '../core/presence.ts';
-import {
-  acquaintances,
-  chatPartnerIds,
-  findChat,
-  GLOBAL_SPACE_ID,
-  memberIds,
-  revealedDevices,
-} from './chats.ts';
+import { acquaintances, chatPartnerIds, findChat, memberIds, revealedDevices } from './chats.ts';
 import { deleteChat, deleteSpace, leaveChat, leaveSpace } from './membership.ts';
 import { mayWrite } from './messages-rights.ts';
 import { notify } from './messages-store.ts';
@@ -61,7 +55,7 @@ export function connectMessaging(core: Core) {
         .map(({ id }) => id);
     },
     sendNotice: (userId, payload) => {
-      notify(core, userId, GLOBAL_SPACE_ID, payload);
+      notify(core, userId, LEGACY_SPACE_ID, payload);
     },
     accountCreated: (userId) => enterGlobalSpace(core, userId),
     accountDeleted: (userId) => leaveEverything(core, userId),
@@ -76,10 +70,10 @@ export function connectMessaging(core: Core) {
 
 function enterGlobalSpace(core: Core, userId: string) {
   const now = core.clock.iso();
-  core.db.run('INSERT OR IGNORE INTO spaces (id, createdAt) VALUES (?, ?)', GLOBAL_SPACE_ID, now);
+  core.db.run('INSERT OR IGNORE INTO spaces (id, createdAt) VALUES (?, ?)', LEGACY_SPACE_ID, now);
   core.db.run(
     "INSERT INTO space_members (spaceId, userId, role, joinedAt) VALUES (?, ?, 'MEMBER', ?)",
-    GLOBAL_SPACE_ID,
+    LEGACY_SPACE_ID,
     userId,
     now,
   );
@@ -107,7 +101,7 @@ function leaveEverything(core: Core, userId: string) {
     userId,
   );
   for (const { spaceId } of spaces) {
-    if (spaceId !== GLOBAL_SPACE_ID && !handOverSpace(core, spaceId, userId, { toAnybody: true })) {
+    if (spaceId !== LEGACY_SPACE_ID && !handOverSpace(core, spaceId, userId, { toAnybody: true })) {
       deleteSpace(core, spaceId);
     } else {
       leaveSpace(core, spaceId, userId);

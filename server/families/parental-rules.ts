@@ -5,11 +5,13 @@
  *   checkMayReach(core, senderId, receiverId, spaceId);             // 403, and the guardians are asked
  *   if (!mayReach(core, 'calls', callerId, calleeId, spaceId)) …    // asks nobody
  */
+
 import type { PrivacyField, PrivacySettings } from '../../src/model/types/people';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
-import { type Chat, GLOBAL_SPACE_ID } from './chats.ts';
+import type { Chat } from './chats.ts';
 import { askGuardians, type Child, findChild, guardianRole } from './parental-store.ts';
 
 export type Reach = Extract<PrivacyField, 'messages' | 'calls' | 'groupInvites' | 'spaceInvites'>;
@@ -103,7 +105,7 @@ export function lockedPrivacy(core: Core, userId: string): Partial<PrivacySettin
 }
 
 const isSpaceOpen = (child: Child, spaceId: string) =>
-  spaceId !== GLOBAL_SPACE_ID || child.globalSpaceAllowed === 1;
+  spaceId !== LEGACY_SPACE_ID || child.globalSpaceAllowed === 1;
 
 /** Both are in a space that a guardian leads: nothing is limited there. */
 function shareFamilySpace(core: Core, childId: string, otherId: string, spaceId: string) {

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { type ApiUser, ask, request, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
-import { GLOBAL_SPACE_ID } from './chats.ts';
 import { isAllowed } from './people-summaries.ts';
 
 const TODAY = '2030-03-10T12:00:00.000Z';
@@ -155,7 +155,7 @@ test.each([
   const given = [];
   for (const [from, to] of pairs) given.push(await write(from, to));
   expect(given).toEqual([...answers, 'done', 'done']);
-  const mayCall = (user: ApiUser) => isAllowed(server.core, 'calls', child.id, user.id, GLOBAL_SPACE_ID);
+  const mayCall = (user: ApiUser) => isAllowed(server.core, 'calls', child.id, user.id, LEGACY_SPACE_ID);
   expect([friend, mother, stranger].map(mayCall)).toEqual([true, true, false]);
   const asked = (await approvals()).map(({ direction, user }) => [direction, user.id]);
   const isAsked = (index: number) => /CONTROL|PENDING/.test(answers[index]!);

@@ -1,6 +1,8 @@
 /** People: search, profiles, the own profile and its privacy. */
+
 import { foldForSearch } from '../../src/model/letters.ts';
 import type { PublicProfile } from '../../src/model/types/people';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import {
   type Account,
   changedUser,
@@ -28,7 +30,7 @@ import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
 import { countUsers, mayMeetBot } from './bots-reach.ts';
-import { chatPartnerIds, GLOBAL_SPACE_ID } from './chats.ts';
+import { chatPartnerIds } from './chats.ts';
 import { checkSpaceMember, hasSpaceLeft, spaceRole } from './membership.ts';
 import { lockedPrivacy } from './parental-rules.ts';
 import {
@@ -200,9 +202,9 @@ function isReachable(core: Core, account: Account, id: string, isBot: boolean, s
   );
 }
 
-function mayInvite(core: Core, account: Account, id: string, spaceId = GLOBAL_SPACE_ID) {
+function mayInvite(core: Core, account: Account, id: string, spaceId = LEGACY_SPACE_ID) {
   if (!isAllowed(core, 'groupInvites', id, account.id, spaceId)) return false;
-  if (spaceId === GLOBAL_SPACE_ID || spaceRole(core, spaceId, id)) return true;
+  if (spaceId === LEGACY_SPACE_ID || spaceRole(core, spaceId, id)) return true;
   return isAllowed(core, 'spaceInvites', id, account.id, spaceId) && hasSpaceLeft(core, id);
 }
 

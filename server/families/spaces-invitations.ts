@@ -1,11 +1,12 @@
 /** Ways into a space: invitations to one person, and links for everybody who has them. */
+
 import { randomUUID } from 'node:crypto';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { type Account, findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { GLOBAL_SPACE_ID } from './chats.ts';
 import { findInviteLink, inviteToken, resetInviteToken } from './invite-links.ts';
 import { hasSpaceLeft, joinSpace, managesSpace, spaceRole } from './membership.ts';
 import { notify } from './messages-store.ts';
@@ -130,7 +131,7 @@ function invite(core: Core, spaceId: string, inviter: Account, inviteeId: string
     core.clock.iso(),
     core.clock.iso(VALID_MS),
   );
-  notify(core, inviteeId, GLOBAL_SPACE_ID, {
+  notify(core, inviteeId, LEGACY_SPACE_ID, {
     type: 'SPACE_JOIN_REQUEST',
     requestId,
     inviterUsername: inviter.username,

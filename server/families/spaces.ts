@@ -1,7 +1,9 @@
 /** Spaces: their records, members, roles, announcements and default groups. Answers are not wrapped. */
+
 import { randomUUID } from 'node:crypto';
 import type { MemberRole, NotificationSchedule } from '../../src/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember } from '../../src/model/types/spaces';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { avatarUrl, readBotWishes } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
@@ -15,7 +17,7 @@ import {
   texts,
 } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { acquaintances, type Chat, GLOBAL_SPACE_ID, hidingDevice } from './chats.ts';
+import { acquaintances, type Chat, hidingDevice } from './chats.ts';
 import { fullPicture, saveFullPicture } from './groups.ts';
 import { deleteSpace, hasSpaceLeft, joinSpace, leaveSpace, managesSpace, spaceRole } from './membership.ts';
 import { notify } from './messages-store.ts';
@@ -69,7 +71,7 @@ export const spaceRoutes = defineRoutes((api) => {
     const all = core.db.all<{ spaceId: string }>(
       'SELECT spaceId FROM space_members WHERE userId = ? AND spaceId <> ? ORDER BY position',
       account.id,
-      GLOBAL_SPACE_ID,
+      LEGACY_SPACE_ID,
     );
     core.db.transaction(() => {
       // What this device does not list keeps its place between the others.
@@ -159,7 +161,7 @@ export const spaceRoutes = defineRoutes((api) => {
     enterSpace(core, params.id, account.id);
     // In the global space a list of everybody would open the whole directory.
     const ids =
-      params.id === GLOBAL_SPACE_ID
+      params.id === LEGACY_SPACE_ID
         ? [account.id, ...acquaintances(core, account.id)]
         : listMemberIds(core, params.id);
     return describeSpaceMembers(core, params.id, account.id, ids);
@@ -167,7 +169,7 @@ export const spaceRoutes = defineRoutes((api) => {
 
   api.delete('/spaces/:id/members/:userId', ({ core, account, params }) => {
     enterSpace(core, params.id, account.id);
-    if (params.id === GLOBAL_SPACE_ID) throw fail(400, 'nobody leaves the global space');
+    if (params.id === LEGACY_SPACE_ID) throw fail(400, 'nobody leaves the global space');
     if (params.userId === account.id) {
       core.db.transaction(() => {
         if (!handOverSpace(core, params.id, account.id)) {
@@ -233,8 +235,8 @@ export const spaceRoutes = defineRoutes((api) => {
     );
     const ids = spaces.map(({ spaceId }) => spaceId);
     return {
-      spaceIds: ids.filter((id) => id !== GLOBAL_SPACE_ID),
-      global: ids.includes(GLOBAL_SPACE_ID),
+      spaceIds: ids.filter((id) => id !== LEGACY_SPACE_ID),
+      global: ids.includes(LEGACY_SPACE_ID),
     };
   });
 });
@@ -258,7 +260,7 @@ export function visibleSpaceIds(core: Core, userId: string, deviceId: string | n
         ORDER BY spaceId <> ?, position`,
       userId,
       hidingDevice(core, deviceId),
-      GLOBAL_SPACE_ID,
+      LEGACY_SPACE_ID,
     )
     .map(({ spaceId }) => spaceId);
 }
@@ -271,7 +273,7 @@ export function findSpace(core: Core, spaceId: string) {
 
 /** Before the owner goes: the oldest administrator takes over. true when the space has an owner afterwards. */
 export function handOverSpace(core: Core, spaceId: string, userId: string, { toAnybody = false } = {}) {
-  if (spaceId === GLOBAL_SPACE_ID || spaceRole(core, spaceId, userId) !== 'OWNER') return true;
+  if (spaceId === LEGACY_SPACE_ID || spaceRole(core, spaceId, userId) !== 'OWNER') return true;
   const { changes } = core.db.run(
     `UPDATE space_members SET role = 'OWNER' WHERE spaceId = ? AND userId =
        (SELECT userId FROM space_members JOIN accounts ON accounts.id = userId
@@ -321,7 +323,7 @@ function describeSpace(core: Core, spaceId: string, userId: string): Space {
     ...space,
     nameCryptoFormat: space.nameCryptoFormat ?? 'STUB_V1',
     ...counts,
-    isLegacy: id === GLOBAL_SPACE_ID,
+    isLegacy: id === LEGACY_SPACE_ID,
     myRole: own.role,
     displayName: own.displayName,
     muted: isMuted,
