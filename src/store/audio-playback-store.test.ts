@@ -91,9 +91,9 @@ test('the next sound of the chat is invited, for half a minute', () => {
   expect(player().playingAttachmentId).toBe('a');
   player().playNextAfter('a');
   expect(player()).toMatchObject({ playingAttachmentId: 'b', autoClaimedAt: 1000 });
-  vi.setSystemTime(31_000);
+  vi.setSystemTime(30_999);
   expect(player().isAutoClaimExpired(1000)).toBe(false);
-  vi.setSystemTime(31_001);
+  vi.setSystemTime(31_000);
   expect(player().isAutoClaimExpired(1000)).toBe(true);
   player().playNextAfter('b');
   expect(player()).toMatchObject({ playingAttachmentId: null, autoClaimedAt: null });
