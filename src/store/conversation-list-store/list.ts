@@ -129,9 +129,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     await refreshFromLocal([conversationId]);
   }
 
-  const showMute = (conversationId: string, muted: boolean, mutedUntil: string | null) =>
-    showSettings(conversationId, { muted, mutedUntil });
-
   /** The server has moved the chat already. A full device follows with the next whole list. */
   async function showArchived(conversationId: string, archived: boolean) {
     const isMoved = await isWritten(changeLocalConversation(conversationId, { archived }));
@@ -140,11 +137,12 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   async function endMute(conversationId: string) {
-    await showMute(conversationId, false, null);
+    await showSettings(conversationId, { muted: false, mutedUntil: null });
     // Another device may have muted the chat anew since this one was last in use.
     const detail = await getConversation(conversationId);
     if (isMuteOver(detail)) await saveConversationPrefs(conversationId, { muted: false });
-    else if (detail.muted) await showMute(conversationId, true, detail.mutedUntil ?? null);
+    else if (detail.muted)
+      await showSettings(conversationId, { muted: true, mutedUntil: detail.mutedUntil ?? null });
   }
 
   async function loadFromDevice() {
@@ -322,7 +320,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       const mutedUntil = muted ? until : null;
       const prefs: ConversationPrefs = mutedUntil ? { muted, mutedUntil } : { muted };
       await saveConversationPrefs(conversationId, prefs);
-      await showMute(conversationId, muted, mutedUntil);
+      await showSettings(conversationId, { muted, mutedUntil });
     },
 
     async setNotificationSchedule(conversationId, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }) {
