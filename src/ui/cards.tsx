@@ -56,8 +56,9 @@ export interface CardTextInputProps
   onBlur?: () => void;
 }
 
-/** So many letters have room in a field of a narrow phone. */
-const PLACEHOLDER_ROOM = 34;
+/** More than 28 letters have no room in a field of a narrow phone: such a hint is drawn smaller. */
+export const hasLongHint = ({ value, placeholder = '', multiline }: TextInputProps) =>
+  !value && !multiline && placeholder.length > 28;
 
 /** A text field that is a row of a card. */
 export function CardTextInput(props: CardTextInputProps) {
@@ -67,7 +68,6 @@ export function CardTextInput(props: CardTextInputProps) {
   const [focused, setFocused] = useState(false);
   const [shown, setShown] = useState(false);
   const grow = useAutoGrowInput(value, minLines);
-  const isLongHint = !value && !multiline && (field.placeholder?.length ?? 0) > PLACEHOLDER_ROOM;
 
   return (
     <View style={styles.inputRow}>
@@ -92,7 +92,7 @@ export function CardTextInput(props: CardTextInputProps) {
         }}
         style={[
           styles.input,
-          isLongHint && styles.longHint,
+          hasLongHint(props) && styles.longHint,
           multiline && grow.style,
           focused && styles.inputFocused,
         ]}

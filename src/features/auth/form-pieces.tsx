@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, type ComponentRef, type ReactNode, type Ref, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, type TextInputProps, View } from 'react-native';
+import { hasLongHint } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
@@ -9,9 +10,6 @@ import { keepNumberCaret } from '@/ui/number-caret';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { BrandLockup } from './brand-lockup';
-
-/** So many letters have room in a field of a narrow phone. */
-const PLACEHOLDER_ROOM = 28;
 
 type IconName = ComponentProps<typeof Feather>['name'];
 
@@ -67,7 +65,7 @@ export function AuthTextField({
   const { colors } = useTheme();
   const [focused, setFocused] = useState(false);
   const [hidden, setHidden] = useState(true);
-  const isLongHint = !input.value && (input.placeholder?.length ?? 0) > PLACEHOLDER_ROOM;
+  const isLongHint = hasLongHint(input);
   const underline = error ? colors.danger : focused ? colors.accent : 'transparent';
 
   return (
