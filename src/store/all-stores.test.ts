@@ -7,9 +7,9 @@ import { setDecoyMode } from '@/core/this-account';
 
 /** They belong to the device, or are the session itself. What one person sees stands in a `createAccountStore`. */
 const OF_THE_DEVICE = [
+  'sessionState',
   'useAppLockStore',
   'useAppUpdateStore',
-  'useAuthStore',
   'useBotThreadsLayoutStore',
   'useConnectionStore',
   'useEmojiPanelTabStore',

@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { request, signIn } from '../../tests/helpers/api-user';
-import { asDataUri, plainWebp } from '../../tests/helpers/plain-picture';
-import { startServer, type TestServer } from '../../tests/helpers/server';
+import { request, signIn } from '../../../tests/helpers/api-user';
+import { asDataUri, plainWebp } from '../../../tests/helpers/plain-picture';
+import { startServer, type TestServer } from '../../../tests/helpers/server';
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
 type App = Awaited<ReturnType<typeof startApp>>;
@@ -37,10 +37,10 @@ async function startApp(entries: Record<string, string> = {}) {
   const { getThisDeviceId } = await import('@/api/auth-service');
   const { queueChatKeyBackup } = await import('@/crypto/key-backup');
   const { hasSessionPasswordKey } = await import('@/crypto/password-keys');
-  const { useAppLockStore } = await import('./app-lock-store');
-  const { usePresenceStore } = await import('./presence-store');
-  const { useThemeStore } = await import('./theme-store');
-  const { hydrateSessionForHeadless, useAuthStore } = await import('./auth-store');
+  const { useAppLockStore } = await import('../app-lock-store');
+  const { usePresenceStore } = await import('../presence-store');
+  const { useThemeStore } = await import('../theme-store');
+  const { hydrateSessionForHeadless, useAuthStore } = await import('.');
   return {
     apiClient,
     refreshAccessTokenNow,
@@ -168,7 +168,7 @@ test('a full phone uses no tokens that it cannot keep, and deletes a download fo
   });
   const app = await startApp(left);
   vi.doUnmock('@/platform/secure-store');
-  await import('./attachment-transfer-store');
+  await import('../attachment-transfer-store');
   const { setFullDeviceHandler } = await import('@/storage/full-device');
   const { holdAddress } = await import('@/platform/held-addresses');
   const files = await import('@/platform/stored-files');

@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { request } from '../../tests/helpers/api-user';
-import { startServer, type TestServer } from '../../tests/helpers/server';
+import { request } from '../../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../../tests/helpers/server';
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
 
@@ -75,7 +75,7 @@ async function openTab() {
   vi.resetModules();
   const { apiClient } = await import('@/session/api-client');
   const { disconnectPresenceSocket } = await import('@/session/realtime');
-  const { useAuthStore } = await import('./auth-store');
+  const { useAuthStore } = await import('.');
   const session = useAuthStore.getState;
   await session().bootstrap();
   return {

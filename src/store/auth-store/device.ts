@@ -1,0 +1,49 @@
+import { authService } from '@/api/auth-service';
+import { ensureDeviceNamed, reportDeviceAppVersion } from '@/crypto/device-registration';
+import { hasDeviceKeys } from '@/crypto/key-store';
+import { createRetry } from '@/messaging/retry';
+import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
+import { registerPushToken } from '@/session/notifications';
+import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
+import { createDevLogger } from '@/tools/dev-logger';
+import { sessionWatch, storeTokens } from './entries';
+
+const log = createDevLogger('auth-store');
+
+/**
+ * After a sign-out without a network the server still knows this device: the new session goes on with it, unless the
+ * device was removed meanwhile.
+ */
+export async function takeOverDevice(refreshToken: string) {
+  try {
+    const device = await getLocalDeviceState();
+    if (!device) return;
+    if (await hasDeviceKeys()) {
+      await storeTokens(await authService.refresh({ refreshToken, deviceId: device.deviceId }));
+    } else {
+      // Without its keys it will be registered anew, and the server lets no session change its device.
+      await clearLocalDeviceState();
+    }
+  } catch (error) {
+    log('the device was not taken over', { error: String(error) });
+    if (error instanceof ApiError && error.status === 401) await clearLocalDeviceState().catch(() => {});
+  }
+}
+
+const warmLater = createRetry(warmDeviceRegistration);
+let failedWarmings = 0;
+
+/** Lets the server know the device, in the background: until then neither pushes nor calls find it. */
+export async function warmDeviceRegistration(): Promise<void> {
+  const isSameSession = sessionWatch();
+  try {
+    const { deviceId } = await ensureDeviceNamed();
+    if (!isSameSession()) return;
+    failedWarmings = 0;
+    void reportDeviceAppVersion(deviceId);
+    await registerPushToken(deviceId);
+  } catch (error) {
+    log('device registration failed', { error: String(error) });
+    if (isSameSession() && isRetriableRequestFailure(error)) warmLater(failedWarmings++);
+  }
+}

@@ -1,0 +1,94 @@
+import { revokeThisDeviceSession } from '@/api/auth-service';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
+import { clearNotifications, unregisterPushToken } from '@/session/notifications';
+import { disconnectPresenceSocket } from '@/session/realtime';
+import { clearCachedUser, clearTokens, setLeaving } from '@/session/secure-vault';
+import { getLocalDeviceState } from '@/storage/device-state';
+import { createDevLogger } from '@/tools/dev-logger';
+import { createListeners } from '@/tools/listeners';
+import { changeSession, sessionWatch, withSessionEntries } from './entries';
+import { publish } from './state';
+
+const log = createDevLogger('auth-store');
+
+/** The server is told of a sign-out for so long. */
+const LEAVING_MAX_MS = 3000;
+
+const endings = createListeners();
+
+/** Listeners run at once when a session is about to end, whoever ends it. */
+export const onSessionEnding = endings.on;
+
+function tellSessionEnding() {
+  void clearNotifications();
+  endings.tell();
+}
+
+export async function logout() {
+  const isSameSession = sessionWatch();
+  await setLeaving(true).catch((error) => log('leaving was not noted', { error: String(error) }));
+  await leaveServer();
+  await withSessionEntries(async () => {
+    if (isSameSession()) await endSession();
+  });
+}
+
+/** Calls, messages and pushes end first, then the session itself. Never rejects, and waits for no dead line. */
+export async function leaveServer() {
+  tellSessionEnding();
+  disconnectPresenceSocket();
+  const leaving = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const isLate = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, LEAVING_MAX_MS);
+  });
+  await Promise.race([tellLeaving(leaving.signal), isLate]);
+  clearTimeout(timer);
+  // A late answer would clear the device of whoever signs in next.
+  leaving.abort();
+}
+
+async function tellLeaving(signal: AbortSignal) {
+  const isSameSession = sessionWatch();
+  try {
+    const device = await getLocalDeviceState();
+    if (device) await unregisterPushToken(device.deviceId, signal);
+  } catch (error) {
+    log('unregistering the push token failed', { error: String(error) });
+  }
+  try {
+    if (isSameSession() && !signal.aborted) await revokeThisDeviceSession(signal);
+  } catch (error) {
+    // Without a network the person is signed out here all the same.
+    log('ending the device session failed', { error: String(error) });
+  }
+}
+
+/** Inside `withSessionEntries`. Nothing of the person is left in memory for the next one. */
+export async function endSession() {
+  forgetPasswordKey();
+  await clearSession();
+}
+
+/** Inside `withSessionEntries`. Leaves the password key, which may be that of whoever signs in now. */
+export async function clearSession() {
+  changeSession();
+  await clearNotifications(); // what is typed into one would be sent by whoever signs in next
+  void finishSignIn();
+  try {
+    await clearTokens();
+    await clearCachedUser();
+    await setLeaving(false);
+  } finally {
+    publish(null);
+    setActiveAccountScope(null);
+  }
+}
+
+/** The server does not know the session any more. Inside `withSessionEntries`. */
+export async function endRefusedSession() {
+  tellSessionEnding();
+  disconnectPresenceSocket();
+  await endSession();
+}

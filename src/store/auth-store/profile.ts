@@ -1,0 +1,94 @@
+import { authService } from '@/api/auth-service';
+import { updateMyProfile } from '@/api/users-api';
+import { setActiveAccountScope } from '@/core/account-scope';
+import type { SessionUser } from '@/model/types/session';
+import { ApiError } from '@/session/api-client';
+import { createDevLogger } from '@/tools/dev-logger';
+import { sameValue } from '@/tools/same-value';
+import { endRefusedSession } from './ending';
+import {
+  isVaultOfThisPerson,
+  keepProfile,
+  rememberGreetingName,
+  sessionWatch,
+  withSessionEntries,
+} from './entries';
+import { watchRenewals } from './renewing';
+import { publish, sessionState } from './state';
+
+const log = createDevLogger('auth-store');
+
+/** Asks the server for the own profile, which may have changed on another device. Ends a session that it refuses. */
+export async function refreshProfile() {
+  const isSameSession = sessionWatch();
+  const saysNothing = watchRenewals();
+  const known = sessionState.getState().user;
+  try {
+    const { user } = await authService.me();
+    await withSessionEntries(async () => {
+      const { user: shown } = sessionState.getState();
+      if (!isSameSession() || sameValue(user, shown)) return;
+      // It has changed meanwhile, here or by another answer, and only the server knows which is newer.
+      if (shown !== known) return void refreshProfile();
+      setActiveAccountScope(user.id);
+      rememberGreetingName(user);
+      await keepProfile(user);
+      publish(user);
+    });
+  } catch (error) {
+    if (!(error instanceof ApiError)) return;
+    if (![401, 403].includes(error.status) || saysNothing(error)) return;
+    await withSessionEntries(async () => {
+      if (isSameSession() && (await isVaultOfThisPerson())) await endRefusedSession();
+    }).catch((failure) => log('ending the session failed', { error: String(failure) }));
+  }
+}
+
+/** Shows and keeps the person as the server answers a change; null for none. */
+async function takeOver(answer: Promise<SessionUser | null>) {
+  const isSameSession = sessionWatch();
+  const user = await answer;
+  if (!user) return;
+  await withSessionEntries(async () => {
+    if (!isSameSession()) return;
+    await keepProfile(user);
+    sessionState.setState({ user });
+  });
+}
+
+const change = (patch: Parameters<typeof updateMyProfile>[0]) => takeOver(updateMyProfile(patch));
+
+export const updateNickname = (username: string) => change({ username: username.trim() });
+
+export async function updateDisplayName(displayName: string) {
+  await change({ displayName: displayName.trim() });
+  const { user } = sessionState.getState();
+  if (user) rememberGreetingName(user);
+}
+
+export const updateAvatar = (avatar: string | null) => change({ avatar });
+export const updateBio = (bio: string) => change({ bio: bio.trim() });
+export const updateBirthday = (birthday: string) => change({ birthday: birthday.trim() });
+export const updatePhone = (phone: string) => change({ phone: phone.trim() });
+
+export const updateDiscover = (discoverEnabled: boolean) =>
+  takeOver(
+    updateMyProfile({ discoverEnabled }).then((user) => ({
+      ...user,
+      // A server that does not tell it has taken it over all the same.
+      discoverEnabled: user.discoverEnabled ?? discoverEnabled,
+    })),
+  );
+
+export const confirmEmailChange = (code: string) =>
+  takeOver(authService.confirmEmailChange(code).then(({ user }) => user));
+
+/** Whether the phone call has confirmed the number. */
+export async function confirmPhone(): Promise<boolean> {
+  const answer = authService.confirmMyPhone();
+  await takeOver(answer);
+  return (await answer) !== null;
+}
+
+export const changePassword = (currentPassword: string, newPassword: string) =>
+  authService.changePassword({ currentPassword, newPassword }, sessionState.getState().user?.email);

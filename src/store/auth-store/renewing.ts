@@ -1,0 +1,81 @@
+import { authService } from '@/api/auth-service';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { withCrossTabLock } from '@/platform/cross-tab-lock';
+import { ApiError, isTransientNetworkError } from '@/session/api-client';
+import { reconnectPresenceSocket } from '@/session/realtime';
+import { getAccessToken, getRefreshToken, isLeaving } from '@/session/secure-vault';
+import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
+import { noticeFullDevice } from '@/storage/full-device';
+import { createDevLogger } from '@/tools/dev-logger';
+import { endRefusedSession } from './ending';
+import {
+  isVaultOfThisPerson,
+  keepProfile,
+  rememberGreetingName,
+  storeTokens,
+  withSessionEntries,
+} from './entries';
+import { publish } from './state';
+
+const log = createDevLogger('auth-store');
+
+/** How many renewals have failed for a reason that may pass. */
+let passingFailures = 0;
+
+/** The answer tells later whether a 401 comes from a token that could not be renewed just now: it says nothing. */
+export function watchRenewals(): (error: ApiError) => boolean {
+  const before = passingFailures;
+  return ({ status }) => status === 401 && passingFailures !== before;
+}
+
+/** For the requests, which know what the answer means. */
+export const tryToRenewTokens = (refused: string | null): Promise<boolean> =>
+  renewTokens(refused).catch((error) => {
+    log('renewing the tokens failed', { error: String(error) });
+    noticeFullDevice(error);
+    if (isTransientNetworkError(error)) passingFailures++;
+    return false;
+  });
+
+async function renewTokens(refused: string | null): Promise<boolean> {
+  const known = await getRefreshToken();
+  if (!known) return false;
+  // Tabs share the tokens, and the server takes each refresh token once.
+  return withCrossTabLock('token-refresh', async () => {
+    const refreshToken = await getRefreshToken();
+    if (!refreshToken) return false;
+    const isRenewed = refreshToken !== known || (refused !== null && refused !== (await getAccessToken()));
+    if (isRenewed) {
+      // By an earlier request or another tab, in which somebody else may have signed in.
+      return withSessionEntries(isVaultOfThisPerson);
+    }
+    try {
+      const device = await getLocalDeviceState();
+      const deviceId = device?.deviceId;
+      const answer = await authService.refresh({ refreshToken, ...(deviceId ? { deviceId } : {}) });
+      return await withSessionEntries(async () => {
+        if ((await getRefreshToken()) !== refreshToken) return false; // signed out meanwhile
+        await storeTokens(answer);
+        reconnectPresenceSocket();
+        setActiveAccountScope(answer.user.id);
+        await keepProfile(answer.user);
+        if (!(await isLeaving())) publish(answer.user); // a start that ends the session shows no chats
+        rememberGreetingName(answer.user);
+        return true;
+      });
+    } catch (error) {
+      if (!(error instanceof ApiError && error.status === 401)) throw error;
+      const message = error.body?.message;
+      return withSessionEntries(async () => {
+        // Another tab has begun a session meanwhile: the request goes on with that.
+        if ((await getRefreshToken()) !== refreshToken) return isVaultOfThisPerson();
+        // The device was removed: the next sign-in has to register it anew.
+        if (typeof message === 'string' && message.includes('Device session has ended')) {
+          await clearLocalDeviceState().catch(() => {});
+        }
+        await endRefusedSession();
+        return false;
+      });
+    }
+  });
+}

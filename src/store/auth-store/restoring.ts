@@ -1,0 +1,92 @@
+import { authService } from '@/api/auth-service';
+import { setActiveAccountScope } from '@/core/account-scope';
+import { dropLeftValues } from '@/core/notes';
+import { ApiError } from '@/session/api-client';
+import { getAccessToken, getCachedUser, getRefreshToken, isLeaving } from '@/session/secure-vault';
+import { getLocalDb } from '@/storage/local-db';
+import { createDevLogger } from '@/tools/dev-logger';
+import { useAppLockStore } from '../app-lock-store';
+import { goOnline } from './beginning';
+import { endSession, leaveServer } from './ending';
+import { describeToken, keepProfile, sessionWatch, withSessionEntries } from './entries';
+import { refreshProfile } from './profile';
+import { watchRenewals } from './renewing';
+import { publish, sessionState } from './state';
+
+const log = createDevLogger('auth-store');
+
+export async function bootstrap() {
+  try {
+    await restoreSession();
+  } catch (error) {
+    log('the session could not be read', { error: String(error) });
+    // What is stored stays: the next start may be able to read it.
+    if (sessionState.getState().status === 'bootstrapping') publish(null);
+  }
+}
+
+/** Offline first: with a cached person nobody waits for the network. */
+async function restoreSession() {
+  const [accessToken, refreshToken, cachedUser] = await Promise.all([
+    getAccessToken(),
+    getRefreshToken(),
+    getCachedUser(),
+    useAppLockStore.getState().recallDecoyMode(), // before the first request
+  ]);
+  log('starting', { access: describeToken(accessToken), refresh: describeToken(refreshToken) });
+  if (!accessToken) {
+    dropLeftValues();
+    publish(null);
+    return;
+  }
+  if (await isLeaving()) {
+    if (cachedUser) setActiveAccountScope(cachedUser.id); // his database names the device
+    await leaveServer();
+    return withSessionEntries(endSession);
+  }
+  if (!cachedUser) {
+    await restoreFromServer();
+    return;
+  }
+  setActiveAccountScope(cachedUser.id);
+  getLocalDb().catch(() => {}); // open when the first screen has been drawn and asks
+  publish(cachedUser);
+  goOnline(cachedUser);
+  void refreshProfile();
+}
+
+async function restoreFromServer() {
+  const isSameSession = sessionWatch();
+  const saysNothing = watchRenewals();
+  try {
+    const { user } = await authService.me();
+    await withSessionEntries(async () => {
+      if (!isSameSession()) return;
+      setActiveAccountScope(user.id);
+      await keepProfile(user);
+      publish(user);
+    });
+    if (isSameSession()) goOnline(user);
+  } catch (error) {
+    await withSessionEntries(async () => {
+      if (!isSameSession()) return;
+      const isRefused = error instanceof ApiError && !saysNothing(error);
+      // Without an answer the tokens stay for the next start. With a person they are those of another tab's sign-in.
+      if (isRefused && !(await getCachedUser())) await endSession();
+      else publish(null);
+    });
+  }
+}
+
+/** For work without screens: a session from what the device keeps, and nothing else started. */
+export async function hydrateSessionForHeadless(): Promise<boolean> {
+  await useAppLockStore.getState().recallDecoyMode();
+  if (sessionState.getState().status === 'authenticated') return true;
+  return withSessionEntries(async () => {
+    const [accessToken, user] = await Promise.all([getAccessToken(), getCachedUser()]);
+    if (!accessToken || !user || (await isLeaving())) return false;
+    setActiveAccountScope(user.id);
+    publish(user);
+    return true;
+  });
+}

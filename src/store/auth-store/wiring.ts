@@ -1,0 +1,53 @@
+import { getActiveAccountScope } from '@/core/account-scope';
+import { onAppStateChange, reloadPage } from '@/platform/app-state';
+import { secureItemsChanged } from '@/platform/secure-store';
+import { setUnauthorizedHandler } from '@/session/api-client';
+import { getAccessToken, getCachedUser, isLeaving, SecureVaultKeys } from '@/session/secure-vault';
+import { whenChanged } from '@/session/server-events';
+import { useThemeStore } from '../theme-store';
+import { forgetUnsavedWork } from '../unsaved-work';
+import { changeSession, withSessionEntries } from './entries';
+import { refreshProfile } from './profile';
+import { tryToRenewTokens } from './renewing';
+import { sessionState } from './state';
+
+const SESSION_ENTRIES: string[] = [
+  SecureVaultKeys.accessToken,
+  SecureVaultKeys.cachedUser,
+  SecureVaultKeys.leaving,
+];
+
+/** Connects the session with requests, other tabs, other devices and the settings. Called once, for the life of the process. */
+export function wireSession(): void {
+  setUnauthorizedHandler(tryToRenewTokens);
+  secureItemsChanged((name) => {
+    if (SESSION_ENTRIES.includes(name)) void followOtherTab();
+  });
+  whenChanged('profile.changed', readProfileAgain);
+  onAppStateChange((state) => {
+    if (state === 'active') readProfileAgain();
+  });
+  // The profile's wish to be found rules over the device's own setting.
+  sessionState.subscribe(({ user }) => {
+    const { discoverEnabled, setSwitch } = useThemeStore.getState();
+    if (typeof user?.discoverEnabled === 'boolean' && user.discoverEnabled !== discoverEnabled) {
+      setSwitch('discoverEnabled', user.discoverEnabled);
+    }
+  });
+}
+
+/** Somebody signed in or out in another tab: this one starts afresh as that person. */
+const followOtherTab = () =>
+  withSessionEntries(async () => {
+    const [accessToken, user, hasLeft] = await Promise.all([getAccessToken(), getCachedUser(), isLeaving()]);
+    const signedIn = accessToken && !hasLeft ? (user?.id ?? null) : null;
+    if (signedIn === getActiveAccountScope()) return;
+    changeSession(); // what still runs here must not touch the entries of the other session
+    forgetUnsavedWork(); // it was the former person's, and nobody else is to be asked
+    reloadPage();
+  });
+
+/** Another device may have changed the profile. */
+function readProfileAgain() {
+  if (sessionState.getState().status === 'authenticated') void refreshProfile();
+}
