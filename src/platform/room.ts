@@ -19,7 +19,7 @@ function makeRoom(error: unknown): Promise<boolean> {
 }
 
 /** For what the device must keep. */
-export async function withRoom(write: () => Promise<void>): Promise<void> {
+export async function withRoom(write: () => Promise<unknown>): Promise<void> {
   try {
     await write();
   } catch (error) {
