@@ -6,6 +6,7 @@ import { ApiError, apiClient } from '@/session/api-client';
 import { getAccountDb } from '@/storage/local-db';
 import {
   deletePendingOperation,
+  enqueuePendingOperation,
   listPendingOperations,
   readWaitingPrefs,
 } from '@/storage/pending-operations';
@@ -97,17 +98,58 @@ test.each([503, 401])('a server that answers %i stops the queue, a refusal does 
   expect(sent).toEqual([]);
 });
 
-test.each([new RangeError('a fault of our own'), new ApiError(500)])(
-  'an operation that always ends with "%s" lets the others pass in the end',
+test.each([new RangeError('a fault of our own'), new ApiError(500), new ApiError(504)])(
+  'a change that always ends with "%s" holds up the others for one pause',
   async (failure) => {
-    await queueMessageEdit('c', 'broken', 'x');
-    await queueMessageEdit('c', 'sound', 'x');
-    answer = (path) => (path.includes('broken') ? failure : {});
-    for (let connection = 0; connection < 3; connection++) await flushPendingOperations();
-    expect(sent).toEqual(['patch messages/sound {"ciphertext":"x"}']);
-    expect(await listPendingOperations()).toMatchObject([{ targetId: 'broken' }]);
+    for (const id of ['broken', 'too', 'sound', 'last']) await queueMessageEdit('c', id, 'x');
+    answer = (path) => (/broken|too/.test(path) ? failure : {});
+    for (let turn = 0; turn < 3; turn++) await flushPendingOperations();
+    expect(sent).toEqual([
+      'patch messages/sound {"ciphertext":"x"}',
+      'patch messages/last {"ciphertext":"x"}',
+    ]);
+    expect(await listPendingOperations()).toMatchObject([{ targetId: 'broken' }, { targetId: 'too' }]);
   },
 );
+
+test('changes of one message keep their order, until one of them fails again and again', async () => {
+  await queueReactionSet('c', 'm', '👍');
+  await queueMessageEdit('c', 'm', 'x');
+  answer = () => new ApiError(503);
+  await flushPendingOperations();
+  answer = () => ({});
+  await flushPendingOperations();
+  expect(sent).toEqual(['put messages/m/reactions {"emoji":"👍"}', 'patch messages/m {"ciphertext":"x"}']);
+
+  await queueReactionSet('c', 'm', '🔥');
+  await queueMessageEdit('c', 'm', 'y');
+  answer = (path) => (path.includes('reactions') ? new ApiError(500) : {});
+  for (let turn = 0; turn < 4; turn++) await flushPendingOperations();
+  expect(sent.slice(2)).toEqual(['patch messages/m {"ciphertext":"y"}']);
+});
+
+test('an edit that went ahead of an older one is not undone by it', async () => {
+  await queueMessageEdit('c', 'm', 'first');
+  answer = () => new ApiError(500);
+  for (let turn = 0; turn < 3; turn++) await flushPendingOperations();
+  // The app has ended before it could look what the newer one replaces.
+  const newer = { conversationId: 'c', targetId: 'm', payload: { ciphertext: 'second' } };
+  await enqueuePendingOperation({ ...newer, kind: 'message_edit', operationId: '2', dedupeKey: '2' });
+  answer = () => ({});
+  await flushPendingOperations();
+  expect(sent).toEqual(['patch messages/m {"ciphertext":"second"}']);
+  expect(await listPendingOperations()).toEqual([]);
+});
+
+test('a change that always fails holds up nothing on a full device either', async () => {
+  await queueMessageEdit('c', 'broken', 'x');
+  await queueMessageEdit('c', 'sound', 'x');
+  await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE UPDATE ON pending_operations
+    BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  answer = (path) => (path.includes('broken') ? new ApiError(500) : {});
+  for (let turn = 0; turn < 4; turn++) await flushPendingOperations();
+  expect(sent).toEqual(['patch messages/sound {"ciphertext":"x"}']);
+});
 
 test('what a full device cannot forget is sent once, and holds up nothing', async () => {
   await queueMessageEdit('c', 'm1', 'first');

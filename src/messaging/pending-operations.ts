@@ -10,7 +10,7 @@ import { perAccount } from '@/core/account-store';
 import { isDecoyMode, signInGuard } from '@/core/this-account';
 import { type Turn, takeTurn, withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
-import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import {
   type ChatWishes,
@@ -63,6 +63,20 @@ const REPLACED: Partial<Record<PendingOperation['kind'], PendingOperation['kind'
   message_delete: ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear'],
 };
 
+/** `operationId`: as it is noted. Behind it stands what another tab has noted since, and may have replaced it with. */
+async function forgetReplaced(change: Change, operationId: string | null): Promise<void> {
+  const tries = firstTries();
+  const waiting = await listPendingOperations();
+  const place = waiting.findIndex((other) => other.operationId === operationId);
+  const older = operationId === null ? waiting : waiting.slice(0, Math.max(place, 0));
+  const isReplaced = (other: PendingOperation) =>
+    other.targetId === change.targetId &&
+    !tries.has(other.operationId) &&
+    REPLACED[change.kind]?.includes(other.kind) &&
+    (change.kind === 'message_delete' || partOf(other) === partOf(change));
+  for (const other of older.filter(isReplaced)) await deletePendingOperation(other.operationId);
+}
+
 export interface NotedChange {
   /** The server has it: older ones go, too. Newer ones may be noted by now. */
   arrived(): Promise<void>;
@@ -97,19 +111,7 @@ export function noteChange(change: Change): NotedChange {
       return false;
     },
   );
-  const isReplaced = (other: PendingOperation) =>
-    other.targetId === change.targetId &&
-    !tries.has(other.operationId) &&
-    REPLACED[change.kind]?.includes(other.kind) &&
-    (change.kind === 'message_delete' || partOf(other) === partOf(change));
-
-  async function forgetOlder() {
-    const waiting = await listPendingOperations();
-    const place = waiting.findIndex((other) => other.operationId === operationId);
-    // Behind it stands what another tab has noted since, and may have replaced it with.
-    const older = (await noted) ? waiting.slice(0, Math.max(place, 0)) : waiting;
-    for (const other of older.filter(isReplaced)) await deletePendingOperation(other.operationId);
-  }
+  const forgetOlder = async () => forgetReplaced(change, (await noted) ? operationId : null);
   function letGo() {
     tries.delete(operationId);
     turn.end();
@@ -227,33 +229,52 @@ async function forgetWaitingPrefs(conversationId: string, newer: ChatWishes): Pr
   else await queuePrefs(conversationId, Object.fromEntries(others), false);
 }
 
+const accountFlush = perAccount(() => ({
+  isRunning: false,
+  /** By change, failures that a full device could not note. */
+  unnoted: new Map<string, number>(),
+}));
+
+const failuresOf = ({ operationId, attemptCount }: PendingOperation) =>
+  attemptCount + (accountFlush().unnoted.get(operationId) ?? 0);
+
+/** The message or chat that is changed. */
+const thingOf = ({ targetId, conversationId }: PendingOperation) => targetId ?? conversationId;
+
+/** After so many failures of a change the later ones of its message go ahead. */
+const FAILURES_WAITED_FOR = 3;
+
+/** Leaves out what waits for an older change of the same message. */
+function withoutHeld(waiting: PendingOperation[]): PendingOperation[] {
+  const held = new Set<string>();
+  return waiting.filter((operation) => {
+    const thing = thingOf(operation);
+    if (held.has(thing)) return false;
+    if (failuresOf(operation) < FAILURES_WAITED_FOR) held.add(thing);
+    return true;
+  });
+}
+
 /**
- * A failure without an answer may be the network's or the operation's own, and so may a 500. After so many of them an
- * operation steps aside: it is tried again with each turn, but no longer holds up the others.
+ * Sends what waits, oldest first, until something fails. Nobody knows then whether the server is away or cannot take this one
+ * change, ever: so the next turn, after a pause, begins with what has failed least often. A server that is away is asked once a
+ * turn, and a change that never gets through holds up those of other messages for one pause.
  */
-const UNCLEAR_FAILURES_MAX = 3;
-
-const accountFlush = perAccount(() => ({ isRunning: false }));
-
-/** Sends what waits, oldest first, until the server cannot be reached. */
 export async function flushPendingOperations(): Promise<void> {
   const flush = accountFlush();
   if (flush.isRunning) return;
   flush.isRunning = true;
-  const aside = new Set<string>();
   const tries = firstTries();
   // Read anew each time: a change may have been replaced while the one before it was under way.
-  const next = async () =>
-    (await listPendingOperations()).find(
-      ({ operationId }) => !aside.has(operationId) && !tries.has(operationId),
-    );
+  const next = async () => {
+    const waiting = (await listPendingOperations()).filter(({ operationId }) => !tries.has(operationId));
+    return withoutHeld(waiting).sort((one, other) => failuresOf(one) - failuresOf(other))[0];
+  };
   try {
     await deleteLeftOperations();
     for (let operation = await next(); operation; operation = await next()) {
       if (flush !== accountFlush()) return; // this one waits for the next person's own turn
-      const outcome = await settle(operation);
-      if (outcome === 'unreachable') break;
-      if (outcome === 'failed') aside.add(operation.operationId);
+      if (!(await settle(operation))) break;
     }
   } catch (error) {
     log('the queue could not be read', { error: String(error) }); // the next turn tries again
@@ -267,37 +288,38 @@ const refusals = createEventHub<{ refused: PendingOperation }>('pending-operatio
 /** The server refuses a change that has waited, and is shown as done since. */
 export const onRefusedLater = (hear: (operation: PendingOperation) => void) => refusals.on('refused', hear);
 
-type Outcome = 'done' | 'unreachable' | 'failed';
-
-async function settle({ conversationId, targetId, operationId }: PendingOperation): Promise<Outcome> {
+/** Answers false when the change has to be tried again. */
+async function settle(waiting: PendingOperation): Promise<boolean> {
+  const { operationId } = waiting;
   const sendIfWaiting = async () => {
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
-    return operation ? send(operation) : 'done';
+    return operation ? send(operation) : true;
   };
   // In this order: a tab holds its change while that still waits for its turn among those of the message.
-  return withCrossTabLock(lockOf(operationId), () =>
-    inChangeOrder(targetId ?? conversationId, sendIfWaiting),
-  );
+  return withCrossTabLock(lockOf(operationId), () => inChangeOrder(thingOf(waiting), sendIfWaiting));
 }
 
-async function send(operation: PendingOperation): Promise<Outcome> {
-  const { operationId, kind, attemptCount } = operation;
-  let isRefused = false;
+async function send(operation: PendingOperation): Promise<boolean> {
+  const { operationId, kind } = operation;
+  const { unnoted } = accountFlush();
   try {
     await perform(operation);
   } catch (error) {
     if (isRetriableRequestFailure(error)) {
-      flushLater(attemptCount + 1); // first: a full device cannot note the failure
-      await recordPendingOperationFailure(operationId, String(error));
-      const isBusy = error instanceof ApiError && error.status !== 500;
-      return isBusy || attemptCount + 1 < UNCLEAR_FAILURES_MAX ? 'unreachable' : 'failed';
+      flushLater(failuresOf(operation) + 1);
+      await recordPendingOperationFailure(operationId, String(error)).catch(() => {
+        unnoted.set(operationId, (unnoted.get(operationId) ?? 0) + 1);
+      });
+      return false;
     }
     log('the server refused a change', { kind, error: String(error) });
-    isRefused = true;
+    await deletePendingOperation(operationId);
+    refusals.tell('refused', operation);
+    return true;
   }
+  await forgetReplaced(operation, operationId);
   await deletePendingOperation(operationId);
-  if (isRefused) refusals.tell('refused', operation);
-  return 'done';
+  return true;
 }
 
 /** The message may have changed while the edit waited. The message store knows how to open both. */
