@@ -18,7 +18,10 @@ const tellLater = createRetry(() => tellReadMarks());
 const accountTelling = perAccount(() => ({
   running: null as Promise<void> | null,
   isWanted: false,
+  /** Turns in a row that broke off. */
   failures: 0,
+  /** By chat, how often its mark broke off a turn. */
+  failuresOf: new Map<string, number>(),
 }));
 
 /** Tells the server all that it has not heard. Ends when it has, or cannot now. */
@@ -29,21 +32,30 @@ export function tellReadMarks(): Promise<void> {
   return telling.running;
 }
 
+/**
+ * Until the server seems to be away. It may be the chat's own trouble all the same, so the next turn begins with what has failed
+ * least often, like that of waiting changes.
+ */
 async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void> {
   const checkSignIn = signInGuard();
   let refused: ApiError | null = null;
+  const { failuresOf } = telling;
+  const failures = ({ conversationId }: OwnReadMark) => failuresOf.get(conversationId) ?? 0;
   try {
     while (telling.isWanted) {
       telling.isWanted = false;
-      for (const mark of await listUntoldReadMarks()) {
+      const marks = await listUntoldReadMarks();
+      for (const mark of marks.sort((one, other) => failures(one) - failures(other))) {
         await tell(mark, checkSignIn).catch((error) => {
-          // The chat's own trouble: it keeps none of the others back.
+          failuresOf.set(mark.conversationId, failures(mark) + 1);
+          // The chat's own trouble for sure: it keeps none of the others back.
           if (!(error instanceof ApiError && error.status === 500)) throw error;
           refused = error;
         });
       }
     }
     if (refused) throw refused;
+    failuresOf.clear();
     telling.failures = 0;
   } catch (error) {
     log('read marks not told', { error });

@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest';
+import { ApiError, apiClient, TimeoutError } from '@/session/api-client';
+import { raiseOwnReadMarks } from '@/storage/messages';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { tellReadMarks } from './read-marks';
+
+test.each([new ApiError(500), new ApiError(504), new TimeoutError(20_000)])(
+  'a chat whose mark always ends with "%s" keeps back none of the others',
+  async (failure) => {
+    signInSomebodyNew();
+    vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing goes out again by itself
+    const told: string[] = [];
+    vi.spyOn(apiClient, 'post').mockImplementation(async (path: string) => {
+      if (/broken|too/.test(path)) throw failure;
+      told.push(path.split('/')[2]!);
+      return {} as never;
+    });
+    const marks = ['broken', 'too', 'sound'].map((conversationId) => ({ conversationId, sequence: '5' }));
+    await raiseOwnReadMarks(marks, { isTold: false });
+    for (let turn = 0; turn < 3; turn++) await tellReadMarks();
+    expect(told).toEqual(['sound']);
+  },
+);
