@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { messageReceipt } from '@/features/chat/bubble/receipt';
-import { plainTextOf } from '@/features/chat/text/row-text';
-import { peopleOf } from '@/features/chat/view/use-chat-people';
+import { peopleOf } from '@/features/chat/people/use-chat-people';
+import { messageReceipt } from '@/features/chat/rows/receipt';
+import { plainTextOf } from '@/features/chat/rows/row-text';
 import { chatName, previewText } from '@/messaging/chat-texts';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { contentFields, notificationTexts } from '@/model/message-content';

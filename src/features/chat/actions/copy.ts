@@ -5,8 +5,8 @@ import { setClipboard } from '@/platform/clipboard';
 import { useAuthStore } from '@/store/auth-store';
 import { openTranscriptText } from '@/store/transcription-store';
 import type { ChatPeople, ChatView } from '../contract';
-import { authorLabel } from '../text/reply-quote';
-import { plainTextOf } from '../text/row-text';
+import { authorLabel } from '../rows/reply-quote';
+import { plainTextOf } from '../rows/row-text';
 import { closeMessageMenu } from './open-menu';
 
 /** What a message says, or else what its voice messages say, as far as the user has opened them as text. */

@@ -4,7 +4,7 @@ import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import type { ChatView, ChatViewState } from '../contract';
-import { unlessRecording } from './unless-recording';
+import { unlessRecording } from '../unless-recording';
 
 /** How the chat was reached decides where leaving it leads. */
 export interface ChatOrigin {

@@ -1,6 +1,6 @@
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../contract';
-import { selectedTextInMessage } from './selected-text';
+import { selectedTextInMessage } from '../text/selected-text';
 
 /** An invitation is answered, and nothing else can be done with it. */
 export const isInvitation = (row: MessageRow) => row.systemNoticeType === 'SPACE_JOIN_REQUEST';

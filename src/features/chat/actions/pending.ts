@@ -6,10 +6,11 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { takeBackFiles } from '@/store/message-store/sending/attachments';
 import type { ChatView } from '../contract';
+import { focusComposer } from '../focus-composer';
 import { giveBack } from '../sends/send-message';
 import { tellFailure, tellNotDeleted } from './delete';
 import { closeMessageMenu } from './open-menu';
-import { beginEdit, focusComposer, replyTargetFor } from './reply-edit';
+import { beginEdit, replyTargetFor } from './reply-edit';
 
 export async function retryMessage(view: ChatView, row: MessageRow): Promise<void> {
   const localId = pendingIdOfRow(row);

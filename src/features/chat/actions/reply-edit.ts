@@ -1,19 +1,11 @@
 import { previewOf } from '@/model/letters';
 import { locateQuote, type QuoteRange, sliceQuote, stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
-import { afterNextFrame } from '@/ui/after-next-frame';
 import type { ChatView, ReplyTarget } from '../contract';
-import { authorLabel } from '../text/reply-quote';
-import { quotedTextOf } from '../text/row-text';
+import { focusComposer } from '../focus-composer';
+import { authorLabel } from '../rows/reply-quote';
+import { quotedTextOf } from '../rows/row-text';
 import { closeMessageMenu } from './open-menu';
-
-/** After the next frames: another message has another composer. What has opened over it meanwhile keeps the focus. */
-export function focusComposer(view: ChatView) {
-  const focus = () => {
-    if (!view.store.getState().sheet) view.composer?.focus();
-  };
-  afterNextFrame(focus);
-}
 
 const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 

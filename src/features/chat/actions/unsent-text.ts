@@ -5,7 +5,7 @@ import { draftIn, useDraftStore } from '@/store/draft-store';
 import { discardAllPending, useMessageStore } from '@/store/message-store';
 import { toast } from '@/store/toast';
 import type { ChatView } from '../contract';
-import { plainTextOf } from '../text/row-text';
+import { plainTextOf } from '../rows/row-text';
 
 /** A chat closes for good: what was written there, and can't be sent any more, may be taken along. */
 export function offerUnsentText({ chatId, store }: ChatView) {

@@ -5,11 +5,11 @@ import { isImageAttachment, type MessageAttachment } from '@/model/contents/atta
 import type { MediaViewerActions } from '@/model/types/media';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import { groupReactions, reactionsToFile } from '../bubble/reactions';
 import type { ChatView } from '../contract';
+import { groupReactions, reactionsToFile } from '../rows/reactions';
+import { authorLabel } from '../rows/reply-quote';
 import { handleSendEdited, sendTextReply, sendVoiceReply } from '../sends/send-media';
 import { takesFiles } from '../sends/staging';
-import { authorLabel } from '../text/reply-quote';
 import { confirmDelete } from './delete';
 import { forwardMessage } from './forward';
 import { mayReply } from './may-write';

@@ -10,7 +10,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { loadAnsweredRows, loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
 import { setPins } from '../actions/pin';
 import { useChatState, useChatView } from '../contract';
-import { plainTextOf } from '../text/row-text';
+import { plainTextOf } from '../rows/row-text';
 
 const NO_PINS: PinnedMessage[] = [];
 

@@ -5,10 +5,10 @@ import { Pressable, Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatView } from '../contract';
+import { botOf } from '../people/use-chat-bots';
 import { openBotApp } from './send-to-bot';
 import { SlideAwayButtons } from './slide-away-buttons';
 import type { BotControls } from './use-bot-controls';
-import { botOf } from './use-chat-bots';
 
 interface BarButtonsProps {
   controls: BotControls;

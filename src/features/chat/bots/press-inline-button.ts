@@ -11,9 +11,9 @@ import { appAlert } from '@/store/alert-store';
 import { toast } from '@/store/toast';
 import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';
+import { botOf } from '../people/use-chat-bots';
 import { webAddress } from '../text/web-address';
 import { openBotApp } from './send-to-bot';
-import { botOf } from './use-chat-bots';
 
 /** Does what a button below a bot's message is for. The button waits for it. */
 export async function handleInlineButtonPress(

@@ -6,11 +6,11 @@ import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatView } from '../contract';
+import { botOf } from '../people/use-chat-bots';
 import { ExpandPanel } from './expand-panel';
 import { handleBotRequestContact } from './request-contact';
 import { openBotApp, sendBotText } from './send-to-bot';
 import type { BotControls } from './use-bot-controls';
-import { botOf } from './use-chat-bots';
 
 /** The answers that a bot offers in place of typing. */
 export function ReplyKeyboardPanel({ controls }: { controls: BotControls }) {

@@ -7,9 +7,9 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useComposerHeight } from '../composer/composer-height';
 import { useChatState, useChatView } from '../contract';
-import { shownRows } from '../timeline/visible-rows';
+import { botOf, useBotOfChat } from '../people/use-chat-bots';
+import { shownRows } from '../rows/visible-rows';
 import { openBotApp, sendBotText } from './send-to-bot';
-import { botOf, useBotOfChat } from './use-chat-bots';
 
 /** A chat with a bot that has nothing to show yet. */
 export function useIsFreshBotChat(): boolean {

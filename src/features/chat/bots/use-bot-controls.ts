@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { isMouseDevice } from '@/ui/pointer';
 import { useChatState } from '../contract';
-import type { OfferedCommand } from './commands';
+import type { OfferedCommand } from '../people/bot-commands';
+import { botOf, useBotCommands, useBotOfChat } from '../people/use-chat-bots';
 import { useReplyKeyboard } from './reply-keyboard';
-import { botOf, useBotCommands, useBotOfChat } from './use-chat-bots';
 
 const NO_COMMANDS: OfferedCommand[] = [];
 

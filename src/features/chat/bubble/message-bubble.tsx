@@ -9,13 +9,13 @@ import { hasViaLabel, ViaBotLabel } from '../bots/via-bot-label';
 import { contentView } from '../contents';
 import { LinkCard } from '../contents/link-card';
 import { type ChatView, useChatState, useChatView } from '../contract';
-import { replyQuote } from '../text/reply-quote';
+import { wholeMessageReactions } from '../rows/reactions';
+import { replyQuote } from '../rows/reply-quote';
 import { BubbleButton } from './bubble-button';
 import { mediaWidth, useBubbleMaxWidth } from './bubble-width';
 import { CommentsPill, hasCommentsPill } from './comments-pill';
 import { MetaRow } from './meta-row';
 import { ReactionRow } from './reaction-row';
-import { wholeMessageReactions } from './reactions';
 import { SenderLine } from './sender-line';
 
 interface MessageBubbleProps {

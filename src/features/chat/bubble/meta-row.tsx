@@ -12,8 +12,8 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { openMessageMenu } from '../actions/open-menu';
 import { retryMessage } from '../actions/pending';
 import { useChatState, useChatView } from '../contract';
+import { type MessageReceipt, messageReceipt } from '../rows/receipt';
 import { BubbleButton } from './bubble-button';
-import { type MessageReceipt, messageReceipt } from './receipt';
 
 const NOBODY: Record<string, ReadCursor> = {};
 const OVERLAY_TEXT = 'rgba(255,255,255,0.9)';

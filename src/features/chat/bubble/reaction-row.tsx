@@ -8,8 +8,8 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { toggleReaction } from '../actions/react';
 import { useChatView } from '../contract';
+import { groupReactions, type ReactionGroup, wholeMessageReactions } from '../rows/reactions';
 import { BubbleButton } from './bubble-button';
-import { groupReactions, type ReactionGroup, wholeMessageReactions } from './reactions';
 
 /** The reactions to a message, closed by its time. */
 export function ReactionRow({ row, children }: { row: MessageRow; children: ReactNode }) {

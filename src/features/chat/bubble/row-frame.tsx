@@ -4,7 +4,7 @@ import { formatClockTime } from '@/model/times';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
-import { authorLabel } from '../text/reply-quote';
+import { authorLabel } from '../rows/reply-quote';
 import { HoldingContext } from './bubble-button';
 import { ROW_PADDING } from './bubble-width';
 import { AvatarBesideMark, SelectionMark, SelectionShift } from './selection-mark';

@@ -11,9 +11,9 @@ import { forwardMessage } from '../actions/forward';
 import { useMayReply } from '../actions/may-write';
 import { openMessageMenu } from '../actions/open-menu';
 import { beginReply } from '../actions/reply-edit';
-import { selectedTextInMessage } from '../actions/selected-text';
 import { shareMessageOutside, textForOutside } from '../actions/share-outside';
 import { useChatState, useChatView } from '../contract';
+import { selectedTextInMessage } from '../text/selected-text';
 import { useRoomForActions } from './bubble-width';
 
 /** The styles of the browser's timeline look for it. */

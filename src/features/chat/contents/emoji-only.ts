@@ -1,5 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { plainTextOf } from '../text/row-text';
+import { plainTextOf } from '../rows/row-text';
 
 const MOST_EMOJI = 6;
 const EMOJI = /[\p{Extended_Pictographic}\p{Regional_Indicator}]/gu;

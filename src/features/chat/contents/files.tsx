@@ -24,10 +24,10 @@ import { canPickPictures, isPicturePicked, togglePicture, toggleSelected } from 
 import { galleryAround, viewerActions } from '../actions/viewer-actions';
 import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteRoom } from '../bubble/bubble-width';
 import { MetaRow } from '../bubble/meta-row';
-import { groupReactions, reactionsToFile } from '../bubble/reactions';
 import { useSelectingPress } from '../bubble/use-row-presses';
 import { useChatState, useChatView } from '../contract';
-import { authorLabel } from '../text/reply-quote';
+import { groupReactions, reactionsToFile } from '../rows/reactions';
+import { authorLabel } from '../rows/reply-quote';
 import {
   type AnyFile,
   filesHeight,

@@ -9,7 +9,7 @@ import {
   type OutgoingAttachment,
 } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
-import { plainTextOf } from '../text/row-text';
+import { plainTextOf } from '../rows/row-text';
 
 export type AnyFile = MessageAttachment | OutgoingAttachment;
 

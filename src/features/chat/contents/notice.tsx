@@ -12,13 +12,13 @@ import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { isInvitation } from '../actions/open-menu';
-import { messageTextMark } from '../actions/selected-text';
 import { useBubbleMaxWidth } from '../bubble/bubble-width';
 import { RowFrame } from '../bubble/row-frame';
 import { MessageText } from '../text/message-text';
-import { useTextContext } from '../text/use-text-context';
+import { messageTextMark } from '../text/selected-text';
 import { LinkCard, ProfileCard } from './link-card';
 import { NoticePill } from './notice-pill';
+import { useTextContext } from './use-text-context';
 import type { ContentProps, ContentView } from './view';
 
 /** What the server wrote into the chat: who came, who went, what was changed. */

@@ -13,7 +13,7 @@ import { fetchedLater } from '@/ui/fetched-later';
 import { handlePollVote } from '../actions/poll';
 import { HoldingContext, Pickable } from '../bubble/bubble-button';
 import { useChatState, useChatView } from '../contract';
-import { useNamesOf } from '../view/use-chat-people';
+import { useNamesOf } from '../people/use-chat-people';
 import type { ContentProps, ContentView } from './view';
 
 const PollVotersSheet = fetchedLater(

@@ -4,12 +4,12 @@ import { stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
 import { useTheme } from '@/ui/theme/use-theme';
 import { toggleChecklistBox } from '../actions/check-box';
-import { messageTextMark } from '../actions/selected-text';
 import { pressCommand } from '../bots/send-to-bot';
-import { useHasBots } from '../bots/use-chat-bots';
 import { useChatView } from '../contract';
+import { useHasBots } from '../people/use-chat-bots';
 import { MessageText, type TextContext } from '../text/message-text';
-import { useTextContext } from '../text/use-text-context';
+import { messageTextMark } from '../text/selected-text';
+import { useTextContext } from './use-text-context';
 import type { ContentProps } from './view';
 
 const LINE_HEIGHT = 21;

@@ -4,7 +4,7 @@ import { splitNotoEmojiOnlyText } from '@/features/emoji/noto-emoji';
 import { fetchedLater } from '@/ui/fetched-later';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { stableKey } from '../timeline/stable-key';
+import { stableKey } from '../rows/stable-key';
 import { emojiOnlyText } from './emoji-only';
 import { TextLines, textLinesHeight } from './text-lines';
 import type { ContentProps, ContentView } from './view';

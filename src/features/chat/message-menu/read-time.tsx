@@ -5,8 +5,8 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { isLastRead } from '../bubble/receipt';
 import { useChatState, useChatView } from '../contract';
+import { isLastRead } from '../rows/receipt';
 
 export const READ_TIME_HEIGHT = 42;
 

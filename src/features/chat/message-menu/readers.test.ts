@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
-import { groupReactions } from '../bubble/reactions';
+import { groupReactions } from '../rows/reactions';
 import { readersOf } from './readers';
 
 const reactions = ['anna 👍', 'me ❤️', 'boris 👍', 'vera ❤️', 'gone 🔥'].map((text) => {

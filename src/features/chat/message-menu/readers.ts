@@ -2,9 +2,9 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import { wholeMessageReactions } from '../bubble/reactions';
-import { cameLater, hasRead, mentionedUserIds } from '../bubble/receipt';
 import { type ChatPeople, useChatState, useChatView } from '../contract';
+import { wholeMessageReactions } from '../rows/reactions';
+import { cameLater, hasRead, mentionedUserIds } from '../rows/receipt';
 
 export interface Reader {
   userId: string;

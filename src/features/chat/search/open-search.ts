@@ -1,5 +1,5 @@
-import { unlessRecording } from '../actions/unless-recording';
 import type { ChatSearch, ChatView } from '../contract';
+import { unlessRecording } from '../unless-recording';
 
 /** With a text, its matches are listed; without one, the field waits for it. */
 export const newSearch = (query = ''): ChatSearch => ({

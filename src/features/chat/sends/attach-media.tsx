@@ -4,8 +4,8 @@ import { type StagedAttachment, stagedMedia } from '@/features/media/picking/sta
 import { systemCamera } from '@/platform/system-camera';
 import { fetchedLater } from '@/ui/fetched-later';
 import { isMouseDevice } from '@/ui/pointer';
-import { focusComposer } from '../actions/reply-edit';
 import type { ChatView } from '../contract';
+import { focusComposer } from '../focus-composer';
 import { attachableTabs } from './attachables';
 import { openSheet } from './open-sheet';
 import { handleSendPickedAttachments, handleSendVideoNote } from './send-media';

@@ -67,7 +67,7 @@ function OpenMenu({ menu }: { menu: PhoneMenuTarget }) {
   const { close } = usePhoneMenuStore.getState();
   const { icon, open } = TEXTS[menu.kind];
   return (
-    <ModalWindow animationType="fade" onRequestClose={close}>
+    <ModalWindow label={menu.phone.trim()} animationType="fade" onRequestClose={close}>
       <Layer onLeave={close} outsideLabel="Закрыть меню" dims={0}>
         {blurTarget ? (
           <BlurView

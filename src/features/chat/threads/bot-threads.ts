@@ -6,8 +6,8 @@ import { botCardKey, useBotStore } from '@/store/bot-store';
 import { makeThreadInTime, useBotThreadsStore } from '@/store/bot-threads-store';
 import { ALL_TOPICS, topicKeyOf } from '@/store/group-topics-store';
 import { type MessageStore, useMessageStore } from '@/store/message-store';
-import { botOf } from '../bots/use-chat-bots';
 import { type ChatView, useChatState, useChatView } from '../contract';
+import { botOf } from '../people/use-chat-bots';
 import type { ShownThreads } from './topic-view';
 
 const NO_THREADS: readonly BotThread[] = [];

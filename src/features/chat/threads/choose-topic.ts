@@ -7,8 +7,8 @@ import {
   useGroupTopicsStore,
 } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
-import { unlessRecording } from '../actions/unless-recording';
 import type { ChatView } from '../contract';
+import { unlessRecording } from '../unless-recording';
 import { knownBotThread, openBotThreadOf } from './bot-threads';
 import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
 

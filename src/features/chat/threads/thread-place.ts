@@ -1,8 +1,8 @@
 import { useBotThreadsLayoutStore } from '@/features/bots/threads/layout-store';
 import { BOT_THREAD_BAR_HEIGHT } from '@/features/bots/threads/thread-views';
 import { usePlayerRoom } from '../bars/below-player';
-import { useBotOfChat } from '../bots/use-chat-bots';
 import { useChatState } from '../contract';
+import { useBotOfChat } from '../people/use-chat-bots';
 import { useShownBotThreads } from './bot-threads';
 
 /** Where one chooses among a bot's threads; null where none are, and where the header opens them. */

@@ -8,8 +8,8 @@ import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { botOf } from '../bots/use-chat-bots';
 import { useChatState, useChatView } from '../contract';
+import { botOf } from '../people/use-chat-bots';
 import { chooseBotThread, chooseTopic } from './choose-topic';
 import { DashedRule } from './dashed-rule';
 

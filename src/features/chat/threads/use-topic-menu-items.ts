@@ -1,7 +1,7 @@
 import { mayManageTopic, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
-import { unlessRecording } from '../actions/unless-recording';
 import { useChatState, useChatView } from '../contract';
+import { unlessRecording } from '../unless-recording';
 import { openTopicEditor, topicItems } from './topic-actions';
 import { useTopics } from './use-topics';
 

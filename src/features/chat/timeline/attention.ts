@@ -1,5 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { mentionedUserIds } from '../bubble/receipt';
+import { mentionedUserIds } from '../rows/receipt';
 
 export interface AttentionRows {
   /** Messages of others that name the reader. */

@@ -1,8 +1,8 @@
 import { formatDateSeparator, isSameCalendarDay } from '@/model/times';
 import type { MessageRow } from '@/model/types/timeline';
+import { stableKey } from '../rows/stable-key';
 import { isSameMarks, NO_MARKS, type TopicMarks } from '../threads/topic-marks';
 import type { RowMotions } from './row-motions';
-import { stableKey } from './stable-key';
 
 /**
  * A message with what stands above it. One entry, not three: lists hold on to an entry while older messages come in,

@@ -1,8 +1,8 @@
 import type { MessageRow } from '@/model/types/timeline';
 import { belowBubbleHeight } from '../bots/below-bubble';
 import { BUBBLE_PADDING, bubbleMaxWidth } from '../bubble/bubble-width';
-import { wholeMessageReactions } from '../bubble/reactions';
 import { contentView } from '../contents';
+import { wholeMessageReactions } from '../rows/reactions';
 import type { TimelineEntry } from './entries';
 
 /** Of the line that stands for a message that cannot be drawn. */

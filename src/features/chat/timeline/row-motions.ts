@@ -1,5 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { stableKey } from './stable-key';
+import { stableKey } from '../rows/stable-key';
 
 /** What changes in the midst of the messages on screen is seen to change; the ends have a motion of their own. */
 export interface RowMotions {

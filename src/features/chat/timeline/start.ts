@@ -1,12 +1,12 @@
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { ownReadMark } from '@/store/message-store';
 import { useBotThreadReadStore } from '@/store/thread-read-store';
+import { stableKey } from '../rows/stable-key';
+import { newestSequence } from '../rows/visible-rows';
 import { firstUnreadInThread } from '../threads/thread-figures';
 import type { ShownThreads } from '../threads/topic-view';
 import type { ChatPosition } from './positions';
-import { stableKey } from './stable-key';
 import type { EntryPlace } from './timeline-list-types';
-import { newestSequence } from './visible-rows';
 
 /** The last read message stays partly in view above the rule. */
 export const UNREAD_GAP = 44;

@@ -16,6 +16,7 @@ import { useDraftRows } from '../bots/bot-draft';
 import { hasSenderLines } from '../bubble/sender-line';
 import { NoticePill } from '../contents/notice-pill';
 import { useChatState, useChatView } from '../contract';
+import { shownRows } from '../rows/visible-rows';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../threads/new-thread-card';
 import { type ReaderMove, useReaderMoves } from '../threads/reader-moves';
@@ -42,7 +43,6 @@ import { useIsOutdated, useLeftPlace } from './use-left-place';
 import { usePanelClosing } from './use-panel-closing';
 import { useReading } from './use-reading';
 import { useRowMotions } from './use-row-motions';
-import { shownRows } from './visible-rows';
 
 /** So near to an edge of the loaded history the reader sees it. */
 const EDGE_PX = 60;

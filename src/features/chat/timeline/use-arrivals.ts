@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
 import { justWritten } from '@/store/message-store';
-import { stableKey } from './stable-key';
-import { newestSequence } from './visible-rows';
+import { stableKey } from '../rows/stable-key';
+import { newestSequence } from '../rows/visible-rows';
 
 export interface Arrivals {
   /** The user has just written this on this device. */

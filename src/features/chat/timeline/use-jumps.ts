@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import type { TopicSelection } from '@/store/group-topics-store';
 import { keepReaderPlace, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
+import { stableKey } from '../rows/stable-key';
 import { openTopicOf } from '../threads/choose-topic';
-import { stableKey } from './stable-key';
 import type { TimelineListHandle } from './timeline-list-types';
 
 /** How long a message stays marked after a jump, the fade included. */

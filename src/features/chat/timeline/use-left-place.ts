@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
+import { stableKey } from '../rows/stable-key';
 import { type ChatPosition, savedPosition } from './positions';
-import { stableKey } from './stable-key';
 
 /** Rows of an earlier visit do not show where the unread messages of this one begin. */
 export function useIsOutdated(hasTarget: boolean): boolean {

@@ -5,13 +5,13 @@ import { isChatInView, markConversationReadProgressive, useMessageStore } from '
 import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
 import { timeLeft } from '@/tools/is-over';
 import { useChatState, useChatView } from '../contract';
+import { stableKey } from '../rows/stable-key';
+import { newestSequence } from '../rows/visible-rows';
 import { timeOf, wasSeenInThread } from '../threads/thread-figures';
 import { rowsInView, type ShownThreads } from '../threads/topic-view';
 import { ReadProgress } from './read-progress';
-import { stableKey } from './stable-key';
 import type { TimelineStart } from './start';
 import { AT_END_PX, type ViewReport } from './timeline-list-types';
-import { newestSequence } from './visible-rows';
 
 /** Places the view scrolls to by itself count as read only after they stayed in view this long. */
 const HOLD_MS = 400;

@@ -7,8 +7,8 @@ import { createFreshAnswers } from '@/tools/fresh-answers';
 import { lastComposerHeight } from '../composer/composer-height';
 import { isSameUnfinished, keepUnfinished, unfinishedIn } from '../composer/unfinished';
 import type { ChatView, ChatViewState } from '../contract';
+import { peopleAtHand } from '../people/use-chat-people';
 import { newSearch } from '../search/open-search';
-import { peopleAtHand } from './use-chat-people';
 
 export interface ChatViewInputs {
   chatId: string;

@@ -1,8 +1,8 @@
 import { Pressable } from 'react-native';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { useUnsaved } from '@/ui/unsaved';
-import { unlessRecording } from '../actions/unless-recording';
 import { useChatState, useChatView } from '../contract';
+import { unlessRecording } from '../unless-recording';
 
 /** While a voice message is recorded, a press on the messages asks whether it may be lost. */
 export function RecordingCover({ top }: { top: number }) {

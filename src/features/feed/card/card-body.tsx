@@ -1,7 +1,7 @@
 import { type ComponentProps, useState } from 'react';
 import { Animated, PixelRatio, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
-import { isMessageTextSelected, messageTextMark } from '@/features/chat/actions/selected-text';
 import { type TextContext, TextPiece } from '@/features/chat/text/message-text';
+import { isMessageTextSelected, messageTextMark } from '@/features/chat/text/selected-text';
 import { useTextPieces } from '@/features/chat/text/use-frames';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { letterStart } from '@/model/letters';

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentRef, useRef } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import type { ReactionGroup } from '@/features/chat/bubble/reactions';
+import type { ReactionGroup } from '@/features/chat/rows/reactions';
 import { useReactionEffectRun } from '@/features/emoji/reactions/effects';
 import { ReactionPillEmoji } from '@/features/emoji/reactions/pill-emoji';
 import { pluralWord } from '@/model/plural';

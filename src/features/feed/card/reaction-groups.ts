@@ -1,4 +1,4 @@
-import { countReactions, type ReactionGroup } from '@/features/chat/bubble/reactions';
+import { countReactions, type ReactionGroup } from '@/features/chat/rows/reactions';
 import type { FeedItem } from '@/model/types/feed';
 
 /** To the entry as a whole; the most frequent first, among equals the one that came first. */

@@ -1,6 +1,6 @@
 import { getMentionToken, rankPersonMatch } from '@/model/people';
 import type { Contact, UserSummary } from '@/model/types/people';
-import type { OfferedCommand } from '../../bots/commands';
+import type { OfferedCommand } from '../../people/bot-commands';
 import { type ComposerDocument, ordered } from '../composer-document';
 
 const beforeCaret = ({ doc, selection }: ComposerDocument) => doc.text.slice(0, ordered(selection).start);

@@ -3,7 +3,7 @@ import type { BotInfo } from '@/model/types/bots';
 import type { ConversationDetail } from '@/model/types/chats';
 import { botCardKey, useBotStore } from '@/store/bot-store';
 import { useChatState, useChatView } from '../contract';
-import { type OfferedCommand, offeredCommands } from './commands';
+import { type OfferedCommand, offeredCommands } from './bot-commands';
 
 /** The other side of a chat with a bot. */
 export const botOf = (detail: ConversationDetail | null) =>

@@ -1,7 +1,7 @@
 import { openUrl } from '@/platform/links';
 import { useChatState, useChatView } from '../contract';
 import { openChatSearch } from '../search/open-search';
-import type { TextContext } from './message-text';
+import type { TextContext } from '../text/message-text';
 
 /** What the texts of the shown chat have in common. */
 export function useTextContext(): TextContext {

@@ -1,4 +1,4 @@
-import type { ChatView } from '../contract';
+import type { ChatView } from './contract';
 
 /** What ends the composer would lose the voice message that is being recorded there: it may go on after a question. */
 export function unlessRecording({ store }: ChatView, act: () => void) {
