@@ -16,7 +16,7 @@ export default defineConfig({
     hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     globalSetup: ['tests/helpers/build-client.ts'],
-    setupFiles: ['tests/helpers/patience.ts'],
+    setupFiles: ['tests/helpers/patience.ts', 'tests/helpers/own-browser.ts'],
     // The form that the web app has, too, which Node itself cannot read.
     server: { deps: { inline: [/react-native-web\/dist\/(?!cjs)/] } },
   },
