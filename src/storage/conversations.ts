@@ -217,8 +217,9 @@ export function conversationSteps(
 export async function changeLocalConversation(
   conversationId: string,
   fields: Partial<LocalConversationRecord>,
+  opening = getLocalDb(),
 ): Promise<void> {
-  const db = await getLocalDb();
+  const db = await opening;
   const assignments = Object.keys(fields).map((column) => `${column} = ?`);
   await db.run(`UPDATE local_conversations SET ${assignments.join(', ')} WHERE conversationId = ?`, [
     ...Object.values(fields).map(toSql),

@@ -4,7 +4,7 @@ export { setConversationPreviewRefresher } from './full-sync';
 export { listArchivedChats, showInList, showPerson, useConversationListStore } from './list';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';
 export { isRenamed } from './records';
-export { asSet, keepLastMessages } from './unkept';
+export { keepLastMessages } from './unkept';
 export {
   applySpaceVisibilityLocally,
   dropHiddenSpacesLocally,

@@ -9,6 +9,7 @@ import { createRetry } from '@/messaging/retry';
 import { isMuteOver } from '@/model/quiet-time';
 import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
+import { withRoom } from '@/platform/room';
 import {
   changeLocalConversation,
   countLocalArchive,
@@ -31,7 +32,6 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
-import { toast } from '../toast';
 import { fetchFullList, writeArchive } from './full-sync';
 import { watchDevice } from './list-age';
 import { noteArchivedMutation, noteUnreadMutation } from './mutations';
@@ -44,15 +44,7 @@ import {
   toLocalRecord,
 } from './records';
 import type { ConversationListState } from './types';
-import {
-  forgetOldSettings,
-  forgetSettings,
-  forgetUnkept,
-  isWritten,
-  keepSettings,
-  listUnlessKept,
-  withUnkept,
-} from './unkept';
+import { forgetUnkept, listUnlessKept, withUnkept } from './unkept';
 
 const log = createDevLogger('conversation-list');
 
@@ -105,7 +97,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   const refreshFromLocal = createReader(async (conversationIds) => {
-    await forgetOldSettings();
     if (conversationIds && isWhole) return readChanged(conversationIds);
     show(withUnkept(await listLocalConversations()));
     isWhole = true;
@@ -125,14 +116,8 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   /** The server has the settings already. */
   async function showSettings(conversationId: string, settings: Partial<Chat>) {
-    await keepSettings(conversationId, settings);
-    await refreshFromLocal([conversationId]);
-  }
-
-  /** The server has moved the chat already. A full device follows with the next whole list. */
-  async function showArchived(conversationId: string, archived: boolean) {
-    const isMoved = await isWritten(changeLocalConversation(conversationId, { archived }));
-    if (!isMoved) toast('Чат переместится, когда на устройстве появится место');
+    const db = getLocalDb();
+    await withRoom(() => changeLocalConversation(conversationId, settings, db));
     await refreshFromLocal([conversationId]);
   }
 
@@ -235,7 +220,6 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       const guard = accountGuard();
       const descriptionById = await fetchFullList(() => void refreshFromLocal());
       guard();
-      forgetSettings();
       fullSyncAt = Date.now();
       archiveFetchedAt = Date.now();
       set({ descriptionById });
@@ -287,14 +271,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async archiveConversation(conversationId) {
       noteArchivedMutation();
       await saveConversationPrefs(conversationId, { archived: true, muted: true });
-      await keepSettings(conversationId, { muted: true, mutedUntil: null });
-      await showArchived(conversationId, true);
+      await showSettings(conversationId, { archived: true, muted: true, mutedUntil: null });
     },
 
     async unarchiveConversation(conversationId) {
       noteArchivedMutation();
       await saveConversationPrefs(conversationId, { archived: false });
-      await showArchived(conversationId, false);
+      await showSettings(conversationId, { archived: false });
       await get().refreshArchivedCount();
     },
 
@@ -312,8 +295,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async setSecret(conversationId, secret) {
       await saveConversationPrefs(conversationId, { secret });
-      await changeLocalConversation(conversationId, { secret });
-      await refreshFromLocal([conversationId]);
+      await showSettings(conversationId, { secret });
     },
 
     async setMuted(conversationId, muted, until = null) {
@@ -336,9 +318,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async setAutoDelete(conversationId, seconds, applyToHistory = false) {
       const detail = await setConversationAutoDelete(conversationId, seconds, applyToHistory);
-      const autoDeleteSeconds = detail.autoDeleteSeconds ?? null;
-      await keepSettings(conversationId, { autoDeleteSeconds });
-      change(conversationId, { autoDeleteSeconds });
+      await showSettings(conversationId, { autoDeleteSeconds: detail.autoDeleteSeconds ?? null });
     },
   };
 };

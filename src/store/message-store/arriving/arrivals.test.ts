@@ -11,7 +11,6 @@ import {
   getLocalConversation,
   upsertLocalConversation,
 } from '@/storage/conversations';
-import { getLocalDb } from '@/storage/local-db';
 import {
   getMessageById,
   messageRecordFromEnvelope,
@@ -214,14 +213,6 @@ test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, s
   });
   expect([...drawer.values()].map(({ title, body }) => `${title}: ${body}`)).toEqual(shown);
   expect(requests).toContain('POST messages/ack');
-});
-
-test('a chat that was muted on a full device keeps silent', async () => {
-  await (await getLocalDb()).exec(`CREATE TRIGGER full BEFORE UPDATE OF muted ON local_conversations
-    BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
-  await useConversationListStore.getState().setMuted('chat', true);
-  await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'Привет') });
-  expect(drawer.size).toBe(0);
 });
 
 test('a sync that is faster than the event of a message takes no notification away', async () => {

@@ -11,7 +11,7 @@ import { getMessageByDiscussionConversationId } from '@/storage/messages';
 import { listLocalSpaces } from '@/storage/spaces';
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
-import { asSet, useConversationListStore } from '@/store/conversation-list-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
@@ -75,7 +75,7 @@ async function mayNotify(conversationId: string): Promise<boolean> {
   // A chat nobody can read the rules of announces itself rather than staying unheard.
   const conversation = await getLocalConversation(conversationId).catch(() => null);
   if (!conversation) return true;
-  if (conversation.secret || conversation.archived || isSilenced(asSet(conversation))) return false;
+  if (conversation.secret || conversation.archived || isSilenced(conversation)) return false;
   const space = await spaceOf(conversation).catch(() => undefined);
   return !space || !isSilenced(space);
 }
