@@ -24,6 +24,7 @@ import {
   listPendingOutgoing,
   notifyLocalMessagesChanged,
   onLocalMessagesChanged,
+  readNextDeparture,
   replaceReactionsForMessage,
   setChangeRevision,
   setLocalReaction,
@@ -173,6 +174,18 @@ test('an unsent message is there as it was written', async () => {
   expect(await listPendingOutgoing('chat')).toEqual([{ ...written, sendStatus: 'failed', retryCount: 2 }]);
   await upsertPendingOutgoing(unsent('2', { sendStatus: 'sent' }));
   expect(await listAllUnsentPendingOutgoing()).toHaveLength(1);
+});
+
+test('messages leave in the order of writing also where the clock was put back between them', async () => {
+  const [early, late] = ['2026-03-01T10:00:00.000Z', '2026-03-01T11:00:00.000Z'];
+  await upsertPendingOutgoing(unsent('first', { createdAt: late }));
+  await upsertPendingOutgoing(unsent('second', { createdAt: early }));
+  await upsertPendingOutgoing(unsent('elsewhere', { createdAt: early, conversationId: 'other' }));
+  const idsOf = (records: { clientMessageId: string }[]) => records.map((record) => record.clientMessageId);
+  expect(idsOf(await listPendingOutgoing('chat'))).toEqual(['first', 'second']);
+  const next = await readNextDeparture('chat', { tried: [], triedAgain: [] });
+  expect(next?.message.clientMessageId).toBe('first');
+  expect(await listPendingOutgoing('other')).toMatchObject([{ createdAt: early }]);
 });
 
 test.each([

@@ -32,11 +32,19 @@ function tellNew({ conversationId, localPendingId }: PendingOutgoingMessage): vo
   tellRow(localPendingId);
 }
 
-/** Of a message that is known, only how its sending stands is written. */
+/**
+ * Of a message that is known, only how its sending stands is written. A new one is no older than the others of its chat, also
+ * where the clock was put back since: they are shown, and leave, by their times.
+ */
 export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Promise<void> {
   const row = toStored(message);
   await copiedUntilKept(row, async () => {
     const db = await getAccountDb();
+    const newest = await db.getFirst<{ createdAt: string | null }>(
+      'SELECT MAX(createdAt) AS createdAt FROM pending_outgoing_messages WHERE conversationId = ?',
+      [message.conversationId],
+    );
+    if (newest?.createdAt && newest.createdAt > row.createdAt) row.createdAt = newest.createdAt;
     for (const step of outgoingSteps([row])) await db.run(...step);
     await db.save(); // what the chat shows as written must survive the page's sudden end
   });

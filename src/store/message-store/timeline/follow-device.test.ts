@@ -6,10 +6,12 @@ import {
   rewriteMessages,
   setLocalReaction,
   updateMessageDiscussion,
+  updatePendingOutgoingStatus,
   upsertMessages,
+  upsertPendingOutgoing,
   writeViews,
 } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { message, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useMessageStore } from '..';
 import { purgeExpiredLocalMessages } from '../arriving/expiry-sweep';
 import { viewOf } from '../decode';
@@ -51,4 +53,20 @@ test.each<[string, () => Promise<unknown>, Partial<MessageRow> | undefined]>([
   if (shown) expect(rows()[1]).toMatchObject(shown);
   expect(rows()).toHaveLength(shown ? 2 : 1);
   expect(rows()[0]).toBe(other);
+});
+
+test('an unsent message stays where it stands when its sending fails', async () => {
+  for (const id of ['first', 'second']) await upsertPendingOutgoing(unsent(id));
+  await useMessageStore.getState().openConversation(context, { localOnly: true, atEnd: true });
+  const own = () => rows().flatMap((row) => (row.sequence ? [] : [[row.clientMessageId, row.retryCount]]));
+  expect(own()).toEqual([
+    ['second', 0],
+    ['first', 0],
+  ]);
+  await updatePendingOutgoingStatus('local-first', 'pending', null, 1);
+  await vi.waitFor(() => expect(own()).toContainEqual(['first', 1]));
+  expect(own()).toEqual([
+    ['second', 0],
+    ['first', 1],
+  ]);
 });

@@ -51,14 +51,17 @@ async function readWritten(conversationId: string): Promise<void> {
   };
   await paintInTurn(conversationId, read, ({ keys, unsent, messages }) => {
     if (keys.size === 0) return;
+    const onDevice = new Map([...messages, ...unsent.map((row) => [row.key, row] as const)]);
     const renewed = (row: MessageRow): MessageRow[] => {
       if (!keys.has(row.key)) return [row];
+      const next = onDevice.get(row.key);
       // What has left the outbox may wait for those before it.
-      if (row.sequence === null) return row.sendStatus === 'delivered' ? [row] : [];
-      const next = messages.get(row.key);
-      if (!next) return [];
+      if (!next) return row.sequence === null && row.sendStatus === 'delivered' ? [row] : [];
       return [next.decodeStatus === 'pending' ? row : next]; // it is being opened
     };
-    updateTimeline(conversationId, ({ rows }) => ({ rows: [...unsent, ...rows.flatMap(renewed)] }));
+    updateTimeline(conversationId, ({ rows }) => {
+      const isNew = ({ key }: MessageRow) => rows.every((row) => row.key !== key);
+      return { rows: [...unsent.filter(isNew), ...rows.flatMap(renewed)] };
+    });
   });
 }
