@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { createWorkerCalls } from './worker-calls';
 
 /** Answers with the bytes that it is asked about. */
@@ -14,9 +14,12 @@ class FakeWorker extends EventTarget {
   }
 }
 
-test('a worker that the browser has forgotten at its start is ended, and another one asked the same', async () => {
+beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('navigator', { serviceWorker: { controller: {} } });
+});
+
+test('a worker that the browser has forgotten at its start is ended, and another one asked the same', async () => {
   const workers = [new FakeWorker(true), new FakeWorker(false)];
   const start = vi.fn(() => workers[start.mock.calls.length - 1] as unknown as Worker);
   const ask = createWorkerCalls<{ id: number; bytes: Uint8Array }>(start);
@@ -26,4 +29,16 @@ test('a worker that the browser has forgotten at its start is ended, and another
   expect(workers.map(({ terminate }) => terminate.mock.calls.length)).toEqual([1, 0]);
   expect(start).toHaveBeenCalledTimes(2);
   expect((await answer).bytes).toEqual(new Uint8Array([7]));
+});
+
+test('a device that has slept after the start of a worker hears its answer before it asks another one', async () => {
+  const worker = new FakeWorker(true);
+  const start = vi.fn(() => worker as unknown as Worker);
+  const answer = createWorkerCalls(start)({});
+  vi.advanceTimersToNextTimer(); // time has run on in its sleep
+  await vi.advanceTimersByTimeAsync(100);
+  worker.onmessage({ data: { id: 1 } });
+  await answer;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(start).toHaveBeenCalledOnce();
 });

@@ -43,13 +43,17 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
   function begin(limitMs = FIRST_SIGN_MS): Worker {
     const started = start();
     hasBegun = false;
-    const limit = setTimeout(() => {
+    const startAnother = () => {
       if (!navigator.serviceWorker?.controller) return; // a slow line may take its time
       if (limitMs === LAST_SIGN_MS) return void started.dispatchEvent(new Event('error'));
       started.terminate();
       worker = begin(limitMs * 2);
       for (const { asked } of waiting.values()) worker.postMessage(asked);
-    }, limitMs);
+    };
+    // In two halves: after the device has slept, the first is over at once, and answers that wait arrive during the second.
+    let limit = setTimeout(() => {
+      limit = setTimeout(startAnother, limitMs / 2);
+    }, limitMs / 2);
     started.onmessage = ({ data }: MessageEvent<Answer>) => {
       hasBegun = true;
       clearTimeout(limit);
