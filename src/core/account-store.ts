@@ -27,7 +27,7 @@ let isOpen = false;
 
 function add(belonging: Belonging) {
   belongings.add(belonging);
-  // Many come with the script of a later screen. `load` may name the store, which has its name in a moment.
+  // A store of a screen that comes later is filled now, but not before the constant exists that `load` may use.
   if (isOpen) queueMicrotask(() => take(belonging, 'load'));
 }
 
@@ -109,8 +109,8 @@ const pick = <State extends object>(state: Partial<State>, fields: readonly (key
   Object.fromEntries(fields.map((field) => [field, state[field]])) as Partial<State>;
 
 /**
- * Memory beside the stores that belongs to one account and world, like a cache or a running request. Asked for once at
- * the start of a piece of work, it takes late answers to where nobody reads them any more. `end` stops timers.
+ * Memory beside the stores that belongs to one account and world, like a cache or a running request. Ask for it once
+ * at the start of a piece of work: late answers then land where nobody reads them any more. `end` stops timers.
  */
 export function perWorld<Memory extends object>(
   createMemory: () => Memory,

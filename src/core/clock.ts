@@ -19,8 +19,8 @@ export const serverNow = () => Date.now() + (serverClockOffsetMs ?? 0);
 export const isServerTimeKnown = () => serverClockOffsetMs !== null;
 
 /*
- * For what tells how long ago something was: nobody else draws it again. The compiler keeps a text as long as all that
- * goes into it is the same, so the time has to be handed on.
+ * Hooks for what shows how long ago something was: they draw it again when the time has come. Hand their value on to what
+ * makes the text: React's compiler keeps a text as long as all that goes into it is the same.
  */
 
 const STEP_MS = 60_000;
@@ -56,5 +56,5 @@ export const useMinute = (): number =>
 export const useToday = (): number =>
   useSyncExternalStore(subscribe, () => new Date(serverNow()).setHours(0, 0, 0, 0));
 
-/** A key for whatever is full of times. */
+/** As the `key` of parts that are full of times, it has them drawn anew in another time zone. */
 export const useTimezone = (): string => useSyncExternalStore(subscribe, () => timezone);

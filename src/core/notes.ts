@@ -31,13 +31,13 @@ interface LeftValues {
   values: Record<string, unknown>;
 }
 
-/** By name, of what each value consists at the moment. */
+/** By name, what answers the value as it is now. */
 const noted = new Map<string, () => unknown>();
 
-/** By the last page. Some screens ask for theirs only when they are opened. */
+/** The values that the last page has left. Some screens ask for theirs only when they are opened. */
 let left = readNote<LeftValues>(LEFT_VALUES, Number.POSITIVE_INFINITY);
 
-/** Whoever is back goes on here: what he sends now must not come again as a draft. */
+/** Once somebody uses the app, the notes are out of date: what he sends now must not come again as a draft. */
 const forget = () => void writeNote(LEFT_VALUES, null);
 // A phone also starts the app with nobody there, to show a notification, and may end it again.
 if (getAppState() === 'active') forget();
@@ -66,7 +66,7 @@ onAccountScopeChange((scope) => {
 
 function keep() {
   const scope = getActiveAccountScope();
-  // A page that goes before it knows whose it is leaves the notes to the next one; some screens were not opened here.
+  // What this page has not used is left to the next one: it may end before anybody is signed in, or a screen is opened.
   const values = { ...leftValues(), ...Object.fromEntries([...noted].map(([name, now]) => [name, now()])) };
   if (scope) left = { scope, values };
   if (left) writeNote(LEFT_VALUES, left);

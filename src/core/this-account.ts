@@ -13,7 +13,7 @@ export const ownUserId = (): string | null => userId;
 /** The app was opened with the decoy PIN and shows made-up chats. */
 export const isDecoyMode = (): boolean => decoyMode;
 
-/** Nothing of what the made-up chats show may come from the real account: there it looks like a broken line. */
+/** Behind the decoy PIN nothing may come from the real account: fails there like a request without a network. */
 export function refuseDecoy() {
   if (decoyMode) throw new TypeError('Network request failed');
 }

@@ -8,7 +8,7 @@ import { fill, type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
 import type { LocalConversationRecord } from './types';
 
-/** A chat as the server tells it, and as the device stores it. What has one name in both needs no line here. */
+/** A chat as the server tells it, and as the device stores it. Fields of the same name need no line here. */
 
 const SERVER = namesBy(CHAT_FIELDS, 'server', 'inbox', 'own');
 

@@ -20,7 +20,7 @@ import type { ConversationTouch, LocalConversationRecord, MemberProfile } from '
 
 const toRecord = rowReader(CHAT_FIELDS);
 
-/** In place, as `rowReader` does it. */
+/** Changes the row itself, as `rowReader` does. */
 export function toConversation(row: Record<string, unknown>): LocalConversationRecord {
   // Earlier versions stored whatever the server told, and no place in a chat can be compared with it.
   if (!isSequence(row.lastMessageSequence)) row.lastMessageSequence = null;

@@ -6,8 +6,8 @@ import { OUTGOING_FIELDS } from './fields';
 import { insertRows } from './rows';
 
 /**
- * Messages that their chat shows while the device still writes them. A page may end at any moment, also without a word, so
- * each has a copy meanwhile, in the one place that is written without waiting.
+ * A chat shows a new message while the database still writes it. The page may end at any moment, so each has a copy in
+ * localStorage meanwhile, which is written at once.
  */
 
 const OUTGOING_COLUMNS = namesBy(OUTGOING_FIELDS, 'first', 'latest');
@@ -23,7 +23,7 @@ export async function copiedUntilKept(row: Row, write: () => Promise<void>): Pro
   try {
     localStorage.setItem(name, JSON.stringify(row, OUTGOING_COLUMNS));
   } catch {
-    // No room, or no such store: the device alone keeps it.
+    // No room, or no such store: only the database keeps it.
   }
   await write().finally(() => removeCopies([name]));
 }
@@ -44,7 +44,7 @@ function removeCopies(names: string[]): void {
   }
 }
 
-/** Answers whether a page has left any. The server knows by their ids those that have reached it all the same. */
+/** Answers whether a page has left any. Some may have been sent already: the server knows them by their ids. */
 export async function takeOverCopies(
   db: Pick<RawDb, 'run'> & { save(): Promise<void> },
   scope: string,

@@ -16,8 +16,8 @@ export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> 
 }
 
 /**
- * Several writes that can be told beforehand: all of them count, or none, and they cost one wait. Answers nothing when
- * another account signed in meanwhile.
+ * Several writes that are known beforehand, in one transaction and one call of the engine. Answers nothing when another
+ * account signed in meanwhile.
  */
 export async function writeBatch(steps: SqlStep[], opening = getLocalDb()): Promise<SqlAnswer[] | undefined> {
   const db = await opening;
@@ -32,8 +32,8 @@ export interface Transaction {
 }
 
 /**
- * The same where writes depend on what was read before. Only this page's next writes wait for the body: should something
- * that it has read change meanwhile, here or in another tab, it runs anew, so it begins with what it notes outside.
+ * The same where writes depend on what was read before. The database is not locked meanwhile: if something that `body` has
+ * read changes before it writes, `body` runs again. So it first resets the outer variables that it sets.
  */
 export async function writeTransaction(
   body: (raw: Transaction) => Promise<void>,

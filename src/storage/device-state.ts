@@ -20,7 +20,7 @@ const FIELDS = [
   'lastPrekeyCount',
 ] as const;
 
-/** As the device has it, once that was read: every message that leaves names the device. */
+/** In memory once it was read: every message that is sent needs the device's id. */
 const memory = perAccount(() => ({ state: null as LocalDeviceState | null }));
 
 /** Runs a statement that changes it. */

@@ -6,7 +6,7 @@ import { openImage } from './images';
 import { insertRows, RAISE_READ_MARK } from './rows';
 import { createTables, initializeSchema } from './schema';
 
-/** What a database that is not used any more has left in images for the one that goes on. */
+/** A database that cannot be used any more leaves an image, a copy in one piece: the next one takes over what it lacks. */
 
 const log = createDevLogger('local-db-compat');
 
@@ -88,7 +88,7 @@ export async function takeOverUnsent(db: RawDb, name: string): Promise<void> {
       await db.save?.();
       await deleteDatabaseImage(imageName);
     } catch (error) {
-      // It stays for a better day: taken over once more, it changes nothing.
+      // The image stays, and the next start tries again: what is here already does no harm.
       log('unsent messages of an image not taken over', { imageName, error: String(error) });
     }
   }
@@ -104,7 +104,7 @@ async function addUnsent(from: RawDb, to: RawDb): Promise<void> {
 async function addRows(from: RawDb, to: RawDb, table: string, condition: string, ending: string) {
   const select = `SELECT * FROM ${table} ${condition}`;
   const rows = await from.getAll<Record<string, SqlValue>>(select).catch((error) => {
-    if (isDatabaseCorruptError(error)) return []; // no other day will bring them back
+    if (isDatabaseCorruptError(error)) return []; // another try would read no more
     throw error;
   });
   const [first] = rows;

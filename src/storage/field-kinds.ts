@@ -12,7 +12,7 @@ interface Field<Value, By extends string> {
 
 export type Fields = Record<string, Field<unknown, string>>;
 
-/** Comments on the fields come along. */
+/** The type of a described record. Editors show the comments on its fields, too. */
 export type RecordOf<Described> = {
   [Name in keyof Described]: Described[Name] extends Field<infer Value, string> ? Value : never;
 };
@@ -34,7 +34,7 @@ export function fieldsWritten<By extends string>(by: By) {
     /** No new field can be one: the rows of older databases would lack it. */
     required: <Text extends string = string>(): Field<Text, By> => ({ column: 'TEXT NOT NULL', by }),
     text: <Text extends string = string>() => field<Text | null>('TEXT', null),
-    /** One of a few, and which it is where nobody has told. */
+    /** One of a few words, `usual` where none was told. */
     word: <Text extends string>(usual: Text) => field<Text>(`TEXT NOT NULL DEFAULT '${usual}'`, usual),
     integer: () => field<number | null>('INTEGER', null),
     count: () => field('INTEGER NOT NULL DEFAULT 0', 0),

@@ -156,7 +156,7 @@ export const OUTGOING_FIELDS = {
   threadId: first.text(),
   /** A JSON list; older versions stored one id as it is. */
   attachmentTransferId: first.text(),
-  /** Here and in the next five older versions kept the only attachment. */
+  /** In this column and the next five, older versions kept the only attachment. */
   attachmentLocalUri: apart.text(),
   attachmentName: apart.text(),
   attachmentMime: apart.text(),
@@ -235,7 +235,7 @@ export const TRANSFER_FIELDS = {
   kind: first.required<AttachmentKind>(),
   width: first.integer(),
   height: first.integer(),
-  /** Sealed. */
+  /** Of the encrypted file. */
   totalBytes: latest.integer(),
   completedBytes: latest.count(),
   plainSize: latest.integer(),

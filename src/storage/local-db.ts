@@ -71,7 +71,7 @@ export async function getLocalDb(): Promise<LocalDb> {
   };
 }
 
-/** The account's own, whichever chats are on show: for the few that go on unseen. A test lists them. */
+/** The account's own, also behind the decoy PIN: for what goes on there unseen, like sending. A test lists it. */
 export function getAccountDb(): Promise<LocalDb> {
   const scope = activeScope();
   const known = databases.get(scope);
@@ -203,7 +203,7 @@ async function openWithRetries(name: string, openPlain: typeof openDatabase, rem
   }
 }
 
-/** Broken databases on their way out. Who opens one again waits, or his new file would go with it. */
+/** Broken databases that are being deleted. Who opens one anew waits, or his new file would be deleted, too. */
 const removals = new Map<string, Promise<void>>();
 
 type Remove = (name: string) => Promise<void>;
@@ -255,7 +255,7 @@ async function reloadIfTrapped(error: unknown) {
   if (isEngineTrap(error)) await reloadOnce('sqlite-wasm-trap-reload');
 }
 
-/** The image comes first: without one the next tab that goes would take the database along once more. */
+/** Saved before the reload: the new database lies in the memory of a tab again, which may close as well. */
 async function beginAnew() {
   if (databases.size === 0) return;
   databases.clear();

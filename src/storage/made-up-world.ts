@@ -12,7 +12,7 @@ export function setMadeUpContent(steps: () => SqlStep[]) {
   content = steps;
 }
 
-/** They name nobody, and each world has its own. */
+/** Tables without chats or people in them. */
 const HABITS = ['local_reaction_usage', 'local_ui_state'];
 
 /**

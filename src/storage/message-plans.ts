@@ -6,7 +6,7 @@ export interface MessagePlan {
   planId: string;
   kind:
     | 'message_files'
-    /** It was taken back on its way. */
+    /** It was deleted while it was being sent. */
     | 'message_recall';
   conversationId: string;
   payload: Record<string, unknown>;

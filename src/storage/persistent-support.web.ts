@@ -40,10 +40,10 @@ export function isPersistentSqliteSupported(): Promise<boolean> {
 async function find(): Promise<boolean> {
   const known = readPageNote(MARK);
   if (known) return known === '1';
-  // The question would keep each start after the browser's own waiting for a worker.
+  // Page notes end with the tab: each new one would have to wait for the worker's answer.
   if (hasOpenedFile()) return true;
   const found = await askWorker<boolean>(SCRIPT, ANSWER_LIMIT_MS);
-  // Without an answer the opening itself shows it, and the next page asks again.
+  // Without an answer the database is opened all the same, and the next page asks again.
   if (found !== null) writePageNote(MARK, found ? '1' : '0');
   return found !== false;
 }

@@ -5,8 +5,8 @@ import { readPageNote, writePageNote } from '@/platform/page-notes';
 const GOES_MS = 30_000;
 
 /**
- * A new page brings a new engine. Only once for each trouble, or the app would reload for ever. Comes
- * back only when there is no page to reload, it was tried before, or the page stays.
+ * A new page brings a new engine. Only once for each trouble, or the app would reload for ever. Returns
+ * only when there is no page to reload, it was tried before, or the page stays.
  */
 export async function reloadOnce(trouble: string): Promise<void> {
   if (readPageNote(trouble) || !writePageNote(trouble, '1')) return;

@@ -51,7 +51,7 @@ export function takeKnown(columns: readonly string[]): string {
 export const toSql = (value: unknown): SqlValue =>
   typeof value === 'boolean' ? flag(value) : ((value as SqlValue | undefined) ?? null);
 
-/** For the rows of a table that `fields.ts` describes. In place: a list has many of them. */
+/** For the rows of a table that `fields.ts` describes. Changes the rows themselves: copies of many would take time. */
 export function rowReader<Described extends Fields>(fields: Described) {
   const flags = flagsOf(fields);
   return (row: Record<string, unknown>): RecordOf<Described> => {
@@ -64,7 +64,7 @@ export function rowReader<Described extends Fields>(fields: Described) {
 
 /**
  * Inserts records of such a table, or merges them into what is there by the first field. What one lacks is empty.
- * `otherwise`: where another rule of the table stands against it.
+ * `otherwise`: a second ON CONFLICT part, for the table's other unique columns.
  */
 export function rowWriter<Described extends Fields>(table: string, fields: Described, otherwise = '') {
   const columns = Object.keys(fields).filter((name) => fields[name]!.by !== 'apart');

@@ -5,8 +5,8 @@ import { deleteFile, documentPath, readText, writeText } from '@/platform/files'
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 
 /**
- * What is kept beside the database, as the chats on show have it: behind the decoy PIN it lies in memory and begins empty.
- * Asked for once at the start of a piece of work, a file takes late texts to where they belong.
+ * A small text beside the database. Behind the decoy PIN it is another one, in memory, which begins empty. Ask for the file
+ * once at the start of a piece of work: what is written late then still goes to the right one.
  */
 export interface SmallFile {
   /** Null when there is none. */

@@ -4,7 +4,7 @@ import { getLocalDb } from './local-db';
 import { notifyLocalMessagesChanged } from './messages';
 import { LISTED } from './rows';
 
-/** Under this the cache of texts keeps who and what is in a space. */
+/** So begin the keys in `local_feed_cache` of what a space has: its members, for one. */
 export const SPACE_DATA_PREFIX = 'spaceData:';
 
 export interface VanishedChats {

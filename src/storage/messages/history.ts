@@ -5,10 +5,11 @@ import { beside, countNewer, VISIBLE } from './places';
 
 /**
  * A chat's messages in their order. Sequences are decimal texts, so they are compared as integers, in the words of the
- * index. The chain has all messages, also those that are hidden on this device: they are links of it.
+ * index. Each message names the one before it: functions with "chain" in their name also read those that are hidden on
+ * this device, or some would seem to be missing.
  */
 
-/** A message as it lies here, where another may just have come. */
+/** A message as the database has it. */
 export type StoredMessage = LocalMessageRecord;
 
 async function read(

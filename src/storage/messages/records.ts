@@ -189,8 +189,8 @@ const deletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
   ].map((rows) => [`DELETE FROM ${rows}`, values]);
 
 /**
- * Drops what was emptied before its time, unless it is to be deleted: the server has it, and history is fetched where it
- * has a hole. Answers the chats. An open one keeps the tombstone until the message is back.
+ * While the device's clock was ahead, messages were emptied before their time. Drops them, unless they are to be deleted:
+ * the chat then fetches them again. Answers the chats. An open one shows them as deleted until they are back.
  */
 export async function dropExpiredEarly(now: string): Promise<string[]> {
   const early = `expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0

@@ -11,7 +11,7 @@ export interface Rewrite {
   view: MessageView;
 }
 
-/** Nobody finds the new state of a message with its old words. */
+/** Message and text in one transaction: nobody reads an edited message with its old text. */
 export async function rewriteMessages(rewrites: Rewrite[]): Promise<void> {
   if (rewrites.length === 0) return;
   await writeBatch([

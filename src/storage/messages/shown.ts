@@ -6,7 +6,7 @@ import type { StoredMessage } from './history';
 import { type StoredOutgoing, toPendingOutgoing } from './outbox';
 import { beside, countNewer } from './places';
 
-/** What a chat shows, read as of one moment: no message is found in two places, or in none. */
+/** What a chat shows, read in one call: a message that is just being sent is neither missing nor there twice. */
 
 /** A message with all that its row needs. */
 export interface ShownMessage extends StoredMessage {

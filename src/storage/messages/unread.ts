@@ -23,7 +23,7 @@ const MARK = `(SELECT MAX(sequence) FROM
 const ABOVE_MARK = `FROM local_messages AS message
   WHERE message.conversationId = ?1 AND CAST(message.sequence AS INTEGER) > ${MARK}`;
 
-/** The server counts its own notices only in the chat that has nothing else. */
+/** Like the server, counts notices (they have no sender) only in the chat of system notices. */
 const COUNTS = `message.senderId IS NOT ?2 AND message.hiddenLocally = 0 AND message.deletedAt IS NULL
   AND (message.senderId IS NOT NULL OR EXISTS
     (SELECT 1 FROM local_conversations AS chat WHERE chat.conversationId = message.conversationId AND chat.type = 'system'))`;

@@ -22,8 +22,8 @@ export interface OpenedView {
 }
 
 /**
- * Opening takes a while. Answers the messages that were edited or deleted meanwhile: of them no text is kept. For who writes
- * a page in pieces, and tells of it when it is whole.
+ * For who writes a page in pieces, and tells the listeners himself when it is whole. Answers the messages that were edited
+ * or deleted while they were being opened: their texts are not kept.
  */
 export async function writeOpenedUntold(opened: OpenedView[]): Promise<string[]> {
   if (opened.length === 0) return [];
@@ -71,7 +71,7 @@ export async function deletedAmong(messageIds: string[]): Promise<ReadonlySet<st
   return new Set(deleted.map(({ messageId }) => messageId));
 }
 
-/** Looks through all texts of the device. Crossed, the join begins with them, and looks up no other message. */
+/** Looks through all texts of the device. CROSS makes the join begin with them, and look up no other message. */
 export async function listMessagesWithFile(attachmentId: string): Promise<MessageLocation[]> {
   const db = await getLocalDb();
   return db.getAll<MessageLocation>(

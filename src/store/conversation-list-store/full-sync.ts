@@ -78,7 +78,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
   const newerHere = await watchDevice();
-  // What the page that never comes would have told comes chat by chat.
+  // A page of the inbox never comes. What it would have told is fetched with the newest messages of all chats.
   if (baseline !== null && isInboxStuck()) accountProgress().hasLatestMessages = false;
   // A new device does not know yet in which order the chats stand.
   const latest = baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
@@ -103,7 +103,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   await writeChats(listed, { archived: false }, byId(await listLocalConversations()), newerHere);
   if (secret) await writeSecret(secret, newerHere);
   await deleteOthers([...listed, ...archive, ...(secret ?? [])], newerHere);
-  const timed = (await Promise.race([latest, null])) ?? []; // nobody waits for it
+  const timed = (await Promise.race([latest, null])) ?? []; // only if it has come already
   guard();
   await writeLastMessageTimes(timed);
   onListed();
@@ -158,7 +158,7 @@ async function writeChats(
   known: Map<string, Chat>,
   newerHere: Watch,
 ) {
-  // Of these chats the server still counts what the user has read.
+  // The server has not heard yet what was read in these chats: its counts of unread messages are too high.
   const untold = new Set((await listUntoldReadMarks()).map(({ conversationId }) => conversationId));
   for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
@@ -178,7 +178,7 @@ async function writeChats(
   await useGroupMemberNamesStore.getState().rename(renamedIn(chats, known));
 }
 
-/** Groups that they are in have their former names. */
+/** People whose names have changed: their groups still show the former ones. */
 const renamedIn = (chats: ConversationDetail[], known: Map<string, Chat>) =>
   chats.flatMap(({ id, participant }) => {
     const before = known.get(id);
@@ -201,7 +201,7 @@ async function writeSecret(secret: ConversationDetail[], newerHere: Watch) {
   await setLocalSecretConversations(secret.map(({ id }) => id));
 }
 
-/** Takes chats off the device that no list holds any more. Each by its name: others may come at any moment. */
+/** Takes chats off the device that no list holds any more. Each by its id: another tab may just store a new one. */
 async function deleteOthers(told: ConversationDetail[], newerHere: Watch) {
   const elsewhere = [...(await listLocalArchivedConversations()), ...(await listLocalSecretConversations())];
   const held = new Set([...told.map(({ id }) => id), ...idsOf(elsewhere)]);
@@ -220,7 +220,7 @@ async function hasLatestMessages(): Promise<boolean> {
 
 type Latest = Awaited<ReturnType<typeof fetchLatestEntries>>;
 
-/** `timed`: what stands in the list by its time already, without its text. */
+/** `timed`: newest messages of which the device has the time, but not yet the text. */
 async function fetchPreviews(
   listed: ConversationDetail[],
   latest: Promise<Latest> | null,

@@ -48,7 +48,7 @@ import { forgetUnkept, listUnlessKept, withUnkept } from './unkept';
 
 const log = createDevLogger('conversation-list');
 
-/** A full list, and the archive's, serve for so long. */
+/** After this time the server's whole lists, the archive's too, are fetched again. */
 const FULL_SYNC_AGE_MS = 600_000;
 
 type Chat = LocalConversationRecord;
@@ -72,7 +72,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   const find = (conversationId: string) =>
     get().conversations.find((chat) => chat.conversationId === conversationId);
 
-  /** Also true for chats that are in other lists. */
+  /** Whether the list has these values already. True for archived and hidden chats, which are not in it. */
   function shows(conversationId: string, fields: Partial<Chat>): boolean {
     const chat = find(conversationId);
     return !chat || Object.entries(fields).every(([name, value]) => chat[name as keyof Chat] === value);
@@ -87,7 +87,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     }));
   }
 
-  /** Does not wait for the device. What was read of it meanwhile may be older, and have taken the change back. */
+  /** Shows the change before the database has it. A reading that began earlier may have undone it: then reads again. */
   async function changeAtOnce(conversationId: string, fields: Partial<Chat>) {
     const stored = changeLocalConversation(conversationId, fields);
     change(conversationId, fields);
@@ -110,7 +110,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     const areListed = () => conversationIds.every((id) => find(id) !== undefined);
     const wereListed = areListed();
     show(relistLocalConversations(get().conversations, conversationIds, changed));
-    // Only chats that were elsewhere, or are now, count in the folders.
+    // Archive and hidden folder have new figures only when a chat was in one of them, or is now.
     if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
   }
 
@@ -132,13 +132,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   async function loadFromDevice() {
     try {
-      const secret = get().refreshSecretFromLocal(); // first: whatever else is drawn leaves these out
+      const secret = get().refreshSecretFromLocal(); // first: hidden chats are left out of all that is drawn
       const readTop = () =>
         Promise.all([
           isWhole ? [] : listFirstLocalConversations(),
-          countArchive().catch(() => {}), // its row stands above the chats and would push them down
+          countArchive().catch(() => {}), // the archive's row stands above the chats and would push them down
         ]);
-      // Asked at once, before the rest of a start; it serves unless spaces had to be taken off the device.
+      // Read at once. Should spaces have to be taken off the device first, it is read again below.
       const removal = removeRevealedSpaces();
       const top = readTop();
       top.catch(() => {}); // told below
@@ -163,7 +163,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     }
   }
 
-  /** Without it an empty list tells nothing. */
+  /** Whether this device ever had a list. Only then does an empty one mean that there are no chats. */
   async function hasHadList(): Promise<boolean> {
     if (get().conversations.length > 0) return true;
     const inbox = await getLocalInboxState().catch(() => null);
@@ -175,7 +175,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     const inbox = await getLocalInboxState().catch(() => null);
     if (!inbox?.revision || inbox.needsFullSync) return get().runFullSync();
     await runInboxSync('foreground');
-    await refreshFromLocal([]); // what the sync has changed is being read
+    await refreshFromLocal([]); // waits for the reading that the sync has begun
   }
 
   return {
@@ -283,7 +283,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async hideConversation(conversationId) {
       const listed = await getLocalConversation(conversationId);
-      // A chat that is in no list may be open all the same.
+      // An open chat may be in no list: then its stored messages tell which is the last one.
       const last = listed?.lastMessageSequence ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
       await deleteLocalConversation(conversationId);
       forgetUnkept([conversationId]);
@@ -330,10 +330,10 @@ export const useConversationListStore = createAccountStore<ConversationListState
   },
 });
 
-/** The newest first. They are in no list that is always there. */
+/** The newest first, read from the device each time: the store has only their number. */
 export const listArchivedChats = (): Promise<Chat[]> => listLocalArchivedConversations();
 
-/** Onto the device, as the server tells of it. */
+/** Stores a chat as the server describes it. */
 export async function keepChat(detail: ConversationDetail, guard: () => void) {
   const { conversations } = useConversationListStore.getState();
   const known = conversations.find(({ conversationId }) => conversationId === detail.id);

@@ -10,7 +10,7 @@ export interface ConversationListState {
   descriptionById: Readonly<Record<string, string>>;
   /** Nothing was read from the device yet. */
   isLoadingInitial: boolean;
-  /** The server was asked, too: without chats in the list there are none. */
+  /** The server was asked, too: an empty list now means that there are no chats. */
   isComplete: boolean;
   archivedCountBySpace: BySpace;
   /** Chats, not messages. */

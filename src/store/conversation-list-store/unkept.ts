@@ -4,8 +4,8 @@ import { isDeviceFull } from '@/storage/db-errors';
 import type { ConversationTouch, LocalConversationRecord } from '@/storage/types';
 
 /**
- * What a full device cannot write of its chats: new ones, and last messages. It lies over the list until the device has
- * it, or something newer.
+ * New chats and last messages that a full device cannot write. The list shows them from here until the database has them,
+ * or something newer.
  */
 
 type Chat = LocalConversationRecord;
@@ -46,7 +46,7 @@ export function forgetUnkept(conversationIds: string[]): void {
   }
 }
 
-/** What was read of the device, as it would be had there been room. Without `ids` the whole list was read. */
+/** Adds them to what was read from the database. Without `ids` the whole list was read. */
 export function withUnkept(stored: Chat[], ids?: string[]): Chat[] {
   const { chats, lastMessages } = worldUnkept();
   if (chats.size + lastMessages.size === 0) return stored;

@@ -28,7 +28,7 @@ export async function applySpaceVisibilityLocally() {
   await useConversationListStore.getState().syncFromServer({ full: true }); // spaces that were shown again
 }
 
-/** Answers whether there were any. Only a list that the server has just sent may say so. */
+/** Answers whether there were any. Deletes nothing unless the server has just sent the list of spaces. */
 async function dropVanishedChats(): Promise<boolean> {
   const guard = accountGuard();
   const listSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);

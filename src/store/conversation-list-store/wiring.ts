@@ -33,7 +33,7 @@ const log = createDevLogger('conversation-list');
 
 const UNKNOWN_CHATS_MAX = 20;
 
-/** Whoever changes his name and his user name is asked for twice. */
+/** Whoever changes his name and his user name is fetched twice: the newer answer counts. */
 const people = createFreshAnswers();
 
 /** Connects the list with everything that tells it of chats. Called once, for the life of the process. */
@@ -51,7 +51,7 @@ export function wireConversationList(): void {
     refreshQuietly(conversationIds);
     if (removedIds.length === 0) return;
     vanished.tell('chats', new Set(removedIds));
-    // Whoever is out of a space hears it only from its chats.
+    // Nothing else tells that somebody has taken the user out of a space.
     dropHiddenSpacesLocally().catch((error) => log('left spaces not removed', { error }));
   });
   onTablesWrittenElsewhere((tables) => {
@@ -73,7 +73,7 @@ export function wireConversationList(): void {
     applySpaceVisibilityLocally().catch((error) => log('hidden spaces not removed', { error }));
   });
   onAppStateChange(catchUp);
-  // It may have told nobody of what it wrote last, and have taken the rest with it.
+  // The closed tab may not have told what it wrote last, nor have finished its sync.
   closedTabs.listen(catchUp);
 }
 
@@ -91,7 +91,7 @@ function catchUp(): void {
   void useConversationListStore.getState().syncFromServer();
 }
 
-/** A hidden tab does so when it is shown. */
+/** A hidden tab reads the list when it is shown. */
 const refreshSoon = oncePerBurst(() => {
   if (getAppState() === 'active') refreshQuietly();
 });
