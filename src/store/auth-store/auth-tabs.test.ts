@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { request } from '../../../tests/helpers/api-user';
+import { request, signIn } from '../../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../../tests/helpers/server';
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
@@ -16,9 +16,12 @@ const openBrowser = () => ({
   entries: new Map<string, string>(),
   locks: new Map<string, Promise<unknown>>(),
   changeListeners: [] as { tab: number; hear: (name: string) => void }[],
+  eventListeners: [] as { tab: number; name: string; hear: (event: unknown) => void }[],
 });
 let browser: ReturnType<typeof openBrowser>;
 let tabCount = 0;
+/** A page that is loaded again goes on until the next one is there. */
+const NEXT_PAGE_MS = 300;
 
 beforeAll(async () => {
   server = await startServer();
@@ -35,7 +38,7 @@ afterAll(async () => {
 });
 
 async function openTab() {
-  const { entries, locks, changeListeners } = browser;
+  const { entries, locks, changeListeners, eventListeners } = browser;
   const tab = ++tabCount;
   const change = (name: string) => {
     for (const { hear } of changeListeners.filter((listener) => listener.tab !== tab)) hear(name);
@@ -63,11 +66,21 @@ async function openTab() {
       return run;
     },
   }));
-  const reload = vi.fn();
-  vi.doMock('@/platform/app-state', async (original) => ({
-    ...(await original<object>()),
-    reloadPage: reload,
+  vi.doMock('@/platform/other-tabs', () => ({
+    eventsBetweenTabs: (name: string) => ({
+      tell(event: unknown) {
+        const others = eventListeners.filter((listener) => listener.tab !== tab && listener.name === name);
+        for (const { hear } of others) setTimeout(hear, 0, event);
+      },
+      listen: (hear: (event: unknown) => void) => eventListeners.push({ tab, name, hear }),
+    }),
   }));
+  const reload = vi.fn();
+  vi.doMock('@/platform/app-state', async (original) => {
+    const page = await original<typeof import('@/platform/app-state.node')>();
+    reload.mockImplementation(() => setTimeout(page.hidePageForTest, NEXT_PAGE_MS));
+    return { ...page, reloadPage: reload };
+  });
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   const databases = path.join(folder, String(tab));
   mkdirSync(databases);
@@ -165,4 +178,19 @@ test('a tab starts afresh when another one signs out or in', async () => {
   await vi.waitFor(() => expect(signedOut.reload).toHaveBeenCalled());
   expect(tabs[0].reload).not.toHaveBeenCalled();
   await tabs[0].session().logout();
+});
+
+test('a sign-out in another tab ends the call at once, also for the other side', async () => {
+  const boris = await signIn(server);
+  await boris.connect();
+  const tabs = await openTwoTabs();
+  const { startCall } = await import('@/features/calls/engine/call-engine'); // in the second one
+  await tabs[1].askServer();
+  const token = browser.entries.get('access_token');
+  const { body } = await request(server, 'POST', '/conversations/direct', { userId: boris.id }, token);
+  await startCall(body.conversation.id, { id: boris.id, name: 'Борис', avatarUri: null }, 'AUDIO');
+  await boris.event('call.incoming');
+  await tabs[0].session().logout();
+  expect(await boris.event('call.ended')).toMatchObject({ reason: 'CANCELLED' });
+  tabs[1].close();
 });

@@ -1,6 +1,7 @@
 import { revokeThisDeviceSession } from '@/api/auth-service';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
+import { eventsBetweenTabs } from '@/platform/other-tabs';
 import { clearNotifications, unregisterPushToken } from '@/session/notifications';
 import { disconnectPresenceSocket } from '@/session/realtime';
 import { clearCachedUser, clearTokens, setLeaving } from '@/session/secure-vault';
@@ -16,11 +17,14 @@ const log = createDevLogger('auth-store');
 const LEAVING_MAX_MS = 3000;
 
 const endings = createListeners();
+const endingsElsewhere = eventsBetweenTabs<null>('session-ending');
+endingsElsewhere.listen(() => endings.tell());
 
-/** Listeners run at once when a session is about to end, whoever ends it. */
+/** Listeners run at once, in all tabs, when a session is about to end, whoever ends it. */
 export const onSessionEnding = endings.on;
 
 function tellSessionEnding() {
+  endingsElsewhere.tell(null); // first of all: a call in another tab needs the channel, which closes with the session
   void clearNotifications();
   endings.tell();
 }
