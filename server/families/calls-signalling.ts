@@ -256,6 +256,9 @@ function isConnected(core: Core, deviceId: string) {
   return [...core.events.connections].some((connection) => connection.deviceId === deviceId);
 }
 
+const isSignedIn = (core: Core, deviceId: string) =>
+  core.db.one('SELECT 1 FROM devices WHERE id = ?', deviceId) !== undefined;
+
 function ring(core: Core, call: LiveCall, deviceId: string) {
   const { record, ringsUntil, callerDeviceId, rung } = call;
   const person = summarizePeople(core, record.calleeId, [record.callerId]).get(record.callerId)!;
@@ -281,6 +284,7 @@ function isLeft(core: Core, { callerDeviceId, calleeDeviceId, awaySince }: LiveC
   for (const deviceId of [callerDeviceId, calleeDeviceId]) {
     if (!deviceId) continue;
     if (isConnected(core, deviceId)) awaySince.delete(deviceId);
+    else if (!isSignedIn(core, deviceId)) return true;
     else if (!awaySince.has(deviceId)) awaySince.set(deviceId, now);
   }
   return [...awaySince.values()].some((since) => since + AWAY_MS <= now);

@@ -212,6 +212,13 @@ test('a device that renews its line misses nothing, and one that comes late stil
   expect(rings()).toHaveLength(1);
 });
 
+test('a call of a device that is signed out elsewhere ends at once', async () => {
+  await talk();
+  const phone = await signIn(server, anna);
+  await ask(phone, `DELETE /devices/${anna.deviceId}`);
+  await boris.event('call.ended');
+});
+
 test('a device that loses its line while it rings hears afterwards that the call is over', async () => {
   const { callId } = await invite(annasLine);
   boris.disconnect();
