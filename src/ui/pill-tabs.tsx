@@ -151,6 +151,7 @@ export function PillTab(props: PillTabProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const group = use(GroupContext);
+  const name = props.accessibilityLabel ?? label;
   const position = group?.position;
   const progress = useSharedValue(active ? 1 : 0);
   useEffect(() => {
@@ -177,7 +178,7 @@ export function PillTab(props: PillTabProps) {
       {...menuPress(onLongPress)}
       accessibilityRole="tab"
       aria-selected={active}
-      accessibilityLabel={props.accessibilityLabel}
+      accessibilityLabel={badge ? [name, `непрочитанных: ${badge}`].filter(Boolean).join(', ') : name}
     >
       {group ? null : (
         <Animated.View style={[styles.fill, { backgroundColor: props.activeFill ?? HIGHLIGHT }, fill]} />
