@@ -28,6 +28,7 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
 
   return (
     <ModalWindow
+      label={request.title ? null : (request.message ?? null)}
       animationType="fade"
       onRequestClose={() => {
         if (rules.closesOnBack) finish(rules.dismissTarget);
@@ -39,7 +40,7 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
         tabIndex={-1}
         onPress={() => rules.cancelable && finish(rules.dismissTarget)}
       >
-        <Pressable style={styles.card} accessible={false} tabIndex={-1} accessibilityViewIsModal>
+        <Pressable style={styles.card} accessible={false} tabIndex={-1}>
           <ScrollView style={styles.text}>
             {request.title ? (
               <Text style={styles.title} accessibilityRole="header">

@@ -63,8 +63,8 @@ export function AppLockScreen() {
   };
 
   return (
-    <ModalWindow opaque onRequestClose={() => {}}>
-      <View style={[styles.screen, isLow && styles.lowScreen]} accessibilityViewIsModal>
+    <ModalWindow label="Введите код" opaque onRequestClose={() => {}}>
+      <View style={[styles.screen, isLow && styles.lowScreen]}>
         <View style={styles.greetings}>
           <Image source={require('../../assets/splash-icon.png')} style={styles.icon} />
           <Text style={styles.greeting}>

@@ -40,7 +40,7 @@ function Layer({ name, children }: { name: string; children?: ReactNode }) {
 
 const layer = (name: string, children?: ReactNode) => createElement(Layer, { key: name, name }, children);
 const modal = (name: string, children?: ReactNode) =>
-  createElement(ModalWindow, { key: name, onRequestClose: leave(name), children });
+  createElement(ModalWindow, { key: name, label: name, onRequestClose: leave(name), children });
 
 function press(key: string, shiftKey = false) {
   for (const type of ['keydown', 'keyup']) {

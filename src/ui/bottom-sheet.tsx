@@ -45,7 +45,7 @@ export function SheetModal({ visible, onRequestClose, children }: SheetModalProp
 
   if (!mounted) return null;
   return (
-    <ModalWindow onRequestClose={onRequestClose}>
+    <ModalWindow label={null} onRequestClose={onRequestClose}>
       <GestureHandlerRootView style={styles.fill}>
         <Animated.View style={[styles.dim, dim]} />
         <Animated.View style={[styles.fill, slide]}>{children}</Animated.View>

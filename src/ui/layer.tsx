@@ -27,12 +27,7 @@ export function Layer(props: LayerProps) {
   useLayerKeys(layer, true);
   useDismissOnOutsidePress(onPressOutside);
   return (
-    <View
-      ref={layer}
-      style={[styles.layer, { backgroundColor: `rgba(0,0,0,${dims})` }, style]}
-      aria-modal
-      tabIndex={-1}
-    >
+    <View ref={layer} style={[styles.layer, { backgroundColor: `rgba(0,0,0,${dims})` }, style]} tabIndex={-1}>
       <Pressable
         style={styles.outside}
         tabIndex={-1}

@@ -21,11 +21,17 @@ export function ModalCard(props: ModalCardProps) {
   const { visible = true, onRequestClose, onShow, onPressOutside, style, children } = props;
   const styles = useStyles();
   return (
-    <ModalWindow animationType="fade" visible={visible} onRequestClose={onRequestClose} onShow={onShow}>
+    <ModalWindow
+      label={null}
+      animationType="fade"
+      visible={visible}
+      onRequestClose={onRequestClose}
+      onShow={onShow}
+    >
       {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
       <KeyboardRoom style={styles.dim}>
         <Pressable style={styles.place} accessible={false} tabIndex={-1} onPress={onPressOutside}>
-          <Pressable style={[styles.card, style]} accessible={false} tabIndex={-1} accessibilityViewIsModal>
+          <Pressable style={[styles.card, style]} accessible={false} tabIndex={-1}>
             {children}
           </Pressable>
         </Pressable>

@@ -21,7 +21,7 @@ export function ModalWindow(props: ModalWindowProps) {
       transparent={!opaque}
       statusBarTranslucent
       navigationBarTranslucent
-      accessibilityLabel={label}
+      accessibilityLabel={label ?? undefined}
       onRequestClose={leave}
     >
       <WindowLayersContext value={layers}>

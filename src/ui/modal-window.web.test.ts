@@ -15,7 +15,7 @@ test('a window slides in, except for people who want less motion', () => {
   const open = (matches: boolean) => {
     vi.stubGlobal('matchMedia', () => ({ matches }));
     show();
-    show(createElement(ModalWindow, { animationType: 'slide', onRequestClose() {}, children }));
+    show(createElement(ModalWindow, { label: null, animationType: 'slide', onRequestClose() {}, children }));
   };
   open(true);
   expect(animate).not.toHaveBeenCalled();

@@ -55,7 +55,7 @@ function DrawnWindow(props: DrawnWindowProps) {
         ref={element}
         style={[styles.window, opaque && styles.opaque, { pointerEvents: isOpen ? 'auto' : 'none' }]}
         role="dialog"
-        aria-label={label}
+        aria-label={label ?? undefined}
         aria-modal={isOpen}
         tabIndex={-1}
       >
@@ -86,8 +86,8 @@ function useLock(element: RefObject<ComponentRef<typeof View> | null>) {
   useLayoutEffect(() => lockedAway(isLocked)(element.current), [element, isLocked]);
 }
 
-/** Without a label, screen readers call a window by the heading inside. */
-function useName(element: RefObject<ComponentRef<typeof View> | null>, label: string | undefined) {
+/** Screen readers find no heading by themselves. */
+function useName(element: RefObject<ComponentRef<typeof View> | null>, label: string | null) {
   const id = useId();
   useEffect(() => {
     const window = element.current as unknown as HTMLElement | null;

@@ -54,7 +54,7 @@ export function Sheet(props: SheetProps) {
   });
   if (!shown.isDrawn) return null;
   return (
-    <ModalWindow label={label} onRequestClose={close}>
+    <ModalWindow label={label ?? null} onRequestClose={close}>
       <GestureHandlerRootView style={styles.window}>
         <Animated.View style={[styles.dim, backdropStyle]} />
         {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
@@ -74,7 +74,6 @@ export function Sheet(props: SheetProps) {
               style,
               sheetStyle,
             ]}
-            accessibilityViewIsModal
           >
             <View {...panHandlers}>
               {props.head !== undefined ? (

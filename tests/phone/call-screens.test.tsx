@@ -41,7 +41,7 @@ beforeAll(async () => {
       <SafeAreaProvider initialMetrics={WINDOW}>
         <BelowCallBar>
           <Top of="screen" />
-          <ModalWindow onRequestClose={() => {}}>
+          <ModalWindow label="Окно" onRequestClose={() => {}}>
             <Top of="window" />
             <ModalWindow label="Сверху" onRequestClose={() => {}}>
               <Text>Ещё одно окно</Text>

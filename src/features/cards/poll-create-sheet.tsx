@@ -47,7 +47,7 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
   useUnsaved(isBegun);
   const leave = () => (isBegun ? askToLeave(onClose) : onClose());
   return (
-    <ModalWindow opaque animationType="slide" onRequestClose={leave}>
+    <ModalWindow label={null} opaque animationType="slide" onRequestClose={leave}>
       <GestureHandlerRootView style={styles.page}>
         <KeyboardRoom style={styles.page}>
           <Header onClose={leave} onCreate={finished && (() => onCreate(finished.poll, finished.images))} />

@@ -55,6 +55,7 @@ export function OverlaySamples() {
       />
 
       <ModalWindow
+        label="Образец"
         visible={open === 'menu' || open === 'corner' || open === 'confirm' || open === 'popup'}
         onRequestClose={close}
       >

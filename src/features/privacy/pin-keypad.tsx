@@ -138,7 +138,8 @@ export function PinDots({ length, filled, shake }: { length: number; filled: num
   return (
     <Animated.View
       style={[styles.dots, { transform: [{ translateX: offset }] }]}
-      accessibilityLabel={`Введено цифр: ${filled} из ${length}`}
+      role="img"
+      aria-label={`Введено цифр: ${filled} из ${length}`}
     >
       {Array.from({ length }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place

@@ -60,7 +60,7 @@ export function SharedMediaContextMenu({ wide }: { wide: boolean }) {
   ];
   return (
     // The page may be a card that would cut the menu off.
-    <ModalWindow onRequestClose={close}>
+    <ModalWindow label="Действия" onRequestClose={close}>
       <ActionMenu items={items} at={{ x, y }} transparentBackdrop onClose={close} />
     </ModalWindow>
   );

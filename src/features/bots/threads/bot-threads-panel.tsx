@@ -48,14 +48,13 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
     act();
   };
   return (
-    <ModalWindow animationType="fade" visible={visible} onRequestClose={onClose}>
+    <ModalWindow label={null} animationType="fade" visible={visible} onRequestClose={onClose}>
       <Pressable style={styles.backdrop} accessible={false} tabIndex={-1} onPress={onClose} />
       <View
         style={[
           styles.panel,
           { width: Math.min(MOST_WIDTH, 0.86 * width), paddingTop: top + 8, paddingBottom: bottom },
         ]}
-        accessibilityViewIsModal
       >
         <PanelHeader {...props} />
         <ListSearchField

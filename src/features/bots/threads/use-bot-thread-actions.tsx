@@ -42,7 +42,7 @@ export function useBotThreadActions(
   const element = (
     <>
       {menu ? (
-        <ModalWindow animationType="fade" onRequestClose={close}>
+        <ModalWindow label={menu.thread.title} animationType="fade" onRequestClose={close}>
           <ActionMenu
             at={menu.at}
             width={MENU_WIDTH}

@@ -23,8 +23,8 @@ export function MapScreen({ title, onPressTitle, onClose, map, children }: MapSc
   const { colors } = useTheme();
   const { top, bottom } = useSafeAreaInsets();
   return (
-    <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
-      <View style={styles.screen} accessibilityViewIsModal>
+    <ModalWindow label={title} opaque animationType="slide" onRequestClose={onClose}>
+      <View style={styles.screen}>
         {/* First for the keys: from within the map's page none would reach us. */}
         <View style={[styles.bar, { top: top + 8 }]} pointerEvents="box-none">
           <Pressable

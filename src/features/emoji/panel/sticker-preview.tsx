@@ -19,7 +19,7 @@ export function StickerPreview({ sticker, onClose, onSend }: StickerPreviewProps
   const { width } = useWindowDimensions();
   const side = Math.min(0.7 * width, 320);
   return (
-    <ModalWindow animationType="fade" visible={sticker !== null} onRequestClose={onClose}>
+    <ModalWindow label="Стикер" animationType="fade" visible={sticker !== null} onRequestClose={onClose}>
       <Pressable accessibilityLabel="Закрыть" style={styles.backdrop} onPress={onClose}>
         {sticker?.emojis ? <Text style={styles.emojis}>{sticker.emojis}</Text> : null}
         {sticker ? (

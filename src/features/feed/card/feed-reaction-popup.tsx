@@ -37,7 +37,7 @@ function OpenPopup({
     onClose();
   };
   return (
-    <ModalWindow animationType="fade" onRequestClose={leave}>
+    <ModalWindow label="Реакция" animationType="fade" onRequestClose={leave}>
       <Pressable
         style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }}
         onPress={leave}

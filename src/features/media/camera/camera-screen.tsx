@@ -66,7 +66,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   };
 
   return (
-    <CameraWindow style={styles.screen} onLeave={props.onClose}>
+    <CameraWindow label="Камера" style={styles.screen} onLeave={props.onClose}>
       <Camera
         ref={camera}
         style={StyleSheet.absoluteFill}

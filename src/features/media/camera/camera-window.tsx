@@ -5,6 +5,7 @@ import { appAlert } from '@/store/alert-store';
 import { ModalWindow } from '@/ui/modal-window';
 
 interface CameraWindowProps {
+  label: string;
   style?: StyleProp<ViewStyle>;
   /** By the way back. */
   onLeave(): void;
@@ -12,12 +13,10 @@ interface CameraWindowProps {
 }
 
 /** Fills the whole window. Layers inside may take the way back for themselves. */
-export function CameraWindow({ style, onLeave, children }: CameraWindowProps) {
+export function CameraWindow({ label, style, onLeave, children }: CameraWindowProps) {
   return (
-    <ModalWindow opaque animationType="slide" onRequestClose={onLeave}>
-      <GestureHandlerRootView style={style} accessibilityViewIsModal>
-        {children}
-      </GestureHandlerRootView>
+    <ModalWindow label={label} opaque animationType="slide" onRequestClose={onLeave}>
+      <GestureHandlerRootView style={style}>{children}</GestureHandlerRootView>
     </ModalWindow>
   );
 }

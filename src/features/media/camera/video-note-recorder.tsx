@@ -58,6 +58,7 @@ export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: V
 
   return (
     <CameraWindow
+      label="Видеосообщение"
       style={[styles.page, { paddingTop: top + 8, paddingBottom: bottom + 16 }]}
       onLeave={onCancel}
     >

@@ -97,10 +97,7 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
         tabIndex={-1}
         onPress={askToClose}
       />
-      <View
-        style={[styles.sheet, hasGallery ? { height: share } : { maxHeight: share }]}
-        accessibilityViewIsModal
-      >
+      <View style={[styles.sheet, hasGallery ? { height: share } : { maxHeight: share }]}>
         <SheetHeader
           title={page === 'files' ? 'Файлы' : selectionTitle(selection.length)}
           onReset={selection.length > 0 ? () => setSelection([]) : undefined}

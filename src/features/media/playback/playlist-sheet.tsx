@@ -36,14 +36,11 @@ export function AudioPlaylistSheet() {
     ? { maxHeight: Math.max(240, height - 120) }
     : { maxHeight: height * 0.7, paddingBottom: bottom + 8 };
   return (
-    <ModalWindow onRequestClose={slideOut}>
+    <ModalWindow label={null} onRequestClose={slideOut}>
       <Animated.View style={[styles.dim, dimStyle]} />
       <View style={[styles.place, wide && styles.widePlace]}>
         <Pressable style={styles.outside} onPress={slideOut} tabIndex={-1} accessibilityLabel="Закрыть" />
-        <Animated.View
-          style={[styles.sheet, wide ? styles.card : styles.bottom, size, sheetStyle]}
-          accessibilityViewIsModal
-        >
+        <Animated.View style={[styles.sheet, wide ? styles.card : styles.bottom, size, sheetStyle]}>
           {selected.size > 0 ? (
             <PlaylistSelectionHeader
               selected={selected}

@@ -21,14 +21,13 @@ export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
   const { bottom } = useSafeAreaInsets();
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
   return (
-    <ModalWindow animationType="fade" onRequestClose={onClose}>
+    <ModalWindow label="Реакция" animationType="fade" onRequestClose={onClose}>
       <KeyboardRoom style={styles.window}>
         <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
         <Pressable
           style={[styles.sheet, { paddingBottom: 12 + (hasKeyboard ? 0 : bottom) }]}
           accessible={false}
           tabIndex={-1}
-          accessibilityViewIsModal
         >
           <ReactionEmojiPicker onSelect={onSelect} />
         </Pressable>

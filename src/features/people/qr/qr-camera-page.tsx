@@ -19,8 +19,8 @@ interface QrCameraPageProps {
 export function QrCameraPage({ isPaused = false, onSee, onClose, children }: QrCameraPageProps) {
   const [hasAccess, setAccess] = useState(false);
   return (
-    <ModalWindow opaque animationType="slide" onRequestClose={onClose}>
-      <View style={styles.page} accessibilityViewIsModal>
+    <ModalWindow label="Сканировать QR-код" opaque animationType="slide" onRequestClose={onClose}>
+      <View style={styles.page}>
         {isPaused ? null : <QrCamera style={styles.camera} onAccess={setAccess} onRead={onSee} />}
         {hasAccess && !isPaused ? <View style={styles.frame} /> : null}
         {children(hasAccess)}

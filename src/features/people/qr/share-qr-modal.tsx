@@ -109,7 +109,12 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
   const gesture = useWallpaperGesture(look, () => setPanel(null));
   const card = size && cardFrame(size, insets, panel !== null);
   return (
-    <ModalWindow opaque animationType="slide" onRequestClose={panel ? () => setPanel(null) : close}>
+    <ModalWindow
+      label={`QR-код: ${label}`}
+      opaque
+      animationType="slide"
+      onRequestClose={panel ? () => setPanel(null) : close}
+    >
       <GestureHandlerRootView
         style={styles.screen}
         onLayout={({ nativeEvent: { layout } }) => setSize({ width: layout.width, height: layout.height })}

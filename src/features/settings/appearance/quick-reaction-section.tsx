@@ -63,7 +63,7 @@ function QuickReactionPopup({ anchor, onClose, onSelect }: QuickReactionPopupPro
   const insets = useSafeAreaInsets();
   if (!anchor) return null;
   return (
-    <ModalWindow animationType="fade" onRequestClose={onClose}>
+    <ModalWindow label="Быстрая реакция" animationType="fade" onRequestClose={onClose}>
       <Pressable
         style={styles.outside}
         accessibilityLabel="Закрыть"
@@ -71,7 +71,7 @@ function QuickReactionPopup({ anchor, onClose, onSelect }: QuickReactionPopupPro
         tabIndex={-1}
         onPress={onClose}
       />
-      <View style={[styles.panel, popupPlace(anchor, window, insets)]} accessibilityViewIsModal>
+      <View style={[styles.panel, popupPlace(anchor, window, insets)]}>
         <ReactionEmojiPicker onSelect={onSelect} />
       </View>
     </ModalWindow>

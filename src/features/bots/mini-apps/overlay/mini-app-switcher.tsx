@@ -19,7 +19,7 @@ export function MiniAppSwitcher({ onClose }: { onClose(): void }) {
   const list = useRef<ScrollViewInstance>(null);
   useBackPress(true, onClose);
   return (
-    <View style={styles.layer} aria-modal>
+    <View style={styles.layer} role="dialog" aria-label="Вкладки" aria-modal>
       <ScrollView
         ref={list}
         contentContainerStyle={[styles.list, { paddingTop: top + MARGIN, paddingBottom: bottom + MARGIN }]}
