@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { base64ToBytes } from '@/crypto/encoding';
-import { ConversationRow } from '@/features/chat/bubble/conversation-row';
 import { ChatViewContext } from '@/features/chat/contract';
+import { ConversationRow } from '@/features/chat/timeline/conversation-row';
 import { createChatView } from '@/features/chat/view/create-chat-view';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/attachments';

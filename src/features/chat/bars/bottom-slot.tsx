@@ -5,11 +5,11 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { personOf, useObstacle } from '../actions/may-write';
 import { useChatState, useChatView } from '../contract';
 import { applyMute } from '../menus/silence';
-import { SearchBar } from '../search/search-bar';
 import { useMayAnnounce } from '../sends/announce';
 import { Bar } from './bar';
 import { FloatingComposer, useNoComposer } from './floating-composer';
 import { ForwardBar } from './forward-bar';
+import { SearchBar } from './search-bar';
 
 /** Below the timeline: the composer, or why there is none. */
 export function BottomSlot() {

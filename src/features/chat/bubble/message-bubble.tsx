@@ -5,34 +5,34 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { goToMessage } from '../actions/go-to-message';
-import { hasViaLabel, ViaBotLabel } from '../bots/via-bot-label';
-import { contentView } from '../contents';
-import { LinkCard } from '../contents/link-card';
 import { type ChatView, useChatState, useChatView } from '../contract';
+import { LinkCard } from '../link-cards/link-card';
 import { wholeMessageReactions } from '../rows/reactions';
 import { replyQuote } from '../rows/reply-quote';
 import { BubbleButton } from './bubble-button';
 import { mediaWidth, useBubbleMaxWidth } from './bubble-width';
 import { CommentsPill, hasCommentsPill } from './comments-pill';
+import type { ContentView } from './content-view';
 import { MetaRow } from './meta-row';
 import { ReactionRow } from './reaction-row';
 import { SenderLine } from './sender-line';
+import { hasViaLabel, ViaBotLabel } from './via-bot-label';
 
 interface MessageBubbleProps {
   row: MessageRow;
+  content: ContentView;
   /** On the right, in the colours of the user's own messages. */
   ownSide: boolean;
   /** Whose name stands above it; null where that is plain. */
   senderId: string | null;
 }
 
-export function MessageBubble({ row, ownSide, senderId }: MessageBubbleProps) {
+export function MessageBubble({ row, content, ownSide, senderId }: MessageBubbleProps) {
   const styles = useStyles();
   const maxWidth = useBubbleMaxWidth(senderId !== null);
-  const { Body, ...content } = contentView(row);
   const isBare = content.isBare?.(row) ?? false;
   const shape = content.shape?.(row) ?? {};
-  const body = <Body row={row} ownSide={ownSide} hasAvatar={senderId !== null} />;
+  const body = <content.Body row={row} ownSide={ownSide} hasAvatar={senderId !== null} />;
   const reacted = wholeMessageReactions(row).length > 0;
   const commented = useHasComments(row);
   const meta = shape.isUnderTime ? null : <MetaRow row={row} ownSide={ownSide} floating={isBare} />;

@@ -1,9 +1,9 @@
 import { useLayoutEffect } from 'react';
-import { BotStartPanel, useIsFreshBotChat } from '../bots/start-panel';
 import { useChatState, useChatView } from '../contract';
 import { useShownBotThreads } from '../threads/bot-threads';
 import { draftPlace } from '../threads/choose-topic';
 import { useTopics } from '../threads/use-topics';
+import { BotStartPanel, useIsFreshBotChat } from './bot-start-panel';
 import { MessageComposer } from './message-composer';
 import { showUnfinished } from './unfinished';
 

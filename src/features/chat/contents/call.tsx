@@ -2,9 +2,9 @@ import { CallSystemMessage } from '@/features/calls/call-notice';
 import { formatClockTime } from '@/model/times';
 import { useAuthStore } from '@/store/auth-store';
 import { isWithPerson, placeCall } from '../actions/place-call';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 import { RowFrame } from '../bubble/row-frame';
 import { useChatState, useChatView } from '../contract';
-import type { ContentProps, ContentView } from './view';
 
 /** It stands on the right, whoever has called. */
 export const callView: ContentView = { Body: CallNotice, height: () => 65, isWholeRow: true };

@@ -3,7 +3,7 @@ import { ownUserId } from '@/core/this-account';
 import { contactCardHeight } from '@/features/cards/contact-card-size';
 import { ContactCardView } from '@/features/cards/contact-card-view';
 import { HoldingContext, Pickable } from '../bubble/bubble-button';
-import type { ContentProps, ContentView } from './view';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 
 export const contactView: ContentView = {
   Body: ContactBody,

@@ -23,6 +23,7 @@ import { dropFiles, retryMessage } from '../actions/pending';
 import { canPickPictures, isPicturePicked, togglePicture, toggleSelected } from '../actions/select';
 import { galleryAround, viewerActions } from '../actions/viewer-actions';
 import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteRoom } from '../bubble/bubble-width';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 import { MetaRow } from '../bubble/meta-row';
 import { useSelectingPress } from '../bubble/use-row-presses';
 import { useChatState, useChatView } from '../contract';
@@ -38,7 +39,6 @@ import {
   pictureWidth,
 } from './media-layout';
 import { TextLines, textLinesHeight } from './text-lines';
-import type { ContentProps, ContentView } from './view';
 
 const DOCUMENT_WIDTH = 280;
 

@@ -2,9 +2,9 @@ import { View } from 'react-native';
 import { GifLinkView } from '@/features/emoji/gif-bubble';
 import { GIF_GAP, gifBoxHeight } from '@/features/emoji/gif-size';
 import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth } from '../bubble/bubble-width';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 import { useChatState } from '../contract';
 import { pictureWidth } from './media-layout';
-import type { ContentProps, ContentView } from './view';
 
 export const gifView: ContentView = {
   Body: GifBody,

@@ -1,6 +1,7 @@
 import { type MessageKind, messageKind } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
-import { draftView, isBeingWritten } from '../bots/bot-draft';
+import type { ContentView } from '../bubble/content-view';
+import { draftView, isBeingWritten } from './bot-draft';
 import { callView } from './call';
 import { contactView } from './contact';
 import { filesView } from './files';
@@ -10,7 +11,6 @@ import { noticeView } from './notice';
 import { pollView } from './poll';
 import { stickerView } from './sticker';
 import { textView } from './text';
-import type { ContentView } from './view';
 
 const VIEWS: Record<MessageKind, ContentView> = {
   text: textView,

@@ -3,8 +3,8 @@ import { LocationMessageView } from '@/features/cards/places/place-card';
 import { placeMapSize } from '@/features/cards/places/place-size';
 import { HoldingContext } from '../bubble/bubble-button';
 import { BUBBLE_PADDING, useBubbleMaxWidth } from '../bubble/bubble-width';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 import { useChatState } from '../contract';
-import type { ContentProps, ContentView } from './view';
 
 const CHARACTER_WIDTH = 8;
 

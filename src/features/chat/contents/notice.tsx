@@ -13,13 +13,13 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { isInvitation } from '../actions/open-menu';
 import { useBubbleMaxWidth } from '../bubble/bubble-width';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 import { RowFrame } from '../bubble/row-frame';
+import { LinkCard, ProfileCard } from '../link-cards/link-card';
 import { MessageText } from '../text/message-text';
 import { messageTextMark } from '../text/selected-text';
-import { LinkCard, ProfileCard } from './link-card';
 import { NoticePill } from './notice-pill';
 import { useTextContext } from './use-text-context';
-import type { ContentProps, ContentView } from './view';
 
 /** What the server wrote into the chat: who came, who went, what was changed. */
 export const noticeView: ContentView = {

@@ -6,9 +6,9 @@ import type { VoterInfo } from '@/features/cards/poll-option-row';
 import type { Contact } from '@/model/types/people';
 import type { MessageRow } from '@/model/types/timeline';
 import { useContactsStore } from '@/store/contacts-store';
+import type { ContentProps } from '../bubble/content-view';
 import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 import { pollView } from './poll';
-import type { ContentProps } from './view';
 
 /** What the card and the sheet were given last. */
 const { given, take } = vi.hoisted(() => {

@@ -12,9 +12,9 @@ import { useMessageStore } from '@/store/message-store';
 import { fetchedLater } from '@/ui/fetched-later';
 import { handlePollVote } from '../actions/poll';
 import { HoldingContext, Pickable } from '../bubble/bubble-button';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 import { useChatState, useChatView } from '../contract';
 import { useNamesOf } from '../people/use-chat-people';
-import type { ContentProps, ContentView } from './view';
 
 const PollVotersSheet = fetchedLater(
   async () => (await import('@/features/cards/poll-voters-sheet')).PollVotersSheet,

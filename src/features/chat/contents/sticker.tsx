@@ -1,7 +1,7 @@
 import { stickerBox } from '@/features/emoji/stickers/sticker-size';
 import { StickerView } from '@/features/emoji/stickers/sticker-view';
 import { Pickable } from '../bubble/bubble-button';
-import type { ContentProps, ContentView } from './view';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 
 export const stickerView: ContentView = {
   Body: StickerBody,

@@ -5,12 +5,12 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useTheme } from '@/ui/theme/use-theme';
 import { toggleChecklistBox } from '../actions/check-box';
 import { pressCommand } from '../bots/send-to-bot';
+import type { ContentProps } from '../bubble/content-view';
 import { useChatView } from '../contract';
 import { useHasBots } from '../people/use-chat-bots';
 import { MessageText, type TextContext } from '../text/message-text';
 import { messageTextMark } from '../text/selected-text';
 import { useTextContext } from './use-text-context';
-import type { ContentProps } from './view';
 
 const LINE_HEIGHT = 21;
 const CHARACTER_WIDTH = 8;

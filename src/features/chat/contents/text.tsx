@@ -4,10 +4,10 @@ import { splitNotoEmojiOnlyText } from '@/features/emoji/noto-emoji';
 import { fetchedLater } from '@/ui/fetched-later';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 import { stableKey } from '../rows/stable-key';
 import { emojiOnlyText } from './emoji-only';
 import { TextLines, textLinesHeight } from './text-lines';
-import type { ContentProps, ContentView } from './view';
 
 const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
 const TEXT_EMOJI_BY_MOUSE = { fontSize: 96, lineHeight: 112 };

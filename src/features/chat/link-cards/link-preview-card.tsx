@@ -10,7 +10,7 @@ import {
   shownLinkPreview,
 } from '@/store/link-previews';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { ASK_AFTER_MS, useCardFrame } from './link-card';
+import { ASK_AFTER_MS, useCardFrame } from './card-frame';
 
 interface LinkPreviewCardProps {
   url: string;

@@ -8,7 +8,7 @@ import { findLinkedProfile, knownLinkedProfile, type LinkedProfile } from '@/sto
 import { Avatar, type AvatarProps } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { ASK_AFTER_MS, useCardFrame } from './link-card';
+import { ASK_AFTER_MS, useCardFrame } from './card-frame';
 
 interface ProfileLinkCardProps {
   username: string;

@@ -12,8 +12,8 @@ import { returnToListFromHere } from '../actions/leave-chat';
 import { isWithPerson, placeCall } from '../actions/place-call';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { openChatSearch } from '../search/open-search';
-import { useTopicMenuItems } from '../threads/use-topic-menu-items';
 import { askToArchive, askToClear, askToDeleteGroup, askToHide, askToLeave } from './chat-questions';
+import { useTopicMenuItems } from './use-topic-menu-items';
 
 interface ChatHeaderMenuProps {
   detail: ConversationDetail;

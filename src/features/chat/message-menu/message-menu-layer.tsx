@@ -10,12 +10,12 @@ import { messageRights } from '../actions/message-rights';
 import { closeMessageMenu } from '../actions/open-menu';
 import { ownReaction, toggleReaction } from '../actions/react';
 import { type MessageMenuTarget, useChatState, useChatView } from '../contract';
+import { useKeyboardTop } from '../keyboard/use-keyboard-top';
 import { MenuCard } from './menu-card';
 import { menuItems } from './menu-items';
 import { layoutMenu } from './menu-layout';
 import { READ_TIME_HEIGHT, useReadTime } from './read-time';
 import { useReaders } from './readers';
-import { useKeyboardTop } from './use-keyboard-top';
 
 /** Room kept for the composer. */
 const BOTTOM_ROOM = 72;

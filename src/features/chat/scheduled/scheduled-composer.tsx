@@ -9,7 +9,7 @@ import { fetchedLater } from '@/ui/fetched-later';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { KeyboardSpace, usePanelHeight } from '../composer/keyboard-space';
+import { KeyboardSpace, usePanelHeight } from '../keyboard/keyboard-space';
 import { SendLater } from './send-later';
 
 const EmojiPicker = fetchedLater(() =>

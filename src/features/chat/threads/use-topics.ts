@@ -1,14 +1,12 @@
 import { useEffect } from 'react';
 import { TOPIC_COLUMN_WIDTH } from '@/features/groups/topics/group-topic-list';
-import { GENERAL } from '@/features/groups/topics/topic-order';
 import type { GroupTopic } from '@/model/types/groups';
 import { onLineBack } from '@/session/server-events';
 import { useDraftStore } from '@/store/draft-store';
 import { ALL_TOPICS, TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
 import { CHAT_PANE_MIN_WIDTH, useWideLayout, useWidePaneWidth } from '@/ui/wide-layout';
 import { type ChatViewState, useChatState, useChatView } from '../contract';
-import { useMayAnnounce } from '../sends/announce';
-import { chooseTopic, threadOfNewMessage } from './choose-topic';
+import { chooseTopic } from './choose-topic';
 import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
 
 const NO_TOPICS: readonly GroupTopic[] = [];
@@ -67,17 +65,4 @@ export function useTopicsLoading() {
 export function useReturnToTopics(): (() => void) | null {
   const view = useChatView();
   return useTopics().hasHeader ? () => chooseTopic(view, TOPIC_LIST) : null;
-}
-
-/** Says into which topic one writes, and when everybody in a space will read it. */
-export function usePlaceholder(): string {
-  const view = useChatView();
-  const { isOn } = useTopics();
-  const answeredId = useChatState(({ replyTarget }) => replyTarget?.messageId);
-  const title = useGroupTopicsStore(({ byChat }) => {
-    const topicId = threadOfNewMessage(view, answeredId);
-    return byChat[view.chatId]?.find(({ id }) => id === topicId)?.title;
-  });
-  if (useMayAnnounce()) return 'Уведомление всем участникам';
-  return isOn ? `Написать в ${title ?? GENERAL}` : 'Сообщение';
 }

@@ -3,7 +3,7 @@ import { Animated, Text } from 'react-native';
 import { formatDateSeparator } from '@/model/times';
 import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useCoveredTop } from '../threads/thread-place';
+import { useCoveredTop } from '../thread-navigation/thread-place';
 import type { ViewReport } from './timeline-list-types';
 
 const SHOWN_MS = 1500;

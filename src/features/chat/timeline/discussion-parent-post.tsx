@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { ConversationRow } from '../bubble/conversation-row';
 import { useChatState } from '../contract';
+import { ConversationRow } from './conversation-row';
 
 /** The post above its comments. It is there to be read: it answers and opens nothing. */
 export function DiscussionParentPost() {

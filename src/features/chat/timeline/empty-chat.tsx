@@ -5,14 +5,14 @@ import { getAvatarColor } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { EmptyBotChat } from '../bots/bot-intro';
 import { NoticePill } from '../contents/notice-pill';
 import { useChatState } from '../contract';
+import { useEndRoom } from '../keyboard/use-end-room';
 import { botOf } from '../people/use-chat-bots';
-import { useCoveredTop } from '../threads/thread-place';
+import { useCoveredTop } from '../thread-navigation/thread-place';
+import { EmptyBotChat } from './bot-intro';
 import { DiscussionParentPost } from './discussion-parent-post';
 import { EmptyChatGreeting } from './empty-chat-greeting';
-import { useEndRoom } from './use-end-room';
 
 /** What stands where no message is yet. */
 export function EmptyChat({ onShown }: { onShown?(): void }) {

@@ -1,5 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { belowBubbleHeight } from '../bots/below-bubble';
+import { belowBubbleHeight } from '../bubble/below-bubble';
 import { BUBBLE_PADDING, bubbleMaxWidth } from '../bubble/bubble-width';
 import { contentView } from '../contents';
 import { wholeMessageReactions } from '../rows/reactions';

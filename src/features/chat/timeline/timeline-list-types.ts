@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from 'react';
-import type { ReaderMove } from '../threads/reader-moves';
 import type { TimelineEntry } from './entries';
+import type { ReaderMove } from './reader-moves';
 
 /** As near to its end as this, the timeline stands at its end and follows it. */
 export const AT_END_PX = 120;

@@ -3,9 +3,9 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useImperativeHandle, useRef } from 'react';
 import { View } from 'react-native';
 import { afterNextFrame } from '@/ui/after-next-frame';
-import type { ReaderMove } from '../threads/reader-moves';
 import { hasGrownBelow } from './grown-below';
 import { middlePlace } from './middle-place';
+import type { ReaderMove } from './reader-moves';
 import type { EntryPlace, TimelineListProps, VisibleEntry } from './timeline-list-types';
 
 const PADDING = 12;

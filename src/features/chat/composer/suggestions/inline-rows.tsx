@@ -5,9 +5,9 @@ import { harmlessPicture } from '@/model/pictures';
 import type { InlineResult } from '@/model/types/bots';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { handleSendInline, useInlineBot } from '../../bots/inline-bot';
 import { useChatView } from '../../contract';
 import type { ComposerDocument } from '../composer-document';
+import { handleSendInline, useInlineBot } from './inline-bot';
 import type { SuggestionRow } from './suggestion-row';
 
 /** What the bot that the message begins with has to offer. */

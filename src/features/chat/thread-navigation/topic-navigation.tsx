@@ -7,11 +7,11 @@ import { mayManageTopic } from '@/store/group-topics-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { type ChatView, useChatState, useChatView } from '../contract';
-import { chooseTopic } from './choose-topic';
-import { lastMessages } from './thread-figures';
-import { openTopicEditor, topicItems } from './topic-actions';
-import { useThreadFigures } from './use-thread-figures';
-import type { Topics } from './use-topics';
+import { chooseTopic } from '../threads/choose-topic';
+import { lastMessages } from '../threads/thread-figures';
+import { openTopicEditor, topicItems } from '../threads/topic-actions';
+import { useThreadFigures } from '../threads/use-thread-figures';
+import type { Topics } from '../threads/use-topics';
 
 const TOPIC_LABELS = {
   edit: 'Редактировать',

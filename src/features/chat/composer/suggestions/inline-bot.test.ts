@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
-import { openPage } from '../../../../tests/helpers/page';
-import { ComposerDocument } from '../composer/composer-document';
+import { openPage } from '../../../../../tests/helpers/page';
+import { ComposerDocument } from '../composer-document';
 import { useInlineBot } from './inline-bot';
 
 const answers = vi.hoisted(() => ({}) as Record<string, PromiseWithResolvers<unknown>>);
@@ -16,7 +16,7 @@ vi.mock('@/api/bot-platform-api', () => ({
     return answers[query].promise;
   },
 }));
-vi.mock('../contract', () => ({
+vi.mock('../../contract', () => ({
   useChatState: (select: (state: object) => unknown) =>
     select({ detail: { type: 'direct' }, editTarget: null }),
 }));

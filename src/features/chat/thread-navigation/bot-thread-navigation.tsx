@@ -16,12 +16,12 @@ import { SideRoomContext } from '../bubble/bubble-width';
 import { useChatState, useChatView } from '../contract';
 import { openChatMenu } from '../header/menu-button';
 import { botOf, useBotOfChat } from '../people/use-chat-bots';
-import { chooseBotThread } from './choose-topic';
-import { lastMessages, textsByThread } from './thread-figures';
+import { chooseBotThread } from '../threads/choose-topic';
+import { lastMessages, textsByThread } from '../threads/thread-figures';
+import type { ShownThreads } from '../threads/topic-view';
+import { useThreadFigures } from '../threads/use-thread-figures';
+import { useTopics } from '../threads/use-topics';
 import { useThreadPlace } from './thread-place';
-import type { ShownThreads } from './topic-view';
-import { useThreadFigures } from './use-thread-figures';
-import { useTopics } from './use-topics';
 
 const EDGE = 8;
 const HIDE_MS = 160;

@@ -1,9 +1,9 @@
 import type { MessageRow } from '@/model/types/timeline';
 import { useBotInfo } from '@/store/bot-store';
-import { useBubbleMaxWidth } from '../bubble/bubble-width';
+import { BotInlineKeyboard, INLINE_BUTTON_GAP, INLINE_BUTTON_HEIGHT } from '../bots/inline-keyboard';
+import { handleInlineButtonPress } from '../bots/press-inline-button';
 import { useChatState, useChatView } from '../contract';
-import { BotInlineKeyboard, INLINE_BUTTON_GAP, INLINE_BUTTON_HEIGHT } from './inline-keyboard';
-import { handleInlineButtonPress } from './press-inline-button';
+import { useBubbleMaxWidth } from './bubble-width';
 import { AssistantCaption, hasAssistantCaption } from './via-bot-label';
 
 /** Of a message that the server has: before, its buttons would mean nothing to the bot. */

@@ -12,7 +12,7 @@ import { BelowBubble } from './below-bubble';
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/host-scheme', () => ({}));
-vi.mock('./press-inline-button', () => ({}));
+vi.mock('../bots/press-inline-button', () => ({}));
 vi.mock('./via-bot-label', () => ({ hasAssistantCaption: () => false }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/api/bot-platform-api', () => ({ getBotInfo: () => Promise.reject(new Error('no bot')) }));

@@ -3,9 +3,9 @@ import { Button } from '@/ui/button';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Bar } from '../bars/bar';
 import { type ChatSearch, useChatState, useChatView } from '../contract';
-import { changeSearch, showMatch } from './open-search';
+import { changeSearch, showMatch } from '../search/open-search';
+import { Bar } from './bar';
 
 /** Below the timeline: which match is shown, and the way to the others. */
 export function SearchBar() {

@@ -3,7 +3,7 @@ import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useShownBotThreads } from './bot-threads';
+import { useShownBotThreads } from '../threads/bot-threads';
 import { DashedRule } from './dashed-rule';
 
 /** Below the newest message: what one writes to the bot now begins a thread. */

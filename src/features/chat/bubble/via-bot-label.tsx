@@ -4,8 +4,8 @@ import { appAlert } from '@/store/alert-store';
 import { useBotInfo } from '@/store/bot-store';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { BubbleButton } from '../bubble/bubble-button';
 import { openProfile } from '../text/open-link';
+import { BubbleButton } from './bubble-button';
 
 const isAssistants = ({ viaBotKind }: MessageRow) => viaBotKind === 'secretary';
 

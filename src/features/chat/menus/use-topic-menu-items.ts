@@ -1,9 +1,9 @@
 import { mayManageTopic, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
 import { useChatState, useChatView } from '../contract';
+import { openTopicEditor, topicItems } from '../threads/topic-actions';
+import { useTopics } from '../threads/use-topics';
 import { unlessRecording } from '../unless-recording';
-import { openTopicEditor, topicItems } from './topic-actions';
-import { useTopics } from './use-topics';
 
 const OPEN_TOPIC_LABELS = {
   edit: 'Редактировать тему',

@@ -5,11 +5,11 @@ import { useMessageStore } from '@/store/message-store';
 import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useComposerHeight } from '../composer/composer-height';
+import { openBotApp, sendBotText } from '../bots/send-to-bot';
 import { useChatState, useChatView } from '../contract';
 import { botOf, useBotOfChat } from '../people/use-chat-bots';
 import { shownRows } from '../rows/visible-rows';
-import { openBotApp, sendBotText } from './send-to-bot';
+import { useComposerHeight } from './composer-height';
 
 /** A chat with a bot that has nothing to show yet. */
 export function useIsFreshBotChat(): boolean {

@@ -6,11 +6,11 @@ import { cardLinkOf } from '../text/first-link';
 import { openChannel, openMessageLink, openProfile } from '../text/open-link';
 
 const LinkPreviewCard = fetchedLater(
-  async () => (await import('../link-cards/link-preview-card')).LinkPreviewCard,
+  async () => (await import('./link-preview-card')).LinkPreviewCard,
   Nothing,
 );
 const ProfileLinkCard = fetchedLater(
-  async () => (await import('../link-cards/profile-link-card')).ProfileLinkCard,
+  async () => (await import('./profile-link-card')).ProfileLinkCard,
   Nothing,
 );
 

@@ -5,7 +5,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useBotDraftStore } from '@/store/bot-draft-store';
 import { useEndlessSteps } from '@/ui/endless-motion';
 import { makeStyles } from '@/ui/theme/make-styles';
-import type { ContentProps, ContentView } from '../contents/view';
+import type { ContentProps, ContentView } from '../bubble/content-view';
 import { useChatView } from '../contract';
 
 const BLINK_MS = 450;

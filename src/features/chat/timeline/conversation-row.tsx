@@ -6,17 +6,18 @@ import { FailsAlone } from '@/ui/fails-alone';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
-import { BelowBubble } from '../bots/below-bubble';
-import { isBeingWritten } from '../bots/bot-draft';
+import { BelowBubble } from '../bubble/below-bubble';
+import { BubbleButton } from '../bubble/bubble-button';
+import { AVATAR_SIZE } from '../bubble/bubble-width';
+import type { ContentView } from '../bubble/content-view';
+import { MessageBubble } from '../bubble/message-bubble';
+import { RowFrame } from '../bubble/row-frame';
+import { hasSenderLines } from '../bubble/sender-line';
+import { SideActions } from '../bubble/side-actions';
+import { SwipeToReply } from '../bubble/swipe-to-reply';
 import { contentView } from '../contents';
+import { isBeingWritten } from '../contents/bot-draft';
 import { useChatState, useChatView } from '../contract';
-import { BubbleButton } from './bubble-button';
-import { AVATAR_SIZE } from './bubble-width';
-import { MessageBubble } from './message-bubble';
-import { RowFrame } from './row-frame';
-import { hasSenderLines } from './sender-line';
-import { SideActions } from './side-actions';
-import { SwipeToReply } from './swipe-to-reply';
 
 /** One message of the timeline, or one notice. */
 export function ConversationRow({ row }: { row: MessageRow }) {
@@ -28,17 +29,17 @@ export function ConversationRow({ row }: { row: MessageRow }) {
 }
 
 function Row({ row }: { row: MessageRow }) {
-  const { Body, isWholeRow } = contentView(row);
-  if (isWholeRow) return <Body row={row} ownSide={false} />;
-  if (!isBeingWritten(row)) return <MessageLine row={row} />;
+  const content = contentView(row);
+  if (content.isWholeRow) return <content.Body row={row} ownSide={false} />;
+  if (!isBeingWritten(row)) return <MessageLine row={row} content={content} />;
   return (
     <View pointerEvents="none">
-      <MessageLine row={row} />
+      <MessageLine row={row} content={content} />
     </View>
   );
 }
 
-function MessageLine({ row }: { row: MessageRow }) {
+function MessageLine({ row, content }: { row: MessageRow; content: ContentView }) {
   const styles = useStyles();
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
   const isGroup = useChatState(({ detail }) => hasSenderLines(detail));
@@ -48,7 +49,7 @@ function MessageLine({ row }: { row: MessageRow }) {
     <SwipeToReply row={row}>
       <RowFrame row={row} ownSide={ownSide} avatar={senderId ? <SenderAvatar senderId={senderId} /> : null}>
         <View style={styles.bubble}>
-          <MessageBubble row={row} ownSide={ownSide} senderId={senderId} />
+          <MessageBubble row={row} content={content} ownSide={ownSide} senderId={senderId} />
           <BelowBubble row={row} hasAvatar={senderId !== null} />
         </View>
         <SideActions row={row} />

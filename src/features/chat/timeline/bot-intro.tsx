@@ -7,10 +7,10 @@ import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
 import { formatBotUsers } from '../header/header-texts';
+import { useEndRoom } from '../keyboard/use-end-room';
 import { botOf, useBotOfChat } from '../people/use-chat-bots';
 import { webAddress } from '../text/web-address';
-import { useCoveredTop } from '../threads/thread-place';
-import { useEndRoom } from '../timeline/use-end-room';
+import { useCoveredTop } from '../thread-navigation/thread-place';
 
 const CARD_GAP = 14;
 

@@ -3,7 +3,7 @@ import { BOT_THREAD_BAR_HEIGHT } from '@/features/bots/threads/thread-views';
 import { usePlayerRoom } from '../bars/below-player';
 import { useChatState } from '../contract';
 import { useBotOfChat } from '../people/use-chat-bots';
-import { useShownBotThreads } from './bot-threads';
+import { useShownBotThreads } from '../threads/bot-threads';
 
 /** Where one chooses among a bot's threads; null where none are, and where the header opens them. */
 export function useThreadPlace(): 'top' | 'left' | null {

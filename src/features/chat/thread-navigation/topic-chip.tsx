@@ -10,7 +10,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
 import { botOf } from '../people/use-chat-bots';
-import { chooseBotThread, chooseTopic } from './choose-topic';
+import { chooseBotThread, chooseTopic } from '../threads/choose-topic';
 import { DashedRule } from './dashed-rule';
 
 const useIsBotChat = () => useChatState(({ detail }) => botOf(detail) !== null);

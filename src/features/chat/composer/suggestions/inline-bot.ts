@@ -5,9 +5,9 @@ import { perWorld } from '@/core/account-store';
 import type { InlineResult } from '@/model/types/bots';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { isOver } from '@/tools/is-over';
-import type { ComposerDocument } from '../composer/composer-document';
-import { type ChatView, useChatState } from '../contract';
-import { sendOrTell, takeReply } from '../sends/send-content';
+import { type ChatView, useChatState } from '../../contract';
+import { sendOrTell, takeReply } from '../../sends/send-content';
+import type { ComposerDocument } from '../composer-document';
 
 const TYPING_PAUSE_MS = 400;
 const KNOWN_MS = 5 * 60_000;

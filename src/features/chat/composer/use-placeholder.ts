@@ -1,0 +1,19 @@
+import { GENERAL } from '@/features/groups/topics/topic-order';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { useChatState, useChatView } from '../contract';
+import { useMayAnnounce } from '../sends/announce';
+import { threadOfNewMessage } from '../threads/choose-topic';
+import { useTopics } from '../threads/use-topics';
+
+/** Says into which topic one writes, and when everybody in a space will read it. */
+export function usePlaceholder(): string {
+  const view = useChatView();
+  const { isOn } = useTopics();
+  const answeredId = useChatState(({ replyTarget }) => replyTarget?.messageId);
+  const title = useGroupTopicsStore(({ byChat }) => {
+    const topicId = threadOfNewMessage(view, answeredId);
+    return byChat[view.chatId]?.find(({ id }) => id === topicId)?.title;
+  });
+  if (useMayAnnounce()) return 'Уведомление всем участникам';
+  return isOn ? `Написать в ${title ?? GENERAL}` : 'Сообщение';
+}
