@@ -3,7 +3,10 @@ import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 
-/** Each folder, and each area of `features`, imports only from those before it, and `ui` nothing from `tasks` either. */
+/**
+ * Each folder imports only from those before it, and so do the areas of `features` and the folders of its largest one,
+ * `chat`. `ui` imports nothing from `tasks` either.
+ */
 const FOLDERS = [
   'tools',
   'platform',
@@ -46,16 +49,40 @@ const AREAS = [
   'feed',
   'dev',
 ];
+const CHAT_FOLDERS = [
+  'text',
+  'rows',
+  'people',
+  'keyboard',
+  'threads',
+  'search',
+  'sends',
+  'actions',
+  'bots',
+  'link-cards',
+  'bubble',
+  'contents',
+  'message-menu',
+  'menus',
+  'header',
+  'scheduled',
+  'composer',
+  'bars',
+  'thread-navigation',
+  'timeline',
+  'view',
+];
 const SOURCE = import.meta.dirname;
 const FEATURES = path.join(SOURCE, 'features');
+const CHAT = path.join(FEATURES, 'chat');
 
-const folders = readdirSync(SOURCE, { withFileTypes: true }).flatMap((entry) =>
-  entry.isDirectory() ? entry.name : [],
-);
+const foldersOf = (place: string) =>
+  readdirSync(place, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []));
 
 test('every folder and every area has its place in the order', () => {
-  expect([...folders, 'settings'].sort()).toEqual([...FOLDERS].sort());
+  expect([...foldersOf(SOURCE), 'settings'].sort()).toEqual([...FOLDERS].sort());
   expect(readdirSync(FEATURES).sort()).toEqual([...AREAS].sort());
+  expect(foldersOf(CHAT).sort()).toEqual([...CHAT_FOLDERS].sort());
 });
 
 /** Those of its files that import, by a name that begins like `prefix`, from what it must not know. */
@@ -74,7 +101,7 @@ function findWrong(folder: string, prefix: string, unknown: string[]): string[] 
     });
 }
 
-test.each(folders)('%s imports only from the folders before it', (name) => {
+test.each(foldersOf(SOURCE))('%s imports only from the folders before it', (name) => {
   const later = FOLDERS.slice(FOLDERS.indexOf(name) + 1);
   expect(findWrong(path.join(SOURCE, name), '', name === 'ui' ? ['tasks', ...later] : later)).toEqual([]);
 });
@@ -82,6 +109,11 @@ test.each(folders)('%s imports only from the folders before it', (name) => {
 test.each(AREAS)('%s imports only from the areas before it', (area) => {
   const later = AREAS.slice(AREAS.indexOf(area) + 1);
   expect(findWrong(path.join(FEATURES, area), 'features/', later)).toEqual([]);
+});
+
+test.each(CHAT_FOLDERS)('%s imports only from the folders of the chat before it', (name) => {
+  const later = CHAT_FOLDERS.slice(CHAT_FOLDERS.indexOf(name) + 1);
+  expect(findWrong(path.join(CHAT, name), 'features/chat/', later)).toEqual([]);
 });
 
 test('Node itself can read the server, with all that it takes from here', () => {
