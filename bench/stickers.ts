@@ -77,7 +77,7 @@ export async function movingStickers({ page, url, world }: Bench): Promise<Figur
 export async function watchStickers(page: Page): Promise<Figure[]> {
   await page.waitForFunction((count) => document.querySelectorAll('canvas').length === count, STICKERS);
   await page.waitForTimeout(1000);
-  const workers = page.workers().filter((worker) => worker.url().endsWith('/sticker-worker.js'));
+  const workers = page.workers().filter((worker) => worker.url().endsWith('/lottie-worker.js'));
   const [frames, ...gaps] = await Promise.all([
     page.evaluate(async (forMs) => {
       const { stop } = window.meter.watchFrames();

@@ -1,3 +1,5 @@
+import { createWorkerCalls } from '@/platform/worker-calls';
+
 /** Animations are drawn by workers: two dozen at once would take the page all its time. */
 
 const WORKERS = 2;
@@ -9,22 +11,10 @@ export interface DrawnAnimation {
   end(): void;
 }
 
-const workers: (Worker | undefined)[] = [];
-const listeners = new Map<number, (isDrawn: boolean) => void>();
-let lastId = 0;
-
-function begin(index: number): Worker {
-  const worker = new Worker('/sticker-worker.js', { type: 'module' });
-  workers[index] = worker;
-  worker.onmessage = ({ data }: MessageEvent<{ id: number; isDrawn: boolean }>) =>
-    listeners.get(data.id)?.(data.isDrawn);
-  // Its scripts could not be had. What is drawn from now on tries again.
-  worker.onerror = () => {
-    workers[index] = undefined;
-    for (const [id, listener] of listeners) if (id % WORKERS === index) listener(false);
-  };
-  return worker;
-}
+const workers = Array.from({ length: WORKERS }, () =>
+  createWorkerCalls(() => new Worker('/lottie-worker.js', { type: 'module' })),
+);
+let lastPicture = 0;
 
 /** Fills the box with a picture that `show` brings to life. */
 export function drawAnimation(
@@ -32,12 +22,25 @@ export function drawAnimation(
   animation: Blob,
   onChange: (isDrawn: boolean) => void,
 ): DrawnAnimation {
-  lastId += 1;
-  const id = lastId;
-  let worker: Worker | undefined;
+  const picture = ++lastPicture;
+  const ask = workers[picture % WORKERS]!;
+  let isGiven = false;
+  let isOver = false;
   let wish = {};
+  const tell = (isDrawn: boolean) => void (isOver || onChange(isDrawn));
   const canvas = document.createElement('canvas');
   canvas.style.cssText = 'width: 100%; height: 100%; object-fit: contain';
+
+  /** Goes on for as long as the picture is there. */
+  async function draw() {
+    await ask({}); // the surface can be given away only once, so the worker has to be awake
+    if (isOver) return;
+    isGiven = true;
+    const surface = canvas.transferControlToOffscreen();
+    const options = { given: [surface], onProgress: () => tell(true) };
+    await ask({ picture, surface, animation, ...wish }, options);
+  }
+
   // On a screen that lies below another one the box has no size yet.
   const sizes = new ResizeObserver(() => {
     if (box.clientWidth === 0) return;
@@ -46,22 +49,22 @@ export function drawAnimation(
     canvas.width = Math.round(box.clientWidth * scale);
     canvas.height = Math.max(1, Math.round(box.clientHeight * scale));
     box.append(canvas);
-    listeners.set(id, onChange);
-    const surface = canvas.transferControlToOffscreen();
-    worker = workers[id % WORKERS] ?? begin(id % WORKERS);
-    worker.postMessage({ id, surface, animation }, [surface]);
-    worker.postMessage({ id, ...wish });
+    draw().catch(() => tell(false));
   });
   sizes.observe(box);
+
+  const change = (how: object) => {
+    if (isGiven) ask({ picture, ...how }).catch(() => {}); // `draw` hears of it, too
+  };
   return {
     show(next) {
       wish = next;
-      worker?.postMessage({ id, ...wish });
+      change(wish);
     },
     end() {
+      isOver = true;
       sizes.disconnect();
-      listeners.delete(id);
-      worker?.postMessage({ id, isOver: true });
+      change({ isOver });
       canvas.remove();
     },
   };

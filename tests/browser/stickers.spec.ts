@@ -56,7 +56,7 @@ test('an animated sticker moves, after its first time also without a network', a
 
 /** Of all stickers together, in a moment. */
 async function framesDrawn(page: Page): Promise<number> {
-  const drawers = page.workers().filter((worker) => worker.url().endsWith('/sticker-worker.js'));
+  const drawers = page.workers().filter((worker) => worker.url().endsWith('/lottie-worker.js'));
   const frames = drawers.map((worker) =>
     worker.evaluate(async () => {
       const { requestAnimationFrame } = globalThis;

@@ -12,26 +12,31 @@ const SEEN_MS = 8000;
 /** Frames do not come on the millisecond. */
 const SLACK_MS = 4;
 
-/** By id: where each is drawn, its animation, and how it is to be shown. */
+/** By number: where each is drawn, its animation, how it is to be shown, and the question that hears of it until it goes. */
 const pictures = new Map();
 /** Those that move, and since when. */
 const moving = new Map();
 let nextFrame = 0;
 let drawnAt = 0;
 
-self.onmessage = ({ data: { id, surface, animation, isOver, ...wish } }) => {
-  if (surface) return void pictures.set(id, { id, surface, animation });
-  const picture = pictures.get(id);
-  if (isOver) pictures.delete(id);
+self.onmessage = ({ data: { id, picture: number, surface, animation, isOver, ...wish } }) => {
+  if (surface) pictures.set(number, { number, id, surface, animation });
+  else self.postMessage({ id });
+  const picture = pictures.get(number);
+  if (!picture) return; // it went with a worker that has broken down
+  if (isOver) {
+    pictures.delete(number);
+    self.postMessage({ id: picture.id });
+  }
   if (!isOver || picture.player) void show(Object.assign(picture, wish));
 };
 
 /** A player lives while its picture is to play; what it has drawn last stays. */
 async function show(picture) {
-  const { id } = picture;
+  const { id, number } = picture;
   picture.player ??= startPlayer(picture);
   const player = await picture.player;
-  if (player && pictures.has(id) && picture.playing) {
+  if (player && pictures.has(number) && picture.playing) {
     moving.set(picture, { player, since: performance.now() });
     nextFrame ||= requestAnimationFrame(draw);
   } else if (player) {
@@ -40,7 +45,8 @@ async function show(picture) {
     player.destroy();
     picture.player = null;
   }
-  self.postMessage({ id, isDrawn: player !== null });
+  const error = { name: 'Error', message: 'The animation is damaged.' };
+  self.postMessage(player ? { id, progress: 1 } : { id, error });
 }
 
 /** Null when the animation is damaged. */
