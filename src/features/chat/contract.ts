@@ -93,7 +93,7 @@ export interface ChatViewState {
   atLiveEnd: boolean | null;
   /** Key of the row above which the rule "Непрочитанные сообщения" stands. */
   unreadAnchorKey: string | null;
-  /** On the button that leads down: of what is on show. */
+  /** Unread messages of what is on show, for the button that leads down. */
   unreadBelow: number;
   /** In all topics of the chat. */
   unreadInChat: number;
@@ -179,7 +179,7 @@ export interface ComposerHandle {
   restoreText(markup: string): void;
   /** Adds a plain text below what is written. */
   addLine(text: string): void;
-  /** Takes a text away that goes another way; what was typed beside it stays. */
+  /** Removes a text that has been scheduled; what was typed beside it stays. */
   takeText(markup: string): void;
   /** Ends a voice recording without sending it. */
   discardRecording(): void;

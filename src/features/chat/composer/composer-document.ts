@@ -26,7 +26,7 @@ interface Moment {
   selection: Selection;
 }
 
-/** Letters written, or erased, within this time are taken back together. */
+/** Letters typed, or erased, within this time of each other are undone in one step. */
 const ONE_STEP_MS = 500;
 type Way = 'written' | 'erased' | null;
 const MOST_STEPS = 200;
@@ -83,7 +83,7 @@ export class ComposerDocument {
     if (text === old.text) return;
     const { start: before, end } = ordered(this.selection);
     const selected = end - before;
-    // Whoever has typed over a text by mistake gets it back alone.
+    // Typing over selected text is an undo step of its own.
     if (selected > 0) this.lastWay = null;
     this.remember(text.length > old.text.length - selected ? 'written' : 'erased');
 
@@ -184,7 +184,7 @@ export class ComposerDocument {
     this.set(insertDoc(this.doc, end, end, { text: line, spans: [] }), caretAt(end + line.length), true);
   }
 
-  /** Takes a text away that goes another way, and leaves what was written beside it. */
+  /** Removes a text that has been scheduled, and leaves what was written beside it. */
   take(markup: string) {
     if (markup === this.markup) return this.replace('');
     const { text } = parseMarkup(markup);

@@ -17,7 +17,7 @@ export class EditableText {
     return this.textUntil(null, 0);
   }
 
-  /** Up to a place of the selection, or all. Of lines that a phone's keyboard puts in, the browser makes blocks. */
+  /** The text up to a place of the selection, or all of it. Browsers put lines from a phone's keyboard into blocks. */
   private textUntil(node: Node | null, offset: number): string {
     let text = '';
     let line: 'new' | 'begun' | 'over' = 'new';

@@ -88,7 +88,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const reportChange = useEffectEvent(() => {
     report(message.markup);
     if (!isEditing) return;
-    // The edit goes on with it after messages were selected, another chat or a reload.
+    // Kept in the view, so that the edit goes on after a selection, a visit to another chat or a reload.
     view.store.setState(({ editTarget }) => ({
       editTarget: editTarget && { ...editTarget, initialText: message.markup },
     }));

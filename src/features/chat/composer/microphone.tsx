@@ -35,7 +35,7 @@ export function Microphone({ voice }: { voice: Voice }) {
     growth.set(withTiming(isHeld ? 1 : 0, GROWTH));
   }, [isHeld, growth]);
 
-  // A call locks the recording under the finger, whose end is then not heard.
+  // A call locks the recording and takes this away under the finger, and the end of the gesture is never told.
   useEffect(
     () => () => {
       left.set(0);

@@ -27,9 +27,9 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
   const input = useRef<ComponentRef<typeof TextInput>>(null);
   const [height, setHeight] = useState(INPUT_MIN_HEIGHT);
   const doc = useSyncExternalStore(document.subscribe, () => document.doc);
-  /** Only a caret that the composer has set: the user's own is further than what was reported of it. */
+  /** Only set when the composer moves the caret: while the user types, what is reported of his own is out of date. */
   const [selection, setSelection] = useState<Selection>();
-  /** Until the field shows a new text: React Native would set the caret first, in the old one. */
+  /** Waits until the field shows a new text: React Native would set the caret before, in the old one. */
   const stopSettling = useRef<() => void>(undefined);
   useEffect(() => {
     const settle = () => {

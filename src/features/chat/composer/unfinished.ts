@@ -13,8 +13,8 @@ type ByPlace = Readonly<Record<string, Unfinished>>;
 const NOTHING: Unfinished = { replyTarget: null, editTarget: null, staged: [] };
 
 /**
- * What is being answered, changed or sent along, for as long as the app runs, at the place of the draft that it belongs
- * to. A reloaded page goes on with the words alone: the addresses of files end with their page.
+ * Replies, edits and attached files that are not sent yet, by the place of their draft, for as long as the app runs. A
+ * reload of the page loses the files alone, whose addresses end with the page.
  */
 const useUnfinishedStore = createAccountStore<{ byPlace: ByPlace; words: ByPlace }>(
   () => ({ byPlace: {}, words: {} }),
@@ -46,7 +46,7 @@ function replaced(byPlace: ByPlace, place: string, now: Unfinished): ByPlace {
   return isOver ? others : { ...others, [place]: now };
 }
 
-/** Nobody can send it any more, and the browser would ask about its files for ever. */
+/** The chat is gone. Its unsent files would have the browser ask each time before it closes the page. */
 function forget(chatId: string) {
   const { byPlace, words } = useUnfinishedStore.getState();
   for (const place of Object.keys({ ...words, ...byPlace })) {

@@ -7,7 +7,7 @@ import { useChatView } from '../contract';
 import { draftPlace } from '../threads/choose-topic';
 import type { ComposerDocument } from './composer-document';
 
-/** The text of a topic that is gone comes to the general thread, where one may be writing. */
+/** The draft of a deleted topic moves to the general thread. If that is open, the composer shows it. */
 export function useTextsOfLeftTopics(message: ComposerDocument, keepsDraft: boolean) {
   const view = useChatView();
   useEffect(() => {
@@ -27,7 +27,7 @@ export function useDraftAndTyping(keepsDraft: boolean) {
   const wasBlank = useRef(true);
 
   const report = (markup: string) => {
-    noteHiddenChatsActivity(); // the keys of a phone touch no window of the app
+    noteHiddenChatsActivity(); // typing on a phone's keyboard is no input to the app's window
     const isBlank = markup.trim() === '';
     if (keepsDraft) useDraftStore.getState().setDraft(draftPlace(view), isBlank ? '' : markup);
     if (view.store.getState().detail?.type === 'system') return; // nobody else writes there

@@ -14,7 +14,7 @@ export interface Voice extends VoiceRecording {
 export const CANCEL_DISTANCE = 70;
 export const LOCK_DISTANCE = 90;
 
-/** Recording in this composer. The chat knows of it. What was said waits there when the composer goes. */
+/** The voice recording of this composer. When the composer closes, the recording stays as a file to be sent. */
 export function useVoice(): Voice {
   const view = useChatView();
   const [recording] = useState(() =>

@@ -50,7 +50,7 @@ export const knownBotThread = ({ chatId, store }: ChatView, threadId?: string | 
 
 type MessagePlace = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'threadInMaking'>;
 
-/** What belongs to no thread of a bot begins one, but for commands and answers. */
+/** A message outside of all threads of a bot begins a new one, unless it is a command or a reply. */
 export function placeAmongBotThreads(
   { chatId, store }: ChatView,
   { text, replyToMessageId }: { text: string; replyToMessageId: string | null },
@@ -63,7 +63,7 @@ export function placeAmongBotThreads(
   const isAnswer = replyToMessageId && rows?.some(({ messageId }) => messageId === replyToMessageId);
   const isCommand = /^\/[a-z\d_]/i.test(text.trim());
   if (!mayCreate(card) || isAnswer || isCommand) return {};
-  // What is no text begins with a space.
+  // Polls, files and the like are sent as texts that begin with a space: they give no title.
   const title = threadTitleFromText(text.startsWith(' ') ? '' : stripMarkup(text));
   return { threadInMaking: makeThreadInTime(bot.id, chatId, title) };
 }

@@ -31,9 +31,9 @@ export function chooseTopic(view: ChatView, topic: TopicSelection) {
 }
 
 function showNewest(view: ChatView) {
-  view.store.setState({ unreadAnchorKey: null }); // the rule stands where something was new in the topic before
+  view.store.setState({ unreadAnchorKey: null }); // the unread rule was that of the former topic
   const { byConversation, returnToLiveTail } = useMessageStore.getState();
-  // What was looked up in one topic says nothing about where another is read.
+  // The loaded history may surround a message that was looked up in the former topic.
   if (byConversation[view.chatId]?.hasMoreNewer) void returnToLiveTail(view.context());
 }
 
@@ -76,7 +76,7 @@ export function threadOfNewMessage(view: ChatView, answeredId: string | null = n
     unified: unified[chatId] ?? false,
     selection: selection[chatId],
     topics,
-    wide: true, // nobody writes into the list
+    wide: true, // the list of topics has no composer
   });
   if (shown !== ALL_TOPICS) return shown;
   const topic = topics.find(({ id }) => id === answeredThread);

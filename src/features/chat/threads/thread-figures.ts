@@ -12,7 +12,7 @@ const threadKeyOf = ({ threadId }: MessageRow, topics: readonly ChatThread[]): s
 
 const isFromOthers = (row: MessageRow) => !row.isOwn && row.senderId !== null && !row.isDeleted;
 
-/** While its topic was open: the chat's own mark may end before it. */
+/** Whether a message was seen while its topic was open, though the chat's read mark may end before it. */
 export function wasSeenInThread(
   row: MessageRow,
   topics: readonly ChatThread[],
@@ -23,7 +23,7 @@ export function wasSeenInThread(
 
 const isAbove = ({ sequence }: MessageRow, readTo: bigint) => sequence === null || BigInt(sequence) > readTo;
 
-/** Where the unread messages of a thread begin, unless some may not be loaded. `rows` are its own. */
+/** The first unread message of a thread, unless older ones may not be loaded yet. `rows` are those of the thread. */
 export function firstUnreadInThread(
   rows: readonly MessageRow[],
   { rows: all, hasMoreOlder }: Pick<ConversationTimeline, 'rows' | 'hasMoreOlder'>,
@@ -42,7 +42,7 @@ export interface ThreadFigures {
   unread: ByThread<number>;
 }
 
-/** How lively each thread is, and how much of it was not seen yet. Of the rows that are loaded. */
+/** When each thread was last written in, and how many of its messages are unread, as far as they are loaded. */
 export function threadFigures(
   rows: readonly MessageRow[],
   topics: readonly ChatThread[],
@@ -61,7 +61,7 @@ export function threadFigures(
   return { lastActivity, unread };
 }
 
-/** Up to when messages count as read when a chat opens at its first unread one, or with so many of them at its end. */
+/** The time up to which messages count as read, by the first unread message of a chat, or else by their number. */
 export function readBase(
   rows: readonly MessageRow[],
   { unreadAnchorSequence, unreadCount }: Pick<ConversationTimeline, 'unreadAnchorSequence' | 'unreadCount'>,

@@ -19,7 +19,7 @@ export const isSameMarks = (a: TopicMarks, b: TopicMarks): boolean =>
   a === b ||
   (a.begins === b.begins && `${a.created}` === `${b.created}` && `${a.createdSince}` === `${b.createdSince}`);
 
-/** Of the rows that have any. They come newest first. */
+/** By row, where there are any. `rows` are newest first. */
 export function topicMarks(
   rows: MessageRow[],
   { topics, isBotChat }: Pick<ShownThreads, 'topics' | 'isBotChat'>,

@@ -8,14 +8,14 @@ import type { ShownThreads } from './topic-view';
 
 const NO_ROWS: MessageRow[] = [];
 
-/** How far the topics of the open chat were read. The marks begin as soon as messages tell from where. */
+/** How far each topic of the open chat was read. The marks begin once the loaded messages show what is unread. */
 function useThreadMarks() {
   const { chatId } = useChatView();
   const timeline = useMessageStore((state) => state.byConversation[chatId]);
   const marks = useBotThreadReadStore((state) => state.byChat[chatId]);
   useEffect(() => {
     if (marks || !timeline || timeline.rows.length === 0 || timeline.unreadAnchorPending) return;
-    // Somewhere in the middle nothing tells what was read.
+    // Rows from the middle of the history do not show what is unread.
     if (timeline.hasMoreNewer && !timeline.unreadAnchorSequence) return;
     const { seed, cover } = useBotThreadReadStore.getState();
     seed(chatId, readBase(timeline.rows, timeline));
@@ -25,13 +25,13 @@ function useThreadMarks() {
   return { rows: timeline?.rows ?? NO_ROWS, marks };
 }
 
-/** What waits in each topic. */
+/** How many messages are unread in each topic, and when it was last written in. */
 export function useThreadFigures({ topics }: Pick<ShownThreads, 'topics'>) {
   const { rows, marks } = useThreadMarks();
   return { rows, ...threadFigures(rows, topics, marks) };
 }
 
-/** Stands beside the messages, where nothing else may tell of their topics. Draws nothing. */
+/** Keeps the read marks also where neither tabs nor a list of topics are shown. Draws nothing. */
 export function ThreadMarks() {
   useThreadMarks();
   return null;

@@ -45,11 +45,11 @@ export function useTopicsLoading() {
     if (!isOn) return;
     const { load } = useGroupTopicsStore.getState();
     void load(chatId);
-    // The store brings all its lists up to date, bit by bit: this one is being looked at.
+    // The store refreshes the topics of all chats one after another. Those of the open chat cannot wait.
     return onLineBack(() => load(chatId, chatId in useGroupTopicsStore.getState().byChat));
   }, [isOn, chatId]);
 
-  // Ahead of the composer of the general thread, which reads its draft when it is drawn.
+  // When a group gives up its topics, their drafts move to the general thread, before its composer reads them.
   useEffect(() => {
     const keepTexts = ({ detail }: ChatViewState) => {
       if (detail?.topicsEnabled === false) useDraftStore.getState().leaveTopics(chatId, []);

@@ -7,7 +7,7 @@ import { useCoveredTop } from '../thread-navigation/thread-place';
 import type { ViewReport } from './timeline-list-types';
 
 const SHOWN_MS = 1500;
-/** A chat that opens still moves to its place by itself. */
+/** A chat that has just opened scrolls by itself, and shows no pill for that. */
 const OPENING_MS = 1000;
 /** The pill and a date in the list are never seen on top of each other. */
 const PILL_ROOM = 44;
@@ -28,7 +28,7 @@ export function useDatePill() {
   const notice = ({ visible, toStart }: ViewReport) => {
     const [first] = visible;
     if (!first) return;
-    // History that comes in above moves nothing.
+    // When older messages load, the one that was topmost stays in its place: nobody has scrolled.
     const before = visible.find(({ entry }) => entry.key === topmost.current?.key);
     const moved = topmost.current !== null && Math.abs((before?.top ?? 1e6) - topmost.current.top) > 1;
     topmost.current = { key: first.entry.key, top: first.top };

@@ -20,7 +20,7 @@ export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps)
   const find = useJumps(noList, nothing, topic);
   const jump = async (messageId: string) => {
     const isFound = await find(messageId);
-    // Whatever list shows it then goes there.
+    // The list that shows the message finishes the jump.
     if (isFound) view.store.setState({ waitingTarget: messageId });
     return isFound;
   };

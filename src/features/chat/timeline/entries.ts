@@ -5,8 +5,8 @@ import { isSameMarks, NO_MARKS, type TopicMarks } from '../threads/topic-marks';
 import type { RowMotions } from './row-motions';
 
 /**
- * A message with what stands above it. One entry, not three: lists hold on to an entry while older messages come in,
- * and a date of its own would be gone then.
+ * A message with what stands above it. One entry, not three: while older messages load, the list keeps its place by an
+ * entry that stays, and a date moves up to the new first message of its day.
  */
 export interface TimelineEntry {
   key: string;
@@ -14,7 +14,7 @@ export interface TimelineEntry {
   /** The first message of a day stands under its date. */
   date: string | null;
   isFirstUnread: boolean;
-  /** The first message of the chat stands under what the chat is about. */
+  /** The first message of the chat: above it stands the post it comments, or the card of the bot. */
   opensChat: boolean;
   motion: 'fold' | 'unfold' | null;
   topic: TopicMarks;

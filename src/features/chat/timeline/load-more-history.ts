@@ -22,7 +22,7 @@ export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, shown
   return hasMoreOlder && !(topic && oldest && oldest.createdAt < topic.createdAt);
 }
 
-/** So many rows are looked through for what is unread in a topic while the reader stands further down. */
+/** The most rows that are loaded to find the first unread message of a topic, wherever the reader is. */
 const UNREAD_SEARCH_ROWS = 800;
 
 export function loadMoreHistory(

@@ -2,8 +2,8 @@
 const TALL_ENTRY_TOP = 8;
 
 /**
- * Where the top of an entry goes that is wanted in the middle of what nothing covers. It stays where it is if all of it
- * can be seen.
+ * Where to put the top of an entry so that it stands in the middle of the uncovered part of the view. An entry that can
+ * be seen whole stays where it is.
  */
 export function middlePlace(top: number, size: number, coveredTop: number, height: number): number {
   if (top >= coveredTop && top + size <= coveredTop + height) return top;

@@ -7,11 +7,11 @@ interface Reach {
   toEnd: boolean;
 }
 
-/** What topics say of a message. */
+/** Where a message stands in a chat with topics. */
 interface Place {
   /** It stands in the topic on show. */
   isHere(row: MessageRow): boolean;
-  /** It was seen in its own topic, whatever waits before it in others. */
+  /** It was read in its own topic, though other topics have older unread messages. */
   isSeen(row: MessageRow): boolean;
 }
 
@@ -23,22 +23,22 @@ interface Waiting {
 }
 
 /**
- * How far the reader has read and how many messages wait for him. Sequences are compared as integers. A chat has one mark
- * for all its topics: it ends before the first message that waits in any of them.
+ * How far the reader has read and how many messages are unread. Sequences are compared as integers. A chat has one read
+ * mark for all its topics: it ends before the first unread message of any of them.
  */
 export class ReadProgress {
   /** Messages of others that he has not seen yet, as far as they are loaded, newest first. */
   private unread: Waiting[] = [];
-  /** Those above the mark that he has seen. */
+  /** Messages beyond the mark that he has read already, in their topics. */
   private ahead: bigint[] = [];
   /** How far he has read the one topic on show. */
   private readHere = -1n;
   /** The lowest message that is loaded. */
   private oldest: bigint | null = null;
   private reachesEnd = false;
-  /** Nothing can be missing between what he has read and the first of them. */
+  /** The loaded history reaches up to what he has read: `unread` lacks no older message. */
   private reachesRead = false;
-  /** He has come to where he had stopped reading: from there on he may read as fast as he likes. */
+  /** The first unread message has been in view: from now on everything he scrolls past counts as read. */
   private isReading = false;
 
   constructor(
@@ -57,21 +57,21 @@ export class ReadProgress {
     return first ? String(first.position) : null;
   }
 
-  /** What he has seen above the chat's mark, and what waits there. */
+  /** What he has read beyond the chat's mark, and what is unread there. */
   get seenAhead(): Pick<SeenAhead, 'count' | 'seen' | 'unseen'> {
     const count = this.ahead.length;
     if (!this.reachesRead) return { count, seen: [], unseen: [] };
     return { count, seen: this.ahead, unseen: this.unread.map(({ position }) => position) };
   }
 
-  /** Some of them may wait above what is loaded. */
+  /** Some unread messages may lie above the loaded history. */
   get lacksUnread(): boolean {
     return this.count > 0 && !this.reachesRead;
   }
 
   /**
-   * The rows as they are now, newest first. Only a window from where he has read to the chat's end tells the whole number.
-   * True when something has come below.
+   * Takes over the loaded rows, newest first. The count is exact only if they reach from the read mark to the end of the
+   * chat. True when new messages have come there.
    */
   load(rows: MessageRow[], reach: Reach, { isHere, isSeen } = NO_TOPICS): boolean {
     const newestBefore = this.unread[0]?.position ?? this.readTo;
@@ -104,7 +104,7 @@ export class ReadProgress {
     this.showCount(this.count, this.isOneTopic ? here : this.count);
   }
 
-  /** The view has moved without him: what he sees counts only when it joins what he has read. */
+  /** The list has scrolled by itself: what is in view counts as read only if no unread message was skipped. */
   loseTouch() {
     this.isReading = false;
   }
@@ -116,7 +116,7 @@ export class ReadProgress {
     return this.isReading && this.seeAll(to);
   }
 
-  /** Nothing on show waits for him up to here. In other topics something may. */
+  /** Marks what is on show as read up to here. Other topics keep their unread messages. */
   seeAll(sequence: string): boolean {
     if (!this.isOneTopic) return this.finish(sequence);
     const upTo = BigInt(sequence);
@@ -130,7 +130,7 @@ export class ReadProgress {
     return seen.length > 0 || hasRisen;
   }
 
-  /** Nothing in the whole chat waits for him up to here, and of what is not loaded no more than `atMost`. */
+  /** Marks the whole chat as read up to here. No more than `atMost` messages stay unread. */
   finish(sequence: string, atMost = this.count): boolean {
     const upTo = BigInt(sequence);
     if (upTo <= this.readTo) return false;
@@ -144,7 +144,7 @@ export class ReadProgress {
     return seen > 0 || hasRisen;
   }
 
-  /** What was seen ahead of the mark joins it as soon as nothing waits in between. */
+  /** Raises the mark over what was read beyond it, as far as no unread message lies in between. */
   private riseOverSeen(): boolean {
     const joined = readFurther(this.readTo, { ahead: { ...this.seenAhead, of: this.count } });
     this.readTo = joined ?? this.readTo;

@@ -1,7 +1,7 @@
 import type { MessageRow } from '@/model/types/timeline';
 import { stableKey } from '../rows/stable-key';
 
-/** What changes in the midst of the messages on screen is seen to change; the ends have a motion of their own. */
+/** Messages that go or come in between others fold and unfold. New ones at the end slide in instead. */
 export interface RowMotions {
   /** Deleted ones fold away as they were shown last, by `stableKey`. */
   folding: ReadonlyMap<string, MessageRow>;

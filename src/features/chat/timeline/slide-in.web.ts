@@ -1,4 +1,4 @@
-/** What has just been put higher by so much rises there. It may still be rising from the time before. */
+/** Lets rows that were just put higher by `distance` slide there. An earlier slide may still be running. */
 export function slideIn(layer: HTMLElement, distance: number) {
   if (distance <= 0 || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
   layer.animate([{ transform: `translateY(${distance}px)` }, { transform: 'none' }], {
@@ -8,7 +8,7 @@ export function slideIn(layer: HTMLElement, distance: number) {
   });
 }
 
-/** Answers how far it still had to rise. */
+/** Answers how far the rows still had to go. */
 export function stopSliding(layer: HTMLElement): number {
   const animations = layer.getAnimations();
   if (animations.length === 0) return 0;

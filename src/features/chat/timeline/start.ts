@@ -21,8 +21,8 @@ export interface TimelineStart {
 }
 
 /**
- * Up to here nothing waits in the whole chat; null when nobody has told. Own messages do not move the reader's mark, which
- * may end far above the first unread one.
+ * Up to where the whole chat is read; null when that is unknown. The reader's mark alone may end long before the first
+ * unread message, as his own messages do not move it.
  */
 function readBefore(
   chatId: string,

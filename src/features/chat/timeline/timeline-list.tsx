@@ -78,7 +78,7 @@ export function TimelineList({
   // What stands at the lower edge stays there when the composer grows or the keyboard opens. A phone scrolls before
   // it lays out anew, and no further than the old content reaches: there is more room only after the next frames.
   const lastEndRoom = useRef(endRoom);
-  /** Until then the list is on its way to where it starts, and any other way would end this one. */
+  /** The list has reached its start. To scroll it before would keep it from getting there. */
   const isPlaced = useRef(false);
   useEffect(() => {
     const keepLowerEdge = () => {
@@ -92,8 +92,8 @@ export function TimelineList({
     return endRoom > lastEndRoom.current ? afterNextFrame(keepLowerEdge) : keepLowerEdge();
   }, [endRoom]);
 
-  // Android takes the list from the window while another screen covers the chat, and what changes above holds nothing in
-  // place then: only the list itself knows where it should stand.
+  // While another screen covers the chat, Android detaches the list, and what changes above moves it. Back in front it
+  // scrolls to where it knows that it should stand.
   const isInFront = useIsFocused();
   useEffect(() => {
     const state = list.current?.getState();

@@ -58,7 +58,7 @@ export function TimelineList({
   const heightOf = (entry: TimelineEntry) => estimateHeight(entry, width.current, hasSenders);
 
   const measured = useRef(new WeakSet<Element>());
-  /** Until now the height of the row that is measured was guessed, or has changed unseen. */
+  /** The row that is measured has only just been drawn: its height was an estimate, or is from before. */
   const isJustDrawn = useRef(false);
 
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({
@@ -72,7 +72,7 @@ export function TimelineList({
     paddingEnd: PADDING + endRoom + footerHeight,
     overscan,
     anchorTo: 'end', // older messages move nothing
-    scrollEndThreshold: -1, // `staysAtEnd` says who does
+    scrollEndThreshold: -1, // `staysAtEnd` decides that
     measureElement: (row, entry, of) => {
       isJustDrawn.current = !measured.current.has(row);
       if (entry) measured.current.add(row);
@@ -138,21 +138,21 @@ export function TimelineList({
   const hand = useReaderHand({
     onTouch: () => {
       ownWay.letGo();
-      // New messages that still rise stop where the hand meets them, unless all of them are in view.
+      // A touch stops new messages that are still sliding up, unless the whole list is in view.
       const left = scroller.current!.scrollTop > 0 ? stopSliding(layer.current!) : 0;
       if (left === 0) return;
       list.scrollBy(-left);
       hasArrivals.current = true;
     },
     onMove: () => {
-      // Nobody tells how the wheel goes on: each step is a short fling.
+      // Nothing tells when the wheel stops: each step counts as a short fling.
       onReaderMove('begins');
       onReaderMove('comes to rest');
     },
     onLeave: () => followArrivals(),
   });
 
-  /** Whoever stands at the end stays there while his hands are off. Nothing else moves what somebody reads. */
+  /** Whether the list stays at its end when something grows or comes: it stands there, and nobody is scrolling it. */
   const staysAtEnd = () => {
     const held = ownWay.heldAt();
     if (held) return held === 'end';
@@ -160,20 +160,20 @@ export function TimelineList({
     return ownWay.isGliding() || (last.current !== null && last.current.toEnd <= AT_END_PX);
   };
 
-  /** The one entry that loses its date now. What is drawn with that has reasons of its own. */
+  /** The entry that is losing its date right now. Rows that are drawn at the same moment follow the usual rule. */
   const losesDate = useRef<TimelineEntry['key'] | null>(null);
   list.shouldAdjustScrollPositionOnItemSizeChange = ({ key, start: top, end }) => {
     const offset = list.scrollOffset ?? 0;
     if (key === losesDate.current) return top <= offset + PADDING;
     return staysAtEnd() || (isJustDrawn.current ? top < offset : end <= offset);
   };
-  /** Older messages of the same day take the date from the one that was the first. Its text stays where it is. */
+  /** When older messages of the same day load, the date moves up to the first of them. The text below must stay. */
   const passDateOn = (first: TimelineEntry | undefined) => {
     const index = entries.findIndex(({ key }) => key === first?.key);
     const now = entries[index];
     const height = now && list.itemSizeCache.get(now.key);
     if (!first?.date || !now || now.date || !height) return;
-    // At once, for it may not be drawn; but only when all the others are.
+    // The entry may be out of view, where nothing measures it; and the others have to be drawn first.
     queueMicrotask(() => {
       losesDate.current = now.key;
       list.resizeItem(index, height + heightOf(now) - heightOf(first));
@@ -181,7 +181,7 @@ export function TimelineList({
     });
   };
 
-  /** Those that came while the reader's hand was on the list are followed once it is off. */
+  /** New messages to which the list has not scrolled yet: it waits while the reader's hand is on it. */
   const hasArrivals = useRef(false);
   const followArrivals = useEffectEvent(() => {
     if (!hasArrivals.current || hand.isOn()) return;
@@ -220,7 +220,7 @@ export function TimelineList({
   });
   useEffect(() => () => cancelAnimationFrame(frame.current), []);
 
-  // A message that was only scrolled away leaves its keys to the list.
+  // When the focused message is scrolled out of the drawn rows, the list takes the focus.
   useFocusHeir(scroller, (lost) => {
     const cell = lost.closest<HTMLElement>('[data-entry]');
     const isThere = cell !== null && entries.some(({ key }) => key === cell.dataset.entry);
@@ -243,7 +243,7 @@ export function TimelineList({
   return (
     <div
       ref={scroller}
-      // What the keyboard reaches comes to rest between them.
+      // What gets the focus by the Tab key is scrolled clear of the header and the composer.
       style={{ ...SCROLLER, scrollPaddingTop: coveredTop, scrollPaddingBottom: endRoom }}
       {...hand.events}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: people scroll with the keyboard
@@ -280,7 +280,7 @@ export function TimelineList({
   );
 }
 
-/** Where the start will stand, so that the first rows drawn are those that stay. */
+/** The estimated offset of the start, so that the rows drawn first are those that will be in view. */
 function guessOffset(
   entries: TimelineEntry[],
   start: EntryPlace | null,

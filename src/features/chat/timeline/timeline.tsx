@@ -59,7 +59,7 @@ export function Timeline(wishes: TimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { chatId, store } = useChatView();
-  // Something else has stood in its place: the reader comes back to where he was, not to where the chat opens.
+  // After search results or another topic the reader comes back to where he was, not to where the chat opens.
   const [before] = useState(() =>
     store.getState().atLiveEnd === null ? null : { ...wishes, unreadCount: store.getState().unreadInChat },
   );
@@ -100,7 +100,7 @@ export function Timeline(wishes: TimelineProps) {
       </>
     );
   }
-  // Whoever has begun at a place that was guessed begins anew as soon as the right one is known.
+  // The first unread message may be a guess at first. Once it is known the list starts again, at the right place.
   const start = timeline.isPlaceGuessed ? 'guessed' : 'known';
   return <MessageTimeline key={start} {...props} timeline={timeline} rows={rows} left={left.place} />;
 }
@@ -130,8 +130,8 @@ function UnknownChat() {
 const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
 
 /**
- * A topic may have been silent for long, or the chat stands at a message of another one: only where the history has been
- * read from its end to its start is nothing there.
+ * Loads more history as long as the open topic shows no message; true meanwhile. A topic is empty only once the history
+ * was searched from its end to its start.
  */
 function useFirstRows(
   timeline: ConversationTimeline | undefined,
@@ -140,7 +140,7 @@ function useFirstRows(
 ): boolean {
   const view = useChatView();
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const isElsewhere = topics.isByTopic && timeline?.hasMoreNewer === true; // its end is on the device
+  const isElsewhere = topics.isByTopic && timeline?.hasMoreNewer === true; // the newest ones are on the device
   const isSearching =
     isMissing && timeline !== undefined && (isElsewhere || (isOnline && mayHaveOlder(timeline, topics)));
   // The newest messages of a chat come with its opening.
@@ -171,7 +171,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const [start] = useState(() => chooseStart(chatId, timeline, topics, rows, left, coveredTop));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
-  // Whoever has begun at a guessed place and gone on finds the rule where it belongs once that is known.
+  // A reader who has scrolled on from a guessed place is not taken back: only the unread rule moves to the right one.
   const guessed = timeline.isPlaceGuessed ? timeline.unreadAnchorSequence : null;
   const unreadAnchorKey = guessed
     ? (rows.find(({ sequence }) => sequence === guessed)?.key ?? null)
@@ -285,7 +285,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   useEffect(() => {
     if (isOnline) continueLoading();
   }, [isOnline]);
-  // A page may bring nothing of the open topic, and then nothing moves that would ask for the next one.
+  // A page without messages of the open topic changes nothing in the list, whose reports ask for the next page.
   usePageByPage(timeline, topics.isByTopic, continueLoading);
   const closesPanel = usePanelClosing();
 
@@ -343,7 +343,7 @@ function useSettledStart(start: TimelineStart, hold: () => void, onPositioned?: 
   useEffect(() => {
     settle();
     return () => {
-      // Nothing is new to whoever opens the chat again.
+      // The next opening must not treat these messages as new.
       justWritten.clear();
       awayArrivalKeys.clear();
     };

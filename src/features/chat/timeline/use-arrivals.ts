@@ -11,7 +11,7 @@ export interface Arrivals {
   onArrival(arrived: MessageRow[]): void;
 }
 
-/** Tells the messages that are newer than everything shown before from older pages and other windows. */
+/** Reports messages that are new at the chat's end, but not those that come with more of the history. */
 export function useArrivals(rows: MessageRow[], isDetached: boolean, { onWritten, onArrival }: Arrivals) {
   const shown = useRef<{ rows: MessageRow[]; isDetached: boolean } | null>(null);
   const written = useEffectEvent(onWritten);
@@ -26,7 +26,7 @@ export function useArrivals(rows: MessageRow[], isDetached: boolean, { onWritten
     const isJustWritten = justWritten.delete(key);
     if (!last || stableKey(last) === key || before.rows.some((row) => stableKey(row) === key)) return;
     if (isJustWritten) return written();
-    // Below a window of the history come more of the history, and what has long waited to be sent, not news.
+    // More of the history, or an own message that has long waited to be sent: neither is news.
     if (before.isDetached || newest.sequence === null) return;
     const reached = newestSequence(before.rows);
     if (reached && BigInt(newest.sequence) <= BigInt(reached)) return;

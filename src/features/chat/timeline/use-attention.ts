@@ -72,7 +72,7 @@ export function useAttention(
     };
   }, [chatId]);
 
-  // With the whole history at hand, reactions to messages that are gone wait for nobody.
+  // Once the whole history is loaded, reactions to messages that are not in it any more count as seen.
   const isWhole = useMessageStore(({ byConversation }) => {
     const timeline = byConversation[chatId];
     return Boolean(timeline?.rows.length && !timeline.hasMoreOlder && !timeline.hasMoreNewer);

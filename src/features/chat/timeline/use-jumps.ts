@@ -67,7 +67,7 @@ export function useTarget(jump: (messageId: string) => Promise<boolean>, target?
   }, [target, jumpAt]);
 }
 
-/** A jump has led to another topic, or began before there were messages, and ends here. */
+/** Finishes a jump that had to open another topic first, or began before any message was loaded. */
 export function useWaitingTarget(jump: (messageId: string) => Promise<boolean>) {
   const { store } = useChatView();
   const waitingTarget = useChatState((state) => state.waitingTarget);

@@ -5,7 +5,7 @@ import { useChatState, useChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { type ChatPosition, savedPosition } from './positions';
 
-/** Rows of an earlier visit do not show where the unread messages of this one begin. */
+/** The rows in memory are from an earlier visit: where the unread messages begin now is not known yet. */
 export function useIsOutdated(hasTarget: boolean): boolean {
   const { chatId } = useChatView();
   const isOpened = useChatState((state) => state.isOpened);

@@ -1,6 +1,6 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
 
-/** A list that lies behind other screens, or gives way to a narrow layout, shows nothing anybody reads. */
+/** False while the list is hidden, behind another screen or by the layout: its measures mean nothing then. */
 export const hasRoom = ({ clientWidth, clientHeight }: HTMLElement) => clientWidth > 0 && clientHeight > 0;
 
 /**

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
 import type { EntryPlace } from './timeline-list-types';
 
-/** Heights are guessed at first: so long the list is put where it should stand again and again. */
+/** For so long the list is put back to its place whenever a real height replaces an estimate. */
 const SETTLE_MS = 250;
-/** A chat that opens above its end may still get the history around that place. */
+/** Longer for the place where a chat opens: the history around it may still be loading. */
 const START_SETTLES_MS = 4000;
 
 export type ListPlace = EntryPlace | 'end';

@@ -1,7 +1,7 @@
 import { type TouchEvent, useEffect, useRef } from 'react';
 import { useLatest } from '@/ui/use-latest';
 
-/** So long after its last step the list has come to rest. What browsers tell of it ends with our own steps, too. */
+/** So long after its last scroll event the list is at rest. `scrollend` also comes after scrolling by script. */
 const REST_MS = 150;
 
 interface HandEvents {
@@ -48,7 +48,7 @@ export function useReaderHand({ onTouch, onMove, onLeave }: HandEvents) {
       onPointerDown: touch,
       onTouchStart: (event: TouchEvent) => {
         countFingers(event);
-        // A message that is gone from the list still hears of the finger on it, and nobody else does.
+        // Touch events go on to the element that was touched, even after it has left the list: listen there.
         const touched = event.target as HTMLElement;
         for (const end of ['touchend', 'touchcancel'] as const) touched.addEventListener(end, countFingers);
       },

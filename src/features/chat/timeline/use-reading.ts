@@ -16,7 +16,7 @@ import { AT_END_PX, type ViewReport } from './timeline-list-types';
 /** Places the view scrolls to by itself count as read only after they stayed in view this long. */
 const HOLD_MS = 400;
 
-/** The server does not count its own notices either, where they are among others. */
+/** Notices count as unread only in the chat of notices, as on the server. */
 const countedIn = (rows: MessageRow[], isNoticesChat: boolean) =>
   isNoticesChat ? rows : rows.filter((row) => !row.systemNoticeType);
 
@@ -32,8 +32,8 @@ function seenIn({ visible, height }: ViewReport): { from: string; to: string } |
 }
 
 /**
- * What the reader has seen, told to the message store as far as he has seen it, and what waits below. `rows` are those of
- * the whole chat, whatever topic is open: it has one mark for how far it was read.
+ * Tells the message store how far the chat was read, and counts what is unread. `rows` are those of the whole chat,
+ * whatever topic is open: there is one read mark for all topics.
  * `hold` is called before every scroll that is not the reader's own.
  */
 export function useReading(
@@ -57,7 +57,7 @@ export function useReading(
   const heldAt = useRef(0);
   const seen = useRef<ReturnType<typeof seenIn>>(null);
   const hasSeenEnd = useRef(false);
-  /** Messages have come of which the view has not told yet. */
+  /** New messages have come since the list last reported what is in view. */
   const hasNews = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
@@ -70,17 +70,17 @@ export function useReading(
     });
   };
 
-  /** Before the view tells what it shows of them. */
+  /** Counts new rows before the list reports which of them are in view. */
   const takeIn = useEffectEvent(() => {
     if (load(rows, { toStart: !hasMoreOlder, toEnd: !hasMoreNewer })) {
       progress.loseTouch();
       hasNews.current = true;
-    } else if (topics.isByTopic) apply(); // what comes or goes in other topics does not move the view
+    } else if (topics.isByTopic) apply(); // a change in other topics moves nothing here: no report will follow
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes what is loaded, or where it stands
   useLayoutEffect(() => takeIn(), [rows, hasMoreNewer, hasMoreOlder, isNoticesChat, topics.topics]);
 
-  /** The chat's mark rises no further than nothing waits; what was seen above it is noted by topic. */
+  /** The chat's read mark stops before the first unread message of any topic. What was read beyond it is kept apart. */
   const tell = (mark: bigint | null) => {
     const arrived = hasMoreNewer
       ? (useMessageStore.getState().byConversation[view.chatId]?.pendingNewerCount ?? 0)
@@ -125,7 +125,7 @@ export function useReading(
     if (rest > 0) timer.current = setTimeout(apply, rest);
     else look();
   });
-  /** Whoever has gone to a topic, and back at once, has seen what there is. The wait may be over and not noticed yet. */
+  /** What is in view when a topic is left counts as read, even before `HOLD_MS` are over. */
   const leave = useEffectEvent(() => {
     clearTimeout(timer.current);
     if (topics.isByTopic) look();
@@ -138,8 +138,8 @@ export function useReading(
   };
 
   /**
-   * New messages out of view begin under a rule. Those that the list has carried past the reader, as it follows its end,
-   * come back to him, the first one on top.
+   * New messages that are out of view get the unread rule above them. If the list has followed its end past the first
+   * of them, it scrolls back to it.
    */
   const showNews = ({ from, to }: { from: string; to: string }, { toEnd }: ViewReport) => {
     const first = rowsInView(rows, topics).find((row) => row.sequence === progress.first);
@@ -159,7 +159,7 @@ export function useReading(
     apply();
   };
 
-  /** Nothing waits below any more. */
+  /** Takes the count of unread messages off the button that leads down. */
   const countAsSeen = () => {
     const newest = newestSequence(rowsInView(rows, topics));
     if (newest) progress.seeAll(newest);
@@ -170,7 +170,7 @@ export function useReading(
     const newest = loaded && !loaded.hasMoreNewer && newestSequence(rowsInView(loaded.rows, topics));
     if (!newest) return;
     hasSeenEnd.current = true;
-    // The end may have come a moment ago, and is not drawn yet.
+    // The newest messages may be loaded and not drawn yet.
     load(loaded.rows, { toStart: !loaded.hasMoreOlder, toEnd: true });
     const hasSeenNew = noteSeen(newest, () => progress.seeAll(newest));
     if (!hasSeenNew && progress.count === 0) tellNothingWaits(newest);
@@ -179,19 +179,19 @@ export function useReading(
   const finishElsewhere = useEffectEvent((sequence: string) => {
     if (progress.finish(sequence, unreadCountOf(view.chatId))) tell(null);
   });
-  // After a start the server tells of every chat.
+  // The chat was read on another device. After a start the server tells this of every chat.
   const readElsewhere = useMessageStore(({ readElsewhere }) =>
     readElsewhere?.conversationId === view.chatId ? readElsewhere : null,
   );
   useEffect(() => {
     if (!readElsewhere) return;
     finishElsewhere(readElsewhere.sequence);
-    apply(); // what he sees may join it
+    apply(); // what is in view may follow directly on what was read there
   }, [readElsewhere]);
 
   return {
     ...{ hold, noticeView, readAgain: apply, countAsSeen, readToEnd },
-    /** Messages that are not loaded may wait in the open topic. */
+    /** The open topic may have unread messages above the loaded history. */
     lacksUnread: () => topics.isByTopic && progress.lacksUnread,
   };
 }

@@ -239,7 +239,7 @@ interface TopicChoiceProps extends ChatBodyProps {
 function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps) {
   const view = useChatView();
   const wish = [target, jumpAt].join();
-  // Who comes back from the messages has been there.
+  // Back from the messages, the jump that was asked for is done.
   const [fulfilled] = useState(() => (view.store.getState().atLiveEnd === null ? null : wish));
   const start = useEffectEvent(() => {
     if (!target || wish === fulfilled) return onPositioned?.();
@@ -252,7 +252,7 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
   useEffect(() => {
     if (isSearching) chooseTopic(view, null); // matches are shown among messages, each in its own topic
   }, [isSearching, view]);
-  // It shows the newest messages, where the chat opens at the first unread one.
+  // The list of topics shows their newest messages, but a chat loads the history around its first unread one.
   const isAway = useMessageStore(({ byConversation }) => byConversation[view.chatId]?.hasMoreNewer ?? false);
   useEffect(() => {
     if (isAway) void useMessageStore.getState().returnToLiveTail(view.context());

@@ -60,7 +60,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     context: () => contextOfDetail(store.getState().detail ?? { id: chatId, type: 'direct' }),
   };
   store.subscribe((state, before) => {
-    // Whatever else a view hears last brings back nothing of a chat that is gone.
+    // Only what has changed: any other late update would bring back the replies and files of a chat that is gone.
     if (!isSameUnfinished(state, before)) keepUnfinished(view.place, state);
   });
   return view;

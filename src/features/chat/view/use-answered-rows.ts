@@ -24,7 +24,7 @@ export function useAnsweredRows() {
 
   useEffect(() => {
     if (asked.current.isOnline !== isOnline) {
-      // What only the server has may have been asked for without a line, or just when it broke.
+      // Messages that only the server has could not be found without a connection: look for them again.
       const { answeredRows } = view.store.getState();
       const known = [...asked.current.ids].filter((id) => answeredRows[id]);
       asked.current = { isOnline, ids: new Set(known) };

@@ -1,6 +1,6 @@
 import { createPile, useOnTop } from '@/ui/pile';
 
-/** The chats that have come in. */
+/** The chats whose screens have slid in, the topmost last. */
 const useOpenChats = createPile();
 
 /** Whether another chat lies over all of this one, since it has come in and until it begins to leave. */

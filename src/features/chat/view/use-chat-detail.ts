@@ -115,7 +115,7 @@ export function useChatDetail() {
     [view],
   );
 
-  // Whoever goes may have deleted his account: no event says so.
+  // No event tells of a deleted account, so whenever the person goes offline it may be that.
   useEffect(
     () =>
       onServerEvent('presence.offline', ({ userId }) => {

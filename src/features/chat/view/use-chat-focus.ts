@@ -47,7 +47,7 @@ export function useChatFocus() {
     enter();
     return () => {
       const store = useMessageStore.getState();
-      // A chat that opens above this one is in front before this one hears that it is not.
+      // Another chat that has opened above this one may be the active one already.
       if (store.activeConversationId !== null && store.activeConversationId !== view.chatId) return;
       store.setActiveConversation(null);
       setActiveConversation(null);

@@ -8,10 +8,10 @@ import { useChatState, useChatView } from '../contract';
 
 const CLOSED = 'Комментарии закрыты';
 
-/** Nobody is left among comments that are gone with their post, its chat, or by themselves. */
+/** Leaves the comments once they are closed, or gone with their post or its chat. */
 export function useCommentsEnd(areGone: boolean, origin: ChatOrigin) {
   const view = useChatView();
-  // The server may tell of their end only by refusing them.
+  // The only sign may be that the server refuses to load them.
   const areRefused = useChatState((state) => state.loadError !== null && parentPlace(state) !== null);
   const isFocused = useIsFocused();
   const mustClose = (areGone || areRefused) && isFocused;

@@ -9,7 +9,7 @@ import { loadAnsweredRows, loadStandaloneMessageRow } from '@/store/message-stor
 import { parentPlace } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 
-/** Comments stand under their post, as it is now. True once it is deleted, or has these comments no more. */
+/** Keeps the post above its comments up to date. True once the post is deleted or its comments are closed. */
 export function useDiscussionParent(): boolean {
   const view = useChatView();
   const isKnown = useChatState(({ detail }) => detail !== null);
@@ -47,7 +47,7 @@ export function useDiscussionParent(): boolean {
   useEffect(() => {
     if (!isKnown) return;
     void load();
-    // Only a chat that is open asks by itself what was changed while the line was away.
+    // The post's own chat is not open, so nothing else asks how the post has changed while there was no connection.
     return onLineBack(() => load());
   }, [isKnown]);
 

@@ -3,7 +3,7 @@ import type { View } from 'react-native';
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') ?? false;
 
-// A file that misses its place would take the place of the whole app.
+// The browser would open a file that is dropped anywhere else, in place of the app.
 for (const type of ['dragover', 'drop'] as const) {
   window.addEventListener(type, (event) => hasFiles(event) && event.preventDefault());
 }

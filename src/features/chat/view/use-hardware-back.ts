@@ -37,7 +37,7 @@ export function useHardwareBack(origin: ChatOrigin) {
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => back());
     return () => subscription.remove();
   }, [focused]);
-  // In a phone's browser the way back would else lead to the page before, past all that and the question for a recording.
+  // Else "back" in a phone's browser would leave the chat at once, instead of ending these first.
   const isUnderWay = useChatState(
     ({ isRecording, selectedIds, emojiPanelOpen }) =>
       isRecording || (!isMouseDevice() && (selectedIds !== null || emojiPanelOpen)),

@@ -18,7 +18,7 @@ export function useHiddenChatGuard(): boolean {
     ({ detail, discussionParent }) => discussionParent?.chatId ?? detail?.discussionParentConversationId,
   );
   const revealed = useHiddenChatsStore((state) => state.revealed);
-  // A page that was reloaded at its address shows it before the lists have been read.
+  // After a reload the page shows the chat of its address before the chat list is loaded.
   const isSecret = useChatState(({ detail }) => detail?.secret === true);
   const isListed = useConversationListStore(({ conversations }) =>
     conversations.some(({ conversationId }) => conversationId === view.chatId),
@@ -33,7 +33,7 @@ export function useHiddenChatGuard(): boolean {
   return isLocked || Boolean(parentId && !areListsRead); // they tell whether the channel is a hidden one
 }
 
-/** Whoever listens touches nothing. Music from elsewhere may go on for hours without anybody. */
+/** Listening to this chat counts as activity, which keeps the hidden folder open. Music from elsewhere does not. */
 const noteListening = () =>
   useAudioPlaybackStore.subscribe(({ isPlaying, playingAttachmentId, order }) => {
     if (isPlaying && playingAttachmentId && order.includes(playingAttachmentId)) noteHiddenChatsActivity();

@@ -19,8 +19,8 @@ export const LISTED_SETTINGS = [
 type Settings = Pick<LocalConversationRecord, (typeof LISTED_SETTINGS)[number]>;
 
 /**
- * The open chat may be silenced in the list beside it or on another device; others set its timer, and decide what one
- * may do there.
+ * Shows settings that were changed outside of the open chat: muted in the chat list or on another device, or its
+ * auto-delete timer and the user's role, which others set.
  */
 export function useListedSettings(onNewRole: () => void) {
   const view = useChatView();
@@ -46,7 +46,7 @@ export function useListedSettings(onNewRole: () => void) {
       const before = listedIn(earlier);
       if (chat && before && chat !== before) showChanges(before, chat);
     });
-    // Archived and hidden chats are in no list that is always there.
+    // Archived and hidden chats are missing from the chat list: their changes are read from the device.
     const stopInbox = onInboxApplied(async (chatIds) => {
       if (!chatIds.includes(view.chatId) || listedIn(useConversationListStore.getState().conversations))
         return;

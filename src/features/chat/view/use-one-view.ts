@@ -5,7 +5,7 @@ import { useWidePaneStore } from '@/store/layout-store';
 import type { ChatView } from '../contract';
 import { type ChatViewInputs, createChatView } from './create-chat-view';
 
-/** Has left its screen for the pane beside the list, or the other way round. */
+/** The view that is on its way from the whole screen to the pane beside the list, or back. */
 const moving = perWorld(() => ({ view: null as ChatView | null }));
 
 /**
@@ -23,7 +23,7 @@ export function useOneView(inputs: ChatViewInputs): ChatView {
     const way = moving();
     way.view = null;
     return () => {
-      // Whoever closes a chat takes it out of the pane, or off the stack, before its view goes.
+      // A chat that was closed has already left the pane, or the stack, when this runs. One that only moves has not.
       const isOpen = embedded ? useWidePaneStore.getState().chatId === chatId : navigation.isFocused();
       way.view = isOpen ? view : null;
     };
