@@ -1,17 +1,13 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
 import './old-page.web';
 
-const page = vi.hoisted(() => {
-  const target = new EventTarget();
-  vi.stubGlobal('addEventListener', target.addEventListener.bind(target));
-  return {
-    target,
-    handleOld: (_build: string, _isAskedAnew = true) => {},
-    begin: vi.fn(() => new Promise<void>(() => {})),
-  };
-});
+const page = vi.hoisted(() => ({
+  handleOld: (_build: string, _isAskedAnew = true) => {},
+  begin: vi.fn(() => new Promise<void>(() => {})),
+}));
 vi.mock('@/platform/old-page.web', () => ({
   onOldPage: (handle: typeof page.handleOld) => {
     page.handleOld = handle;
@@ -38,7 +34,7 @@ test('a new version ends no call: the page asks, and begins anew by itself only 
 test('a new version waits for whoever writes, however much fails meanwhile', async () => {
   page.begin.mockClear();
   for (let letter = 0; letter < 5; letter++) {
-    page.target.dispatchEvent(new Event('beforeinput'));
+    document.body.dispatchEvent(new Event('beforeinput'));
     page.handleOld('while somebody writes');
     await vi.advanceTimersByTimeAsync(2000);
   }
@@ -47,15 +43,28 @@ test('a new version waits for whoever writes, however much fails meanwhile', asy
   expect([page.begin.mock.calls.length, questions()]).toEqual([1, 1]);
 });
 
-test('a form that somebody has begun does not go with the page: it asks', async () => {
+const NAME = '<input value="Семья">';
+const EMPTY = '<textarea></textarea>';
+const SEARCH = '<input enterkeyhint="search" value="Игорь">';
+
+test.each([
+  ['a form that somebody has begun does not go with the page', NAME, true],
+  ['nor does it when its last field was emptied again', NAME + EMPTY, true],
+  ['what the app has filled in goes', `${EMPTY}<input id="own" value="Игорь">`, false],
+  ['a search that somebody is at stays', SEARCH, true],
+  ['one that was left goes', SEARCH + EMPTY, false],
+])('%s', async (_what, fields, isKept) => {
   page.begin.mockClear();
   useAppAlertStore.setState({ queue: [] });
-  const form = Object.assign(page.target, { isConnected: true, value: 'Семья' });
-  form.dispatchEvent(new Event('beforeinput'));
-  page.handleOld('in a form', true);
+  document.body.innerHTML = fields;
+  for (const field of document.querySelectorAll(':not(#own)')) {
+    field.dispatchEvent(new Event('beforeinput'));
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  page.handleOld(fields, true);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect([page.begin.mock.calls.length, questions()]).toEqual([0, 1]);
-  form.isConnected = false;
+  expect([page.begin.mock.calls.length, questions()]).toEqual(isKept ? [0, 1] : [1, 0]);
+  document.body.innerHTML = '';
 });
 
 test('whoever keeps the page is asked again when he opens what is missing, and not for what only waits', async () => {

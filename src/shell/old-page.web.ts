@@ -10,12 +10,13 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 /** Between two letters hardly anybody takes longer. */
 const WRITING_MS = 3000;
 let lastLetterAt = 0;
-let lastField: EventTarget | null = null;
+/** When somebody has written in each field last. */
+const writtenAt = new WeakMap<EventTarget, number>();
 addEventListener(
   'beforeinput',
   ({ target }) => {
     lastLetterAt = Date.now();
-    lastField = target;
+    if (target) writtenAt.set(target, lastLetterAt);
   },
   true,
 );
@@ -26,10 +27,16 @@ async function untilNobodyWrites() {
   }
 }
 
-/** Chats keep what is written there; the fields of a form go with their page. */
+/**
+ * Chats keep what is written there; what stands in the fields of a form is lost with the page. A search counts only until
+ * somebody writes elsewhere.
+ */
 function isFormBegun(): boolean {
-  const field = lastField as Partial<HTMLInputElement> | null;
-  return Boolean(field?.isConnected && field.value);
+  const fields = document.querySelectorAll<HTMLInputElement>('input, textarea');
+  return [...fields].some((field) => {
+    const at = field.value && writtenAt.get(field);
+    return at && (at === lastLetterAt || !field.matches('[enterkeyhint=search]'));
+  });
 }
 
 const ASKER = 'old page';
