@@ -39,6 +39,13 @@ test('a script is asked for again while only the line has lost it, and no more o
   expect(told.mock.calls.flat()).toEqual([false, true, false, false, true]);
 });
 
+test('while there is no line, nobody is told: a page that no worker serves could not come back', async () => {
+  told.mockClear();
+  askForVersion.mockRejectedValueOnce(new TypeError('no line'));
+  await ask('calls');
+  expect(told).not.toHaveBeenCalled();
+});
+
 test('a release that is taken back brings back what was gone', async () => {
   load.mockClear();
   askForVersion.mockResolvedValue(isThere);

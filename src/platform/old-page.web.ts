@@ -64,7 +64,7 @@ if (load && !__DEV__) {
     const isWanted = !isAhead;
     const names = String(scripts);
     if (gone.has(names)) {
-      if (isWanted) tell(ownBuild(), false);
+      if (isWanted) void onScriptFailure(false); // the line may have gone since, and the page could not come back
       throw gone.get(names);
     }
     try {
