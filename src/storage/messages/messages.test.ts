@@ -179,10 +179,11 @@ test('an unsent message is there as it was written', async () => {
 test('messages leave in the order of writing also where the clock was put back between them', async () => {
   const [early, late] = ['2026-03-01T10:00:00.000Z', '2026-03-01T11:00:00.000Z'];
   await upsertPendingOutgoing(unsent('first', { createdAt: late }));
-  await upsertPendingOutgoing(unsent('second', { createdAt: early }));
+  const writing = upsertPendingOutgoing(unsent('second', { createdAt: early }));
+  const waiting = await listPendingOutgoing('chat'); // the sender does not wait for the end of the writing
+  expect(waiting.map(({ clientMessageId }) => clientMessageId)).toEqual(['first', 'second']);
+  await writing;
   await upsertPendingOutgoing(unsent('elsewhere', { createdAt: early, conversationId: 'other' }));
-  const idsOf = (records: { clientMessageId: string }[]) => records.map((record) => record.clientMessageId);
-  expect(idsOf(await listPendingOutgoing('chat'))).toEqual(['first', 'second']);
   const next = await readNextDeparture('chat', { tried: [], triedAgain: [] });
   expect(next?.message.clientMessageId).toBe('first');
   expect(await listPendingOutgoing('other')).toMatchObject([{ createdAt: early }]);

@@ -1,5 +1,6 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
+import type { SqlStep } from '@/platform/sql';
 import { selectConversation, toConversation } from '../conversations';
 import { copiedUntilKept } from '../copied-messages';
 import { writeBatch } from '../db-queues';
@@ -32,20 +33,19 @@ function tellNew({ conversationId, localPendingId }: PendingOutgoingMessage): vo
   tellRow(localPendingId);
 }
 
-/**
- * Of a message that is known, only how its sending stands is written. A new one is no older than the others of its chat, also
- * where the clock was put back since: they are shown, and leave, by their times.
- */
+/** Messages are shown, and leave, by their times: none is older than those written before it, also when the clock was put back. */
+const KEEP_ORDER = `UPDATE pending_outgoing_messages AS message SET createdAt =
+  (SELECT MAX(createdAt) FROM pending_outgoing_messages AS earlier
+    WHERE earlier.conversationId = message.conversationId AND earlier.rowid <= message.rowid)
+  WHERE localPendingId = ?`;
+
+/** Of a message that is known, only how its sending stands is written. */
 export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Promise<void> {
   const row = toStored(message);
   await copiedUntilKept(row, async () => {
     const db = await getAccountDb();
-    const newest = await db.getFirst<{ createdAt: string | null }>(
-      'SELECT MAX(createdAt) AS createdAt FROM pending_outgoing_messages WHERE conversationId = ?',
-      [message.conversationId],
-    );
-    if (newest?.createdAt && newest.createdAt > row.createdAt) row.createdAt = newest.createdAt;
-    for (const step of outgoingSteps([row])) await db.run(...step);
+    const steps: SqlStep[] = [...outgoingSteps([row]), [KEEP_ORDER, [row.localPendingId]]];
+    await db.batch(steps, { transaction: true }); // as one: its sender reads the outbox right behind
     await db.save(); // what the chat shows as written must survive the page's sudden end
   });
   tellNew(message);
