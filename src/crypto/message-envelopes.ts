@@ -1,6 +1,5 @@
-import { attachmentPreviewText } from '@/model/contents/attachments';
 import { letterStart } from '@/model/letters';
-import { parseAttachmentMessage } from '@/model/message-content';
+import { messageInOneLine, parseAttachmentMessage } from '@/model/message-content';
 import { randomBytes } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -141,9 +140,8 @@ export function wrapForBot(messageKey: Uint8Array, ctx: MessageCryptoContext, bo
 
 /** A notification shows this line; the content of a message with attachments is no text to show. */
 function previewOf(plaintext: string): string {
-  const { caption, attachments } = parseAttachmentMessage(plaintext);
-  if (attachments.length === 0) return '';
-  const text = attachmentPreviewText(caption, attachments);
+  if (parseAttachmentMessage(plaintext).attachments.length === 0) return '';
+  const text = messageInOneLine(plaintext);
   return text.slice(0, letterStart(text, PREVIEW_LENGTH));
 }
 

@@ -1,4 +1,4 @@
-import { attachmentsKind, type MessageAttachment } from './contents/attachments';
+import { attachmentPreviewText, attachmentsKind, type MessageAttachment } from './contents/attachments';
 import { type BotMarkup, botMarkupKind } from './contents/bot-markup';
 import { contactKind } from './contents/contact';
 import { feedQuoteKind } from './contents/feed-quote';
@@ -84,6 +84,12 @@ export function contentFields(text: string | null): ContentFields {
   const content = openTagged(text);
   const fields = { ...NO_CONTENTS, attachments: [], renderText: content ? content.caption : text };
   return content ? { ...fields, [content.name]: content.value } : fields;
+}
+
+/** What a message reads like in one line. */
+export function messageInOneLine(text: string): string {
+  const { caption, attachments } = parseAttachmentMessage(text);
+  return attachmentPreviewText(caption, attachments);
 }
 
 /** What the notification of a message says. */

@@ -1,7 +1,6 @@
 import { perWorld } from '@/core/account-store';
 import { toldCallOutcome } from '@/model/calls';
-import { attachmentPreviewText } from '@/model/contents/attachments';
-import { parseAttachmentMessage } from '@/model/message-content';
+import { messageInOneLine } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
 import { getLocalConversation, touchConversations } from '@/storage/conversations';
 import { getMessageById } from '@/storage/messages';
@@ -15,11 +14,7 @@ const log = createDevLogger('message-store');
 
 const LIST_REPAINT_DELAY_MS = 100;
 
-export function previewTextOf(text: string | null): string | null {
-  if (text === null) return null;
-  const { caption, attachments } = parseAttachmentMessage(text);
-  return attachmentPreviewText(caption, attachments);
-}
+export const previewTextOf = (text: string | null) => (text === null ? null : messageInOneLine(text));
 
 /** A call notice is shown as a call line instead of its text. */
 export function callPreviewFields(message: { systemNoticePayload: MessageRow['systemNoticePayload'] }) {
