@@ -24,12 +24,12 @@ export function onWindowFocus(_listener: () => void): () => void {
   return () => {};
 }
 
-/** Touches reach the root view. */
+/** Only for browsers: on phones the root view hears every touch (src/shell/root-layout.tsx). */
 export function onWindowInput(_listener: () => void): () => void {
   return () => {};
 }
 
-/** There is one window. */
+/** Phones have no other tabs. */
 export const lastInputElsewhere = (): number => 0;
 
 export function onPageHide(_listener: () => void): () => void {

@@ -18,7 +18,7 @@ export function onWindowFocus(listener: () => void): () => void {
   return listen(window, 'focus', listener);
 }
 
-/** A phone's touches reach the root view; a mouse and a keyboard make none. */
+/** Every press and key. The root view hears only touches, and a mouse and a keyboard make none. */
 export function onWindowInput(listener: () => void): () => void {
   // In the capture phase: presses and shortcuts are often kept from going further up.
   const options = { capture: true, passive: true };
@@ -53,7 +53,7 @@ export function onPageHide(listener: () => void): () => void {
  * Firefox forgets when another site follows.
  */
 export function onPageLeaving(listener: () => void): () => void {
-  return listen(window, 'beforeunload', listener, { capture: true }); // an open chat keeps it from all others
+  return listen(window, 'beforeunload', listener, { capture: true }); // an open chat stops the event there
 }
 
 /** False where there is no page to reload. */

@@ -1,2 +1,2 @@
-/** Phones have theirs at hand. */
+/** Only browsers take their time to start the audio. */
 export function wakeAudioOutput() {}

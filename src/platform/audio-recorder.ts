@@ -22,7 +22,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
   try {
     await recorder.prepareToRecordAsync();
     recorder.record();
-    activateKeepAwakeAsync(AWAKE).catch(() => {}); // then somebody touches it now and then
+    activateKeepAwakeAsync(AWAKE).catch(() => {}); // then the screen goes dark unless it is touched
   } catch (error) {
     await letGo();
     throw error;

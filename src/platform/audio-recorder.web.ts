@@ -71,7 +71,7 @@ function createMeter(stream: MediaStream) {
       const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
       return power > 0 ? 10 * Math.log10(power) : SILENCE_DB;
     },
-    /** Else it goes on listening. */
+    /** The pause of the recorder does not reach it. */
     pause() {
       source.disconnect();
       void context.suspend();

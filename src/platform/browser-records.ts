@@ -12,7 +12,7 @@ onPageKept(() => {
     try {
       transaction.abort();
     } catch {
-      // It ends without the page.
+      // It is committed, and ends without the page.
     }
   }
 });
@@ -61,7 +61,7 @@ async function transact<T>(
     transaction = db.transaction(store, mode);
   } catch (error) {
     if (isSecondTry || (error as DOMException).name !== 'InvalidStateError') throw error;
-    // Closed without a word. Somebody else may have opened the next one by now.
+    // The browser has closed the connection and told nobody. Another call may have opened the next one by now.
     if (opened === connection) opened = null;
     return transact(store, mode, ask, true);
   }

@@ -20,7 +20,7 @@ export function stopRingbackTone() {
 /** What the phone's owner has chosen for calls, for builds without the app's own module. */
 export function playRingtone() {
   try {
-    InCallManager.startRingtone('_DEFAULT_', 0, 'default', 0); // it shakes by `startRinging`
+    InCallManager.startRingtone('_DEFAULT_', 0, 'default', 0); // `startRinging` makes it vibrate
   } catch {}
 }
 
@@ -30,7 +30,7 @@ export function endRingtone() {
   } catch {}
 }
 
-/** The ringtone comes from elsewhere, and this shakes the phone. A browser rings. */
+/** On phones this only vibrates: `playRingtone` or the app's own module plays the ringtone. In browsers this plays it. */
 export function startRinging(vibrates: boolean, _callId: string) {
   if (vibrates) Vibration.vibrate(RINGING, true);
 }

@@ -21,11 +21,11 @@ const RINGTONE: Tone = {
   loudness: 0.15,
 };
 
-/** A round that repeats itself sounds on in a hidden page, whose timers are slow. */
+/** One buffer that repeats itself: the timers of a hidden page are too slow to start each tone. */
 function createTone({ round, notes, loudness }: Tone) {
   let silence: (() => void) | null = null;
   return {
-    /** `whenAudible` may keep it waiting. */
+    /** `whenAudible` is called once the page may make a sound, and can keep the tone waiting. */
     start(whenAudible = async () => {}) {
       if (silence) return;
       const context = new AudioContext();

@@ -29,5 +29,5 @@ export function letCallGo() {
   turn = null;
 }
 
-/** For a tab that has none itself. */
+/** Only for tabs without a call of their own, which would count, too. */
 export const isCallInOtherTab = () => isTaken(CALL);

@@ -1,6 +1,6 @@
 import type { Turn } from './cross-tab-lock';
 
-/** Until a page wakes that the browser has put to sleep. It still hears of other tabs, but finishes nothing. */
+/** While the browser has frozen this page: ends when it wakes. Such a page still hears other tabs, but finishes nothing. */
 let sleep: Promise<void> | null = null;
 globalThis.document?.addEventListener('freeze', () => {
   const hasWoken = new Promise((wake) => document.addEventListener('resume', wake, { once: true }));

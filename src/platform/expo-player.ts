@@ -10,7 +10,7 @@ const STATUS_INTERVAL_MS = 250;
 export const openPlayer = (uri: string | number): ExpoPlayer =>
   createPlayer(uri, { updateInterval: STATUS_INTERVAL_MS });
 
-/** Nobody but the listener hears of what the player plays. */
+/** The commands alone: what the player does is told to the listener. */
 export function commandsOf(
   player: ExpoPlayer,
   { onStatus, onSkip }: AudioPlayerListener,

@@ -17,13 +17,13 @@ export async function readText(path: string): Promise<string | null> {
   return file.exists ? file.text() : null;
 }
 
-/** At once; browsers never can. */
+/** Without a wait; always null in browsers. */
 export function readTextNow(path: string): string | null {
   const file = new File(path);
   return file.exists ? file.textSync() : null;
 }
 
-/** The first bytes of a file in the app's cache, at once; browsers never can. Null for all others. */
+/** The first bytes of a file in the app's cache, without a wait. Null for all others, and always in browsers. */
 export function readStartNow(uri: string, length: number): Uint8Array | null {
   if (!uri.startsWith(cachePath('-').slice(0, -1))) return null;
   try {

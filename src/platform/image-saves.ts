@@ -1,6 +1,6 @@
 import { writeDatabaseImage } from './database-images';
 
-/** Databases in memory outlive their process by an image, written when nothing more has come for a moment. */
+/** Databases in memory are saved as byte images, once no write has come for a moment. */
 
 const SAVE_DELAY_MS = 800;
 /** While a busy chat or a long history comes in, that moment never comes. */
@@ -49,7 +49,7 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
     return saves.get(name) ?? Promise.resolve();
   }
 
-  /** The database goes. */
+  /** The database is being deleted. */
   function forget(name: string) {
     clearTimeout(unsaved.get(name)?.timer);
     unsaved.delete(name);

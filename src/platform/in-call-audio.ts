@@ -25,7 +25,7 @@ export function startInCallAudio(media: 'audio' | 'video' = 'audio') {
   quietly(() => InCallManager.setForceSpeakerphoneOn(null as unknown as boolean));
 }
 
-/** Ends the watch of the ear and the light of the screen, too. */
+/** Also stops the proximity sensor, and lets the screen go dark again. */
 export function stopInCallAudio() {
   quietly(() => InCallManager.stop());
 }
@@ -47,7 +47,7 @@ export function onAudioDevicesChange(listener: (names: AudioDeviceNames) => void
       selected = names.selectedAudioDevice;
       listener(names);
     }),
-    // The package tells of a cable, but lists it, or takes it off its list, only with the next choice.
+    // The package tells when a wired headset comes or goes, but changes its list only with the next choice of a device.
     DeviceEventEmitter.addListener('WiredHeadset', () =>
       quietly(() => InCallManager.chooseAudioRoute(selected)),
     ),

@@ -1,7 +1,8 @@
 /**
- * Some browsers keep a page that was left for the way back: asleep, with its workers and all that they hold. Every other
- * page would wait for the databases until it is forgotten. So it lets go of them, and is loaded anew by whoever comes back.
- * Chromium has a word of its own for such a page ("freeze"), which can go on then, and waits for none of its records.
+ * Some browsers keep a page that was left in their back/forward cache: asleep, with its workers and all that they hold. All
+ * other pages would wait for the databases until it is thrown away. So it lets go of them, and reloads when somebody comes
+ * back to it. Not in Chromium, which tells a page of its sleep ("freeze"), so that it can go on after it, and lets nobody
+ * wait for its records.
  */
 const isKept = ({ persisted }: PageTransitionEvent) => persisted && !('onfreeze' in document);
 

@@ -31,7 +31,7 @@ export function MapFrame({ ref, url, background, onMessage }: MapFrameProps) {
   );
 }
 
-/** A foreign page would keep the keys that are meant for ours. Only who goes there with the Tab key stays. */
+/** With the focus in the frame, our page hears no keys: it stays there only when somebody went there with the Tab key. */
 function useKeysOfOurs(frame: RefObject<HTMLIFrameElement | null>, place: RefObject<HTMLDivElement | null>) {
   useEffect(() => {
     const stops = new AbortController();
@@ -42,7 +42,7 @@ function useKeysOfOurs(frame: RefObject<HTMLIFrameElement | null>, place: RefObj
     };
     const takeBack = () => {
       if (heldKey !== 'Tab' && document.activeElement === frame.current) place.current?.focus();
-      heldKey = ''; // the foreign page hears it let go
+      heldKey = ''; // its `keyup` goes to the frame
     };
     window.addEventListener('keydown', noteKey, { capture: true, signal });
     window.addEventListener('keyup', noteKey, { capture: true, signal });

@@ -8,7 +8,7 @@ let started: Promise<string> | null = null;
 /** Answers the players of this device in place of a server. It may come and go: ask before each use. */
 export const isMediaProxyAvailable = (): boolean => proxy !== null;
 
-/** Resolves with the address before all paths. */
+/** Resolves with the base address, to which paths are added. */
 export function startMediaProxy(): Promise<string> {
   if (!proxy) return Promise.reject(new Error('media proxy is not in this build'));
   started ??= proxy.start().then(

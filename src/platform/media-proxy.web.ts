@@ -27,7 +27,7 @@ let lastNumber = 0;
 /** On somebody's first visit there is no worker until it has fetched the app. */
 export const isMediaProxyAvailable = (): boolean => Boolean(navigator.serviceWorker?.controller);
 
-/** Resolves with the address before all paths. */
+/** Resolves with the base address, to which paths are added. */
 export async function startMediaProxy(): Promise<string> {
   navigator.serviceWorker.addEventListener('message', receive); // a second time it changes nothing
   return location.origin;

@@ -17,7 +17,7 @@ import {
 
 export type * from './notification-types';
 
-/** Browsers want the person to press something first. */
+/** Browsers let a page ask for notifications only after a press. */
 export const ASKS_AT_SIGN_IN = false;
 
 const presented = new Map<string, { shown: Notification; data: NotificationData }>();
@@ -54,12 +54,12 @@ async function isAnotherPageInFront(): Promise<boolean> {
   return held?.some(({ name }) => name === IN_FRONT) ?? false;
 }
 
-// No later page could take them away: neither when their chat is read, nor behind the decoy PIN.
+// A later page could not close these notifications: neither when their chat is read, nor behind the decoy PIN.
 window.addEventListener('pagehide', () => {
   for (const { shown } of presented.values()) shown.close();
 });
 
-/** A page shows only what it shows itself, so there is nothing to decide later. */
+/** Only for pushes that the system would show. A page shows each notification itself, and decides before. */
 export function setForegroundRule(_mayShow: (data: NotificationData) => Promise<boolean>) {}
 
 export async function getNotificationPermission(): Promise<NotificationPermission> {
@@ -79,7 +79,7 @@ export async function registerReplyCategory(_category: ReplyCategory): Promise<v
 
 export async function showNotification(content: NotificationContent, _channelId?: string): Promise<void> {
   if ((await getNotificationPermission()) !== 'granted') return;
-  if (await isAnotherPageInFront()) return; // it shows the message, or tells of it
+  if (await isAnotherPageInFront()) return; // that page shows the message, or tells of it
   const data = content.data ?? {};
   // Several hidden pages tell of one message or call: the browser shows one notification for each tag.
   const id = [data.messageId, data.callId].find((value) => typeof value === 'string') ?? randomUuid();

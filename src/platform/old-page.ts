@@ -1,4 +1,4 @@
-/** Only pages outlive their version. */
+/** Only a web page can stay open while the server gets a newer version. */
 export const onScriptFailure = (_isAskedAnew: boolean): void => {};
 export const onScreenMissing = (): void => {};
 

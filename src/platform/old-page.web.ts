@@ -8,12 +8,12 @@ import { createListeners } from '@/tools/listeners';
 const { on, tell } = createListeners<[build: string, isAskedAnew: boolean]>();
 
 /**
- * `build` names the version that the page was made of. Whoever waits for something tells of it every few seconds, and
- * `isAskedAnew` only when somebody has just asked for it.
+ * `build` names the version that the page was made of. Called every few seconds while a screen waits for its script;
+ * `isAskedAnew` is true only when somebody has just opened one.
  */
 export const onOldPage = on;
 
-/** The first script of the body knows the names of all others, and is renamed with each of them. */
+/** The first script of the body holds the names of all others, so its own name changes whenever one of theirs does. */
 const ownBuild = () => document.body.querySelector<HTMLScriptElement>('script[src]')?.src ?? '';
 
 const isGone = ({ status, ok, headers }: Response) =>
@@ -37,14 +37,14 @@ export async function onScriptFailure(isAskedAnew: boolean): Promise<void> {
   if (await isPageOld()) tell(ownBuild(), isAskedAnew);
 }
 
-/** For whoever opens a screen that is not there yet: that its script is gone may have been told long ago. */
+/** For a screen that is opened while its script is missing: listeners may have heard of that long ago, or not at all. */
 export function onScreenMissing(): void {
   if (gone.size > 0) void onScriptFailure(true);
 }
 
 let isAhead = false;
 
-/** Fetches scripts that nobody waits for yet: a page whose version is gone goes on as it is until somebody does. */
+/** Fetches scripts before somebody needs them: if they are gone with their version, the page need not be reloaded yet. */
 export function fetchAhead<Answer>(fetch: () => Promise<Answer>): Promise<Answer> {
   isAhead = true;
   try {

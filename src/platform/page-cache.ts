@@ -1,7 +1,7 @@
-/** Phones have the app itself. */
+/** Only browsers have to keep the app for times without a network. */
 export function keepPageForOffline() {}
 
-/** Starts the newest version; false where that takes more than a new page. */
+/** Reloads the page as the newest version; false on phones, where that has to be installed. */
 export async function loadNewestPage(): Promise<boolean> {
   return false;
 }

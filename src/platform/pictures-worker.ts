@@ -22,7 +22,7 @@ export interface PictureAnswer extends WorkerAnswer {
 }
 
 async function encode({ source, width, height, quality, asText, asSquarePng }: PictureRequest) {
-  // Decoded first and made smaller then: at once, browsers drop the turn that a camera has noted.
+  // Decoded first and made smaller then: in one step, browsers ignore the rotation that a camera has noted (EXIF).
   let picture = await createImageBitmap(source);
   if (width || height) {
     const whole = picture;

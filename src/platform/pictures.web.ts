@@ -8,7 +8,7 @@ const ask = createWorkerCalls<PictureAnswer>(
   () => new Worker(new URL('./pictures-worker', window.location.href)),
 );
 
-/** As it is seen: turned when a camera has noted that. Fails when it is no picture. */
+/** As it is seen, after the rotation that a camera has noted (EXIF). Fails when it is no picture. */
 export function getImageSize(uri: string): Promise<PictureSize> {
   const image = new Image();
   return new Promise((resolve, reject) => {

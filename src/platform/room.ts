@@ -3,12 +3,12 @@ type MakeRoom = (error: unknown) => Promise<boolean>;
 let make: MakeRoom = async () => false;
 let making: Promise<boolean> | null = null;
 
-/** Whoever can make room on a full device sets itself here. It answers whether another try is worth it. */
+/** `maker` deletes what a full device can do without, and answers whether another try is worth it. */
 export function setRoomMaker(maker: MakeRoom) {
   make = maker;
 }
 
-/** Many fail together on a full device: room is made once for all of them. */
+/** Many writes fail together on a full device: room is made once for all of them. */
 function makeRoom(error: unknown): Promise<boolean> {
   making ??= make(error)
     .catch(() => false)
@@ -18,7 +18,7 @@ function makeRoom(error: unknown): Promise<boolean> {
   return making;
 }
 
-/** For what the device must keep. */
+/** For writes that must not be lost: makes room when one fails, and tries again. */
 export async function withRoom(write: () => Promise<unknown>): Promise<void> {
   try {
     await write();

@@ -11,10 +11,10 @@ export function setItem(name: string, value: string): Promise<void> {
 }
 
 export function deleteItem(name: string): Promise<void> {
-  return withRoom(() => SecureStore.deleteItemAsync(name)); // all the others are written anew
+  return withRoom(() => SecureStore.deleteItemAsync(name)); // the system writes all other entries anew, which takes room
 }
 
-/** Browsers answer for no others. */
+/** Browsers can read only these entries without a wait. */
 export function getItemSync(name: FirstFrameName): string | null {
   return SecureStore.getItem(name);
 }

@@ -15,7 +15,7 @@ function getSealingKey(): Promise<CryptoKey> {
   sealingKey ??= (async () => {
     const stored = await readRecord<CryptoKey>('keys', 'sealing');
     if (stored) return stored;
-    deleteSpares(); // what the key before has sealed opens no more
+    deleteSpares(); // the former key, which would open them, is gone
     const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
       'encrypt',
       'decrypt',
@@ -29,8 +29,8 @@ function getSealingKey(): Promise<CryptoKey> {
 }
 
 /**
- * Every request carries it. To read and open it takes the browser several turns, and after a key press each of them waits
- * for a frame.
+ * The access token stays decrypted in memory: every request needs it, and reading it takes several turns of the event loop,
+ * each of which waits for a frame after a key press.
  */
 const KEPT_OPEN = 'access_token';
 let keptOpen: Promise<string | null> | null = null;
@@ -50,13 +50,13 @@ export async function getItem(name: string): Promise<string | null> {
 }
 
 /**
- * A full browser takes no more records, but still finds a place for these: without new tokens the server would refuse
- * everything. Each counts only for as long as the record stands that it was to replace.
+ * Entries in `localStorage`, which still takes some when the browser has no room for records: without new tokens the server
+ * would refuse everything. Each counts only for as long as the record stands that it was to replace.
  */
 type Spare = Sealed & { replaced: string };
 
 const SPARE_MAX_BYTES = 64 * 1024;
-/** Each record has another one. */
+/** No two records have the same. */
 const markOf = (record: Sealed | undefined) => String(record?.nonce ?? '');
 
 function readSpare(name: string): Spare | null {
@@ -86,9 +86,9 @@ function deleteSpares() {
 }
 
 async function openItem(name: string): Promise<string | null> {
-  const spare = readSpare(name); // before the record: one that is written meanwhile counts
+  const spare = readSpare(name); // before the record: if that is written in between, it is the newer one
   const record = await readRecord<Sealed>('secrets', name);
-  // A browser that makes room throws its records away, and the key with them.
+  // To make room, browsers delete all records of a site, and the key with them.
   const isNewer = spare?.replaced === markOf(record) && (await readRecord('keys', 'sealing')) !== undefined;
   const sealed = isNewer ? spare : record;
   if (!sealed) return null;
@@ -140,7 +140,7 @@ export function getItemSync(name: string): string | null {
 
 /** Tells which entry another tab has changed. */
 export function secureItemsChanged(listener: (name: string) => void): () => void {
-  // The browser tells of preferences and spares itself, and not before they can be read here, as a message might.
+  // For preferences and spares, which lie in `localStorage`: a message could come before they can be read here.
   const hearStorage = ({ key }: StorageEvent) =>
     key?.startsWith(PREFERENCE_PREFIX) &&
     listener(key.slice(PREFERENCE_PREFIX.length).replace(SPARE_PREFIX, ''));

@@ -2,16 +2,16 @@ import type { EngineDb } from './sql-engine';
 import type { BatchOptions, SqlStep } from './sql-types';
 import type { Found } from './sql-units';
 
-/** Databases go by their names: the next tab that keeps them opens them by itself. */
+/** Each call names its database: when another tab takes over, it opens the database by itself. */
 export interface SqlCalls {
-  /** Answers another text for each opening. */
+  /** Answers a text that stands for this opening, for `remove`. */
   open(name: string): Promise<string>;
   exec(name: string, sql: string): Promise<void>;
   ask(name: string, steps: SqlStep[], options?: BatchOptions): Promise<Found[]>;
   serialize(name: string): Promise<Uint8Array>;
   /** Replaces the whole content. */
   restore(name: string, image: Uint8Array): Promise<void>;
-  /** Of a broken database, unless another tab has done it since it was opened. */
+  /** Deletes a broken database, unless another tab has done so since `opening`. */
   remove(name: string, opening: string | undefined): Promise<void>;
   /** Ends when an image has everything that is in memory only. */
   save(name: string): Promise<void>;
@@ -26,13 +26,13 @@ export interface SqlQuestion {
 export interface Asker {
   tab: string;
   number: number;
-  /** It has the answers to all questions before this one. */
+  /** The number of its first question without an answer. */
   oldest: number;
   isRepeated: boolean;
 }
 
 const DONE = 'writes_of_tabs';
-/** What was left when all tabs went at once is of no use to anybody. */
+/** Answers are kept for tabs that ask again. Older ones than from yesterday belong to tabs that have gone. */
 const PREPARE = `CREATE TABLE IF NOT EXISTS ${DONE}
     (tab TEXT, number INTEGER, answer TEXT, day INTEGER DEFAULT (unixepoch() / 86400), PRIMARY KEY (tab, number));
   DELETE FROM ${DONE} WHERE day < unixepoch() / 86400 - 1`;

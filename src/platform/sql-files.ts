@@ -16,7 +16,7 @@ interface FileEntry extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<SyncFile>;
 }
 
-/** Browsers forget to answer for an entry that their collector has taken meanwhile, and the engine's files hold none. */
+/** Held while they open: browsers never answer for a file handle that is garbage-collected, and the engine holds none. */
 const opening = new Set<FileEntry>();
 
 /** What the last write has answered. */
@@ -68,7 +68,7 @@ async function deleteUnfinished() {
 const TAKING_ATTEMPTS = 50;
 const TAKING_PAUSE_MS = 50;
 
-/** Held by the tab with the files while each tab had a database of its own. It lets go of nothing and answers nobody. */
+/** The lock of a former version, whose tabs had a database each: the one with the files neither shares nor frees them. */
 const FORMER_KEEPER = 'database-files';
 
 /** Beside such a tab all others keep everything in memory, and begin anew when it is gone. */

@@ -17,7 +17,7 @@ declare global {
 
 const ask = createWorkerCalls<SqlWorkerAnswer>(() => {
   const worker = window.sqlWorker ?? new Worker(new URL('./sql-worker', window.location.href));
-  window.sqlWorker = null; // one that broke down does not come back
+  window.sqlWorker = null; // after a breakdown the next one is started here
   // Frozen with its page it would keep the databases from all tabs. The next question starts another one.
   document.addEventListener('freeze', () => worker.dispatchEvent(new Event('error')), { once: true });
   return worker;

@@ -13,7 +13,7 @@ import type { WorkerAnswer } from './worker-calls';
 
 /** Keeps databases in files of the browser, or in memory where it has none. */
 
-/** A new database takes one, another what the engine notes beside it, and large answers a few while they are sorted. */
+/** The engine takes one for a new database, one for the log beside it, and a few to sort large answers. */
 const SPARE_FILES = 5;
 
 const startInMemory = engineWith((module) => MemoryVFS.create('memory', module));
@@ -60,7 +60,7 @@ async function openInMemory(image: string, isInUse: boolean): Promise<EngineDb> 
 
 interface Opened {
   db: Promise<EngineDb>;
-  /** Another one each time. */
+  /** Differs each time that the database is opened. */
   opening: string;
 }
 
@@ -97,7 +97,7 @@ const answer = createAnswers({
     } finally {
       await sqlite.close(source);
     }
-    // What the engine notes beside the file would stay as large as the image.
+    // The write-ahead log would stay as large as the image.
     await target.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   },
   async remove(name, seen) {
@@ -144,7 +144,7 @@ export interface SqlWorkerAnswer extends WorkerAnswer {
 }
 
 self.onmessage = ({ data: { id, ...question } }: MessageEvent<SqlQuestion & { id: number }>) => {
-  if (id === 0) return self.postMessage({ id } satisfies SqlWorkerAnswer); // the databases may be another tab's
+  if (id === 0) return self.postMessage({ id } satisfies SqlWorkerAnswer); // at once: `ask` may wait for another tab
   ask(question).then(
     (result) => self.postMessage({ id, result } satisfies SqlWorkerAnswer),
     ({ name, message }: Error) =>

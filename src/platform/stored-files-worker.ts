@@ -63,7 +63,7 @@ async function folderOf(name: string, create: boolean): Promise<[FileSystemDirec
   return [folder, last];
 }
 
-/** Browsers forget to answer for an entry that their collector has taken meanwhile. No variable is sure to hold it. */
+/** Once a file handle is garbage-collected, browsers never answer for it, and a local variable does not always hold it. */
 const opening = new Set<FileEntry>();
 
 async function openEntry(entry: FileEntry): Promise<SyncFile> {
@@ -125,7 +125,7 @@ const read = (name: string, offset: number, length: number): Promise<Uint8Array>
     return bytes;
   });
 
-/** Takes no finished file from others who may want to move or delete it. */
+/** Opens no finished file: nobody could move or delete it meanwhile. */
 async function readPiece(name: string, offset: number, length: number): Promise<Uint8Array> {
   if (opened.has(name)) return read(name, offset, length);
   return new Uint8Array(await (await pieceOf(name, offset, offset + length)).arrayBuffer());

@@ -209,7 +209,7 @@ export async function storedAddress(name: string): Promise<string | null> {
   await storedFilesReady;
   const address = addresses.get(name);
   if (address) {
-    addresses.delete(name); // to the end of the line
+    addresses.delete(name); // the longest unused is forgotten first
     addresses.set(name, address);
     return address;
   }
@@ -252,7 +252,7 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
   };
 }
 
-/** By the browser itself, which needs no worker for it, and so no line that brings one. */
+/** Without the worker, where the browser can: its script may be missing while there is no network. */
 async function copyInto(name: string, blob: Blob): Promise<void> {
   const handle = isInMemory ? null : await handleOf(name, true);
   // Some older browsers write in workers only.

@@ -22,13 +22,14 @@ interface Caller<Answer> extends CallOptions {
 }
 
 /**
- * Chromium forgets workers whose script a service worker was to bring that has ended meanwhile, as it does when the next
- * version takes over: no error comes. Another one is started then, which gets twice the time.
+ * A service worker may end while it fetches the script of another worker, as it does when the next version takes over.
+ * Chromium then forgets that worker, and no error comes. Without a sign in this time another one is started, which gets
+ * twice the time.
  */
 const FIRST_SIGN_MS = 10_000;
 const LAST_SIGN_MS = 40_000;
 
-/** Callers tell a lost connection by this class, which errors lose on their way between threads. */
+/** Callers know a lost connection by the class `TypeError`, but errors lose their class on the way between threads. */
 const rebuildError = ({ name, message }: { name: string; message: string }): Error =>
   name === 'TypeError' ? new TypeError(message) : Object.assign(new Error(message), { name });
 
@@ -38,7 +39,7 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
   let hasBegun = false;
   let lastId = 0;
   const waiting = new Map<number, Caller<Answer>>();
-  onPageKept(() => worker?.terminate()); // and nobody starts another one: the page is not to go on
+  onPageKept(() => worker?.terminate()); // it stays set, so that nobody starts another one: the page is to be loaded anew
 
   function begin(limitMs = FIRST_SIGN_MS): Worker {
     const started = start();

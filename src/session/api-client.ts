@@ -12,7 +12,7 @@ import { ApiError, TimeoutError } from './request-errors';
 import { getAccessToken } from './secure-vault';
 
 const DEFAULT_TIMEOUT_MS = 20_000;
-/** From the headers on: a long list on a slow line takes its time, one that stands still ends. */
+/** For the body, once the headers are there: long enough for a long list on a slow line. */
 const BODY_TIMEOUT_MS = 60_000;
 /** A token with less life than this is renewed before it is used. */
 const EXPIRY_WINDOW_MS = 30_000;
@@ -27,17 +27,17 @@ export interface RequestOptions extends Omit<RequestInit, 'headers'> {
   timeoutMs?: number;
   headers?: Record<string, string>;
   /**
-   * Asked for twice it does no more than once, on any server, so a lost answer is no failure. True for PUT and PATCH
+   * Sent twice it does no more than once, on any server, so it is sent again when the answer is lost. True for PUT and PATCH
    * unless they say otherwise; a POST has to say so, and is taken for something that may be done once only.
    */
   isRepeatable?: boolean;
-  /** Tells the same wish from another one where the body differs each time, as sealed texts do. */
+  /** What a repeated request is known by, where the body differs each time, as encrypted texts do. */
   wish?: string;
 }
 
 /** What the signed-in person asks for. */
 export const AUTH: RequestOptions = { auth: true };
-/** The same for a POST that only asks, or says how something shall be. */
+/** The same for a POST that only reads, or sets a value. */
 export const REPEATABLE: RequestOptions = { auth: true, isRepeatable: true };
 /**
  * What goes on unseen behind the decoy PIN: the session itself, the keys, and what was done before the PIN was given.
@@ -77,7 +77,7 @@ let unauthorizedHandler: UnauthorizedHandler | null = null;
 let updateRequiredHandler: UpdateRequiredHandler | null = null;
 let refreshInFlight: Promise<boolean> | null = null;
 let lastRefreshAt = 0;
-/** It knows a request by its id and does nothing twice. Others would, so they are not asked again for everything. */
+/** Such a server knows a request by its id and does nothing twice. Others would, so not every request is repeated there. */
 let doesServerKeepAnswers = false;
 
 export function setUnauthorizedHandler(handler: UnauthorizedHandler) {
@@ -133,7 +133,7 @@ async function getFreshAccessToken(): Promise<string | null> {
   return renewed && isSamePerson() ? getAccessToken() : token;
 }
 
-/** One person's request is never sent with the token of the next; what nobody has asked for yet may be. */
+/** One account's request is never sent with the token of the next; a request from before the sign-in may be. */
 function personWatch(): () => boolean {
   return getActiveAccountScope() === null ? () => true : signInWatch();
 }
@@ -210,7 +210,7 @@ function guardAccount(path: string, { auth, behindDecoy, body }: RequestOptions)
   if (auth || ownUserId() !== null) refuseDecoy();
 }
 
-/** An answer for chats that are not on show any more is none for whoever waits for it now. */
+/** Fails when another account, or the made-up chats, are on show by the time of the answer. */
 function request<T>(path: string, options: RequestOptions): Promise<T> {
   const isForShown = options.auth && !options.behindDecoy && getActiveAccountScope() !== null;
   const answer = ask<T>(path, options);
@@ -247,7 +247,7 @@ function withBody(method: 'POST' | 'PUT' | 'PATCH') {
     const ask = (query = '') => request<T>(path + query, { method, body: text, ...options });
     if (options.behindDecoy) return ask();
     if (options.isRepeatable ?? !isPost) return askAgain(ask);
-    // How something shall be is another wish each time: it may have changed since.
+    // PUT and PATCH set values, which may have changed since: the same body again is another request.
     const { wish = isPost ? text : randomUuid() } = options;
     return once(`${path} ${wish}`, (id) =>
       askAgain(

@@ -4,7 +4,7 @@ import { useGoBack } from '@/ui/back-button';
 import { Covered } from '@/ui/cover';
 import { FailsAlone } from '@/ui/fails-alone';
 
-/** The layout of every screen: one that cannot be drawn leaves a way back, and one below another knows that it is. */
+/** Around every screen: offers a way back when it cannot be drawn, and tells it when another screen lies above it. */
 export const loneScreen = ({ children }: { children: ReactElement }) => <LoneScreen>{children}</LoneScreen>;
 
 function LoneScreen({ children }: { children: ReactElement }) {

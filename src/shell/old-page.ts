@@ -1,2 +1,2 @@
-/** Only pages outlive their version. */
+/** Only a web page can stay open while the server gets a newer version. */
 export {};

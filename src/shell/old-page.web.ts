@@ -43,9 +43,9 @@ const ASKER = 'old page';
 let wasAsked = false;
 
 /**
- * The page goes on as the new version. Whoever presses something may wait for it, but so may a message that comes: the page
- * does not go from under the hands of somebody who writes, and asks where something would be lost with it, as a call would,
- * or when the new page is the old one again. Whoever wants to stay is asked again when he opens what is missing.
+ * Reloads the page as the new version. A message that arrives may need a missing script as well as a press, so this can come
+ * at any moment: it waits until nobody writes. It asks before where something would be lost, such as a call, or where a
+ * reload has brought the old version again. Whoever answers "later" is asked again when he opens what is missing.
  */
 async function renew(build: string, isAskedAnew: boolean) {
   await untilNobodyWrites();
@@ -65,5 +65,5 @@ async function renew(build: string, isAskedAnew: boolean) {
   });
 }
 
-const inTurn = createKeyedQueue(); // what fails while the page goes has nothing to ask
+const inTurn = createKeyedQueue(); // what fails while the page reloads asks nothing
 onOldPage((build, isAskedAnew) => void inTurn(build, () => renew(build, isAskedAnew)));

@@ -13,7 +13,7 @@ export function lockAfterAbsence(): () => void {
   return stopAll(
     useCallStore.subscribe((call) => {
       if (!leftInCall || isInCall(call)) return;
-      leftInCall = false; // another call that comes now opens nothing
+      leftInCall = false; // a later call in the background does not count as presence
       leftAt = Date.now();
     }),
     onAppStateChange((state) => {

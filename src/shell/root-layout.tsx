@@ -88,9 +88,9 @@ function LockedScreens() {
   const signedIn = session === 'authenticated';
   const isLocked = signedIn && locked;
   useEffect(() => {
-    if (signedIn) void AppLockScreen.fetch(); // it may lock without a line
+    if (signedIn) void AppLockScreen.fetch(); // it may lock when there is no network to fetch this
   }, [signedIn]);
-  // The field would go with its screen, and the keyboard with the field.
+  // While somebody writes on a phone, turning it changes no layout: the screen would be replaced, and the keyboard closed.
   useSteadyLayout(useKeyboardShown() && !isMouseDevice());
   if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
   return (

@@ -107,7 +107,7 @@ const layout: Layout = ({ children, route, options, navigation }) => {
   const { chatId } = (route.params ?? {}) as { chatId?: string };
   const isChat = route.name === 'chats/[chatId]';
   const isCard = options.presentation === POPUP.presentation && !isChat;
-  // A chat closes itself, and does not wait for the list.
+  // The screen of a chat itself closes when that is hidden, and does not wait for the list of chats.
   const screen =
     chatId && !isChat ? (
       <UnlessHidden chatId={chatId} Meanwhile={onItsWay}>

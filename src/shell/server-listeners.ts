@@ -1,5 +1,5 @@
 /**
- * Whoever hears the server from the first event on. These load with the app: the screens that show what they have
+ * Modules that hear the server from the first event on. They load with the app: the screens that show what they have
  * heard come with scripts of their own, later than the channel.
  */
 import '@/crypto/account-key';

@@ -185,7 +185,7 @@ function useProfileGate() {
 /** A name that is being looked up is no place yet: its screen steps aside for the chat that it opens. */
 const isPlace = (path: string) => !path.startsWith('/profile/u/');
 
-/** Before anybody can press something in the next place. */
+/** A chat that is still loading does not open once the user has gone elsewhere. Runs before the next screen can be used. */
 function useLeavingForgetsPress() {
   const path = usePathname();
   useLayoutEffect(() => (isPlace(path) ? forgetPress : undefined), [path]);

@@ -95,7 +95,7 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
         };
         return (
           <Pressable
-            key={route.name} // the other changes with the first visit, and the focus would be lost
+            key={route.name} // `route.key` changes with the first visit, and the focus would be lost
             style={styles.tab}
             accessibilityRole="tab"
             aria-selected={focused}

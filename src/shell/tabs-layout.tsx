@@ -30,7 +30,7 @@ const FeedComposer = fetchedLater(() =>
 );
 
 const TAB_PATHS = ['/chats', '/contacts', '/feed', '/calls', '/profile'];
-/** The others are lists on a surface. */
+/** Tabs with the background's colour; the others have that of a surface. */
 const PLAIN_TABS = ['/feed', '/profile'];
 const SPREAD = { duration: 300, easing: Easing.out(Easing.cubic) };
 
@@ -90,7 +90,7 @@ export function TabsLayout() {
   );
 }
 
-/** Whether it is there: what is half done in it stays, although a browser's way back has left the feed. */
+/** Whether it is drawn: something unsaved in it stays when the browser's back button has left the feed. */
 function useFeedComposer(isFeedOpen: boolean): boolean {
   const [isThere, setThere] = useState(isFeedOpen);
   const isHalfDone = useHasUnsavedScreen();

@@ -4,12 +4,12 @@ import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 
 interface UnlessHiddenProps {
   chatId: string;
-  /** Stands there until the device has told which chats are hidden: a stuck one takes its time. */
+  /** Drawn until the list of chats is read, which says which ones are hidden. */
   Meanwhile: ComponentType;
   children?: ReactNode;
 }
 
-/** Around every page of a chat, in which a browser may begin: nothing of a hidden one is drawn while their folder is closed. */
+/** Around every page of a chat: a browser may open a hidden one by its address, and shows nothing until they are revealed. */
 export function UnlessHidden({ chatId, Meanwhile, children }: UnlessHiddenProps) {
   const isRevealed = useHiddenChatsStore(({ revealed }) => revealed);
   const isHidden = useConversationListStore(({ secretIds }) => secretIds.has(chatId));

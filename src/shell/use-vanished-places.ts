@@ -37,7 +37,7 @@ export function useVanishedPlaces() {
     [],
   );
 
-  // Later an address, or a browser's way back, may lead there.
+  // An address or the browser's back button may lead to a hidden chat later.
   const isClosed = useHiddenChatsStore((state) => !state.revealed);
   const namesHidden = useConversationListStore(({ secretIds }) =>
     Object.values(params).some((value) => secretIds.has(String(value))),

@@ -15,7 +15,7 @@ const JoinPreview = fetchedLater(() =>
 );
 const SettingsPage = fetchedLater(() => import('./wide-settings-page').then((file) => file.WideSettingsPage));
 
-/** The right side of a wide window. A chat that is being pressed is drawn beside what it shows, out of sight. */
+/** The right side of a wide window. A chat is drawn out of sight once it is pressed in the list, and shown on release. */
 export function WideChatPane() {
   const { chatId, pressedChatId } = useWidePaneStore();
   const besideProfile = usePathname() === '/profile';
