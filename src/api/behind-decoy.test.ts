@@ -33,7 +33,7 @@ const OPEN = {
   'messages-api markConversationRead': 'POST /conversations/id/read',
 };
 
-/** How often a file lets a request pass there. Outside of this folder: keys, push tokens and the newest version. */
+/** How often a file lets a request pass there. Outside of this folder: keys, push tokens, the newest version and a sign-out. */
 const MARKS = {
   'api/attachments-api.ts': 8,
   'api/auth-service.ts': 3,
@@ -42,6 +42,7 @@ const MARKS = {
   'crypto/account-work.ts': 3,
   'features/updates/app-version.ts': 1,
   'session/notifications.ts': 2,
+  'store/auth-store/ending.ts': 1,
 };
 
 /** They wait for the device only. */

@@ -85,6 +85,11 @@ async function signInApp(person: Person) {
   return app;
 }
 
+async function signInAgain(app: App, { email, password }: Person) {
+  await app.session().login(email, password ?? '');
+  await vi.waitFor(async () => expect(await app.getThisDeviceId()).toBeTruthy());
+}
+
 /** The devices that the account is signed in on, as the app's own session sees them. */
 async function listDevices(app: App) {
   type Device = { id: string; isCurrent: boolean };
@@ -325,26 +330,33 @@ test.each([
   await app.session().logout();
 });
 
-test('a sign-out waits 3 s for a dead line, whose late answer does not clear the device', async () => {
+test.each([
+  ['', async () => {}],
+  [' nor ends the session that has begun meanwhile', (app: App, person: Person) => signInAgain(app, person)],
+])('a slow line neither keeps a sign-out waiting nor the device signed in%s', async (_what, goOn) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
   const { fetch } = globalThis;
-  const held = Promise.withResolvers<void>();
+  const { promise: hasArrived, resolve: arrive } = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
-    if (init.method !== 'DELETE' || address.endsWith('/push-token')) return fetch(address, init);
-    await held.promise; // not even the abort is heard
-    return new Response(null, { status: 204 });
+    if (init.method === 'DELETE') await hasArrived;
+    return fetch(address, init);
   });
   const begun = Date.now();
   await app.session().logout();
   expect(Date.now() - begun).toBeLessThan(15_000); // a request waits 20 s for its answer
   await expectSignedOut(app);
-  vi.stubGlobal('fetch', fetch);
-  await app.session().login(anna.email, anna.password ?? '');
-  held.resolve();
-  await app.apiClient.get('/auth/me', { auth: true }); // comes after the late answer
-  expect(await app.getThisDeviceId()).toBe(deviceId);
+  await goOn(app, anna);
+  const newId = await app.getThisDeviceId();
+  arrive();
+  const other = await signIn(server, anna);
+  await vi.waitFor(async () => {
+    const { body } = await other.call('GET', '/devices/me/sessions');
+    const ids = body.devices.map(({ id }: { id: string }) => id);
+    expect(ids).not.toContain(deviceId);
+    if (newId) expect(ids).toContain(newId);
+  });
   vi.unstubAllGlobals();
   await app.session().logout();
 });

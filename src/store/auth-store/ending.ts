@@ -2,10 +2,12 @@ import { revokeThisDeviceSession } from '@/api/auth-service';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
 import { eventsBetweenTabs } from '@/platform/other-tabs';
+import { apiClient } from '@/session/api-client';
+import { apiPath } from '@/session/api-path';
 import { clearNotifications, unregisterPushToken } from '@/session/notifications';
 import { disconnectPresenceSocket } from '@/session/realtime';
-import { clearCachedUser, clearTokens, setLeaving } from '@/session/secure-vault';
-import { getLocalDeviceState } from '@/storage/device-state';
+import { clearCachedUser, clearTokens, getAccessToken, setLeaving } from '@/session/secure-vault';
+import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createListeners } from '@/tools/listeners';
 import { changeSession, sessionWatch, withSessionEntries } from './entries';
@@ -42,15 +44,33 @@ export async function logout() {
 export async function leaveServer() {
   tellSessionEnding();
   disconnectPresenceSocket();
+  const isSameSession = sessionWatch();
   const leaving = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const isLate = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, LEAVING_MAX_MS);
+  const isLate = new Promise<'late'>((resolve) => {
+    timer = setTimeout(resolve, LEAVING_MAX_MS, 'late');
   });
-  await Promise.race([tellLeaving(leaving.signal), isLate]);
+  const outcome = await Promise.race([tellLeaving(leaving.signal), isLate]);
   clearTimeout(timer);
   // A late answer would clear the device of whoever signs in next.
   leaving.abort();
+  if (outcome === 'late') {
+    await revokeWithoutWaiting(isSameSession).catch((error) =>
+      log('the device stays signed in', { error: String(error) }),
+    );
+  }
+}
+
+/** The request goes on by itself, also after the end of the page. */
+async function revokeWithoutWaiting(isSameSession: () => boolean) {
+  const [device, token] = await Promise.all([getLocalDeviceState(), getAccessToken()]);
+  if (!device || !token || !isSameSession()) return;
+  // The same person may sign in again before the server hears of it: that session needs a device of its own.
+  await clearLocalDeviceState();
+  const headers = { Authorization: `Bearer ${token}` }; // which this device is about to forget
+  apiClient
+    .delete(apiPath`/devices/${device.deviceId}`, { headers, behindDecoy: true, keepalive: true })
+    .catch((error) => log('the device stays signed in', { error: String(error) }));
 }
 
 async function tellLeaving(signal: AbortSignal) {
