@@ -39,7 +39,7 @@ const SNAPSHOT_FORMAT_VERSION = 3;
 const SNAPSHOT_MAX_ENTRIES = 40;
 
 let lastEpoch = 0;
-/** The stored snapshots stay with their account. */
+/** Only what is in memory ends with the account: the stored snapshots stay in its database. */
 const worldMemory = perWorld(() => ({
   epoch: ++lastEpoch,
   entries: new Map<string, Entry>(),
@@ -154,7 +154,7 @@ export async function putChatOpenSnapshot(
   setEntry(conversationId, { key, paint, savedAt });
   droppedBeforeHydration.delete(conversationId);
   prune();
-  // Written anew with every change, a long text would hold up everybody else's: such a chat opens from its messages.
+  // A long text would be written anew with every change, and hold up other writes. Such a chat opens from its messages.
   if (paint.rows.some(({ renderText }) => renderText && renderText.length > TEXT_BLOCK)) return;
   const json = JSON.stringify({ v: SNAPSHOT_FORMAT_VERSION, key, savedAt, paint });
   // The copy in memory serves until the app ends.

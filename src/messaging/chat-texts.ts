@@ -33,7 +33,7 @@ export function chatName(
   return ownLabel(chat) ?? chat.decryptedTitle ?? chat.title ?? unnamedGroup;
 }
 
-/** What a chat is called that only its user has. */
+/** The fixed names of the two chats that everybody has for himself. */
 export function ownLabel({ type, isSaved }: LocalConversationRecord): string | null {
   if (type === 'system') return 'Уведомления';
   return isSaved ? 'Избранное' : null;
@@ -79,7 +79,7 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
   return stripMarkup(lastPreviewText);
 }
 
-/** Not what the list alone lacks: on a new device that may have been sent long ago. */
+/** Only by its status: a delivered message that the list lacks may be old, as on a new device. */
 export const isOnItsWay = (newest: MessageRow | undefined): boolean =>
   newest?.sendStatus === 'pending' || newest?.sendStatus === 'failed';
 
@@ -88,7 +88,7 @@ function beginningOfRow({ renderText, pendingAttachments, attachments }: Message
   return text || (pendingAttachments.length > 0 ? 'Вложение' : null);
 }
 
-/** The user's own last text until the list has it as well: the message before it would flash up in between. */
+/** The user's own newest text until the list has it, too: leaving the chat, he would see the message before it for a moment. */
 export function textAheadOfList(
   newest: MessageRow | undefined,
   { lastMessageSequence }: Pick<LocalConversationRecord, 'lastMessageSequence'>,

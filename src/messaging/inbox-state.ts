@@ -88,7 +88,7 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
   let outcome = nothing();
   await writeTransaction(async (raw) => {
     outcome = nothing();
-    // In one wait: what this page writes next is held up by it.
+    // Read together: the next writes of this page wait for all of it.
     const [row, waiting, known] = await Promise.all([
       readState(raw),
       readWaitingPrefs(raw),
@@ -137,7 +137,7 @@ const selectKnown = (entries: InboxDeltaEntry[]): SqlStep => [
   [JSON.stringify(entries.map(({ conversationId }) => conversationId))],
 ];
 
-/** The server hears a while later how far the user has read: what it still counts of that does not come back. */
+/** The server hears a little later how far the user has read, and until then counts messages that are read here. */
 function countUnread(told: InboxDeltaEntry, chat: KnownChat | undefined): number {
   const { unreadCount, lastMessageSequence, messages = [] } = told;
   if (!chat?.readUpTo) return unreadCount;
@@ -196,7 +196,7 @@ export async function writeLastMessageTimes(entries: InboxDeltaEntry[]): Promise
   if (steps.length > 0) await writeBatch(steps);
 }
 
-/** Counts that pushes brought. The revision follows them only as far as none is missing between them. */
+/** Takes over unread counts that pushes brought. The revision moves on only as far as no change is missing in between. */
 export async function applyPushCounts(
   counts: PushCount[],
 ): Promise<{ changed: number; revision: string | null }> {

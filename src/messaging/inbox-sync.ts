@@ -37,16 +37,16 @@ const log = createDevLogger('inbox-sync');
 const MAX_PAGES = 10;
 const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
-/** Reading and writing wait for the device's database much longer than they keep it busy. */
+/** Taking over a chat is mostly waiting for the database, which can serve several chats at once. */
 const CHATS_AT_ONCE = 4;
 const TAILS_AT_ONCE = 3;
 /** More than a phone shows at once. */
 const CHATS_ON_TOP = 16;
 const LEFT_BEHIND_MAX = 20;
-/** After so many tries the lists are asked for instead: one page that never comes must not hold back all chats. */
+/** After so many failures the full lists are fetched: one page of changes that never comes would hold back all chats. */
 const STUCK_AFTER = 3;
 
-/** "skipped": nobody is signed in or no full list was taken yet. "stale": the next trigger goes on. */
+/** "skipped": nobody is signed in or no full list was taken yet. "stale": broken off, another run goes on. */
 type Status = 'skipped' | 'up-to-date' | 'stale' | 'ok' | 'error';
 
 export interface InboxSyncResult {
@@ -64,7 +64,7 @@ export interface PeerRead {
 
 export type IngestOutcome = 'skipped' | 'missing' | 'needs-tail' | 'ok';
 
-/** What the stores above take over. Each is registered once, when its store is loaded. */
+/** What the stores above do for a sync. Each registers its part once, when it is loaded. */
 const stores = {
   ingest: null as
     | ((id: string, messages: MessageEnvelope[], unread: number) => Promise<IngestOutcome>)
@@ -98,7 +98,7 @@ export const setUnknownConversationsLoader = (loadUnknown: typeof stores.loadUnk
 export const setUnreadMutationProbe = (countUnreadMutations: typeof stores.countUnreadMutations) => {
   stores.countUnreadMutations = countUnreadMutations;
 };
-/** Brings all lists in line without the inbox, and its revision with them. */
+/** Fetches the full lists, and notes the revision of the inbox that they are from. */
 export const setListsLoader = (loadLists: typeof stores.loadLists) => {
   stores.loadLists = loadLists;
 };
@@ -122,7 +122,7 @@ const accountInbox = perAccount(() => ({
   runAgain: false,
   pendingHint: null as bigint | null,
   pendingPreviews: new Map<string, PushPreview>(),
-  /** The chats that an earlier run of the app did not get to were looked for. */
+  /** Whether chats were looked for whose messages the app had no time to fetch before it ended. */
   hasLookedBack: false,
   /** Runs in a row that did not get to the end. */
   failures: 0,
@@ -131,14 +131,14 @@ const accountInbox = perAccount(() => ({
   pagesTaken: 0,
 }));
 
-/** Answers later whether the sync has brought anything since: it is newer than what was heard before. */
+/** Answers a function that tells whether the sync has brought a page since: that is newer than an event from before. */
 export function watchInbox(): () => boolean {
   const inbox = accountInbox();
   const { pagesTaken } = inbox;
   return () => inbox.pagesTaken !== pagesTaken;
 }
 
-/** The server is asked for a page that it cannot give, or that is too much for the line. */
+/** The next page of changes fails each time: the server cannot give it, or it is too much for the line. */
 export const isInboxStuck = () => accountInbox().lostPages >= STUCK_AFTER;
 
 const syncLater = createRetry(async () => {
@@ -174,7 +174,7 @@ export const followInbox = oncePerBurst(() => runInboxSync('push'));
 interface Found {
   changed: number;
   revision: string | null;
-  /** With whether they were removed. */
+  /** By id, whether the chat was removed. */
   chats: Map<string, boolean>;
   /** Chats whose newest messages have to be fetched. */
   tails: Set<string>;
@@ -197,7 +197,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
       if (status === 'error' || !(inbox.runAgain || status === 'stale')) break;
     }
   } finally {
-    // At once: nobody may join a run that looks no further.
+    // First of all: whoever asks from now on needs a run of his own.
     inbox.running = null;
   }
   if (status === 'error' || status === 'stale') syncLater(inbox.failures++);
@@ -210,7 +210,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   if (inbox !== accountInbox()) return { status, changed, revision };
   // A removed chat may have left the device before.
   if (changed > 0 || removed.length > 0) notifyInboxApplied([...chats.keys()], removed);
-  // Last, and in nobody's way: some may be long.
+  // The messages themselves come last: some chats have missed many.
   await sideBySide([...tails], TAILS_AT_ONCE, async (id) => {
     if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
   });
@@ -269,8 +269,8 @@ async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found:
 }
 
 /**
- * The revision is stored before the messages: no delta tells of the chats that an earlier run of the app did not get
- * to. Looks once.
+ * The revision is stored before the messages. Should the app end in between, no later page of changes names these chats
+ * again, so the next run of the app looks for them, once.
  */
 async function findLeftBehind(inbox: Inbox): Promise<string[]> {
   if (inbox.hasLookedBack || !maySync()) return [];
@@ -345,7 +345,7 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
   return (second.applied ? second : first).changed + loaded.length;
 }
 
-/** Nothing of it can be written: the list shows it all the same. */
+/** The device is full: the list shows what has changed all the same. */
 async function showWithoutRoom(entries: InboxDeltaEntry[]) {
   const known = await listLocalConversationIds();
   const listed = entries.filter((entry) => !isGone(entry));
@@ -453,9 +453,9 @@ export async function takeLatestEntries(entries: InboxDeltaEntry[]): Promise<Set
 }
 
 /**
- * What the device follows the inbox from once it has the full lists, or null when they change nothing about that: its own
- * revision, as the lists do not tell the last messages. Only without one, or when it leads nowhere, the present one. Taken
- * before the lists are read: what changes while they are read is told again by the next delta.
+ * The revision from which the device asks for changes once it has the full lists; null when it just goes on. The lists lack
+ * the last messages, so it is the device's own one; without one, or when its next page never comes, the server's present one.
+ * To be asked for before the lists: what changes while they are read is then told again.
  */
 export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
   try {

@@ -33,8 +33,8 @@ export function tellReadMarks(): Promise<void> {
 }
 
 /**
- * Until the server seems to be away. It may be the chat's own trouble all the same, so the next turn begins with what has failed
- * least often, like that of waiting changes.
+ * Until the server seems to be away. It may be the chat's own trouble all the same: so the next turn begins with the chats that
+ * have failed least often, like that of waiting changes.
  */
 async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void> {
   const checkSignIn = signInGuard();

@@ -34,7 +34,7 @@ async function runReplyTask(data: TaskData): Promise<void> {
   if (!replyId || !conversationId || !text) return;
   writeSystemLog('reply-task', 'start');
   try {
-    if (!(await hydrateSessionForHeadless())) return; // the module keeps the reply for the next sign-in
+    if (!(await hydrateSessionForHeadless())) return; // the phone's module keeps the reply for the next sign-in
     const outcome = await sendQuickReply({
       replyId,
       conversationId,

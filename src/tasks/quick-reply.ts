@@ -104,7 +104,7 @@ export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickR
   }
 }
 
-/** False for a reply that is finished, and for one that must not be sent now: that one is used up. */
+/** False for a reply that has its message already. Behind the decoy PIN or without a session, too: then it is never sent. */
 async function takeReply(replyId: string, conversationId: string): Promise<boolean> {
   const droppedMark = `dropped:${replyId}`;
   const isNew = await claimNotificationReply(replyId);
@@ -117,7 +117,7 @@ async function takeReply(replyId: string, conversationId: string): Promise<boole
   return false;
 }
 
-/** Without a message, the app was closed between the claim and the sending. */
+/** A claimed reply without a message was cut off by the end of the app, and is still to be sent. */
 async function hasReplyMessage(replyId: string, conversationId: string): Promise<boolean> {
   const clientMessageId = replyMessageId(replyId);
   if (await getPendingOutgoingByClientMessageId(clientMessageId)) return true;
@@ -165,8 +165,8 @@ async function sendReply(
 }
 
 /**
- * Where the answered message stands. What nobody may write there, as far as is known, goes to the general thread. The
- * server is not asked: no timer of a phone runs now, and nothing would end the wait on a poor line.
+ * The topic of the answered message, or the general one where the user may not write in that. The server is not asked: in the
+ * background a phone's timers stand still, and nothing would end the wait on a poor line.
  */
 async function threadOfAnswer(
   chat: LocalConversationRecord,

@@ -19,7 +19,7 @@ import { isDeviceFull } from '@/storage/db-errors';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { noteAttachmentOpened } from './opened-log';
 
-/** What a file's place on the device hangs on. */
+/** What has to be known of an attachment to find or open its file. */
 export type CachedAttachment = Pick<
   MessageAttachment,
   'attachmentId' | 'name' | 'keyB64' | 'size' | 'plainSize'
@@ -27,7 +27,7 @@ export type CachedAttachment = Pick<
 
 export const DOWNLOAD_FOLDER = 'attachments';
 const UPLOAD_FOLDER = 'uploads';
-/** Files of unsent messages that wait in a composer again. */
+/** Files of unsent messages that were taken back into the composer. */
 export const TAKEN_BACK_FOLDER = 'taken-back';
 export const DOWNLOAD_CHUNK_SIZE = 4 * 1024 * 1024;
 const MAX_NAME_BYTES = 255;
@@ -49,7 +49,7 @@ function placeOf(attachmentId: string, rest: string): string {
   return `${DOWNLOAD_FOLDER}/${attachmentId}${rest}`;
 }
 
-/** The opened file: where it stands, the whole attachment is on the device. */
+/** The opened file. It is there only once the whole attachment is on the device. */
 export function finalAttachmentPath({
   attachmentId,
   name,
@@ -162,7 +162,7 @@ export async function encryptToUploadCache(
 
 const inOpeningOrder = createKeyedQueue();
 
-/** One file after the other. Under its own name it stands only when it is whole. */
+/** Opens one file after the other, each under another name until it is whole. */
 function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promise<SourceFile>) {
   return inOpeningOrder('all', async () => {
     const { attachmentId, keyB64, plainSize, size } = attachment;
@@ -193,7 +193,7 @@ function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promi
   });
 }
 
-/** What does not open is of no use to another try either: it begins anew. Unless there was no room to open it. */
+/** A sealed file that cannot be opened is deleted, too: the next try fetches it anew. Not where only room is lacking. */
 async function openAndClear(attachment: CachedAttachment, sealed: () => Promise<SourceFile>, pieces: string) {
   await decryptCipherFile(attachment, sealed).catch(async (error) => {
     if (!isDeviceFull(error)) await deleteStored(pieces);

@@ -9,11 +9,11 @@ import { forgetAttachmentOpened, getAttachmentOpenedAt } from './opened-log';
 import { loadStorageSettings, type StorageSettings } from './storage-settings';
 
 const DAY_MS = 86_400_000;
-/** Somebody who wanted the file has not come back for it. */
+/** A download that was broken off so long ago is given up. */
 const ABANDONED_PIECES_MS = 7 * DAY_MS;
-/** Below the limit, so that not every file that comes makes another go. */
+/** Frees more than it must, or every new file would have another one deleted. */
 const TARGET_SHARE = 0.9;
-/** So long a file that has come may need to find whoever shows it. */
+/** A file may be on the device for so long before a screen shows it, and holds it. */
 const UNTIL_SHOWN_MS = 10_000;
 
 /** Of a browser that keeps its files in memory. Phones end pages that take much more. */
@@ -66,8 +66,8 @@ async function clearOver({ maxCacheBytes, maxAgeDays }: Limits, clear: (name: st
 }
 
 /**
- * Deletes what was not used for longest, until size and age are within the limits. The transfers stay completed: whoever
- * wants such a file taps it. Fetched for being shown, it would push out the next one, and that one the next.
+ * Deletes what was not used for longest, until size and age are within the limits. Such a file comes back only when somebody
+ * taps it: fetched again by itself, it would push out the next one, and that one the next. So its transfer stays completed.
  */
 export async function enforceDownloadCacheLimit(): Promise<void> {
   if (isDecoyMode()) return; // the files are the real person's, the limits may not be his

@@ -74,7 +74,7 @@ export async function openEnvelope(
 const isFinal = (view: MessageView | undefined): view is MessageView =>
   view !== undefined && view.decodeStatus !== 'pending' && view.decodeStatus !== 'tombstoned';
 
-/** Its key may have come since. */
+/** Not without its key, which may have come since. */
 const isOpened = (view: MessageView | undefined): view is MessageView =>
   isFinal(view) && view.decodeStatus !== 'missing_session';
 
@@ -111,7 +111,7 @@ interface Decoding {
   results: Map<string, DecodeResult>;
   /** Could not be read before, and may be readable by now. */
   retried: ReadonlySet<string>;
-  /** Only these are told: whoever reads again at each notice would never end if the others were. */
+  /** Messages that read otherwise now. Only these are told: listeners read again at each notice, and would never end. */
   changed: string[];
   checkSignIn(): void;
   pause(): Promise<void>;

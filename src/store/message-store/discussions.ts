@@ -35,8 +35,8 @@ export async function disableMessageDiscussion(conversationId: string, messageId
 }
 
 /**
- * All comments there are, also those that are not on the device: they come only to who takes part in them. Without a line
- * those count that are here.
+ * Marks all comments as read, also those that only the server has: a device gets them by itself only if its user takes part.
+ * Without a line, those that are here.
  */
 export async function markDiscussionRead(_conversationId: string, messageId: string): Promise<void> {
   const discussion = (await getMessageById(messageId))?.discussionConversationId;

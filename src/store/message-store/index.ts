@@ -27,7 +27,7 @@ export { isChatInView } from './reading/visibility';
 export { discardAllPending } from './sending/send';
 export type * from './types';
 
-/** The chats on show decide where a text goes. */
+/** Behind the decoy PIN texts go to the made-up chats, without the server. */
 const sending = Object.fromEntries(
   Object.keys(realSending).map((name) => {
     const verbOf = (all: SendingVerbs) =>

@@ -90,7 +90,7 @@ export async function refreshConversationPreview(context: ConversationContext): 
     } else {
       await resetPreviewToLatestLocal(conversationId);
     }
-    // An open chat lacks them, and their own events find them stored already.
+    // An open chat does not show them yet, and will not by their events: these find them stored already.
     await showLocalNewMessages(conversationId);
   } catch (error) {
     log('refreshConversationPreview failed', { conversationId, error });

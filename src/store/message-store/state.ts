@@ -6,7 +6,7 @@ import type { MessageStoreState } from './types';
 /** What the chat screens show of messages. The modules beside this one change it, by the functions of `timelines.ts`. */
 export const messageState = createAccountStore<MessageStoreState>(
   (_set, get) => ({
-    ...get(), // what `index.ts` lets others do with messages stays
+    ...get(), // the verbs that `index.ts` has added stay
     byConversation: {},
     readCursorsByConversation: {},
     readElsewhere: null,

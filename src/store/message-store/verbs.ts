@@ -15,7 +15,7 @@ import { flushPendingOutgoing, prepareToSend } from './sending/outbox';
 import { discardPendingMessage, retrySend, sendMessage } from './sending/send';
 import { returnToLiveTail } from './timeline/stored-tail';
 
-/** They are the same whichever chats are on show. */
+/** The same for real chats and for the made-up ones behind the decoy PIN. */
 export const commonVerbs = {
   setActiveConversation,
   setActiveConversationAtBottom,
@@ -46,7 +46,7 @@ export const commonVerbs = {
   refreshConversationPreview,
 };
 
-/** By way of the outbox. `made-up.ts` has the others. */
+/** For real chats. `made-up.ts` has the same verbs for the made-up ones. */
 export const realSending = {
   prepareToSend,
   sendMessage,

@@ -57,7 +57,7 @@ const log = createDevLogger('message-store');
 /** After a pause the connection may take a while to come back; each try costs one request at most. */
 const FOREGROUND_RESYNCS_MS = [300, 2000, 6000];
 
-/** Each may ask for its key, at every reconnection. */
+/** At every reconnection each of these chats may ask the server for its key. */
 const LISTED_AWAITING_KEY_MAX = 20;
 const CHATS_AT_ONCE = 3;
 
@@ -88,7 +88,7 @@ export function wireMessageStore(): void {
     onConversationReadUpdated: handleConversationReadUpdated,
     onReconnect: goOnAfterPause,
   });
-  // Out of a group: what waits there could only be refused, or leave if one is ever added again.
+  // The user has left a group: his unsent messages would be refused, or sent should he ever be added again.
   onInboxApplied((_changed, removedIds) => {
     for (const id of removedIds) {
       discardAllPending(id).catch((error) => log('unsent messages of a left chat stay', { error }));

@@ -100,7 +100,7 @@ function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessa
 const vanishesAnew = ({ expiresAt }: MessageEnvelope, before: StoredMessage | undefined) =>
   before !== undefined && (expiresAt ?? null) !== before.expiresAt;
 
-/** What has become of messages that are here already, while the device heard of nothing. */
+/** Edits, deletions and new auto-delete times of stored messages, which the device missed while it was offline. */
 async function takeChanges(
   conversationId: string,
   envelopes: MessageEnvelope[],
@@ -113,7 +113,7 @@ async function takeChanges(
   if (changed.length > 0) await applyMessageChanges(conversationId, changed);
   const isToldAnew = envelopes.some((envelope) => !stored.has(envelope.id) && tellsNewTime(envelope));
   const hasOlder = async () => (await readChainDesc(conversationId, null, 1)).length > 0;
-  // Those that do not come along vanish at another time, too.
+  // A new auto-delete time holds for older messages, too, which did not come along.
   if (timed.length > 0 || (isToldAnew && (await hasOlder()))) {
     void syncMessageChanges(conversationId, { isOpened: false });
   }
@@ -165,8 +165,8 @@ async function resultOfStored(record: LocalMessageRecord, conversationType: stri
 }
 
 /**
- * Lets the list show the last message of each chat, and answers whether any is new. Messages that open only in the order
- * of their chain wait for it.
+ * Lets the list show the last message of each chat, and answers whether any is new. Messages of old formats are left out:
+ * they open only after those before them.
  */
 export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<boolean> {
   const last = messagesByChat
@@ -196,7 +196,7 @@ export async function ingestInboxMessages(
   unreadCount: number,
 ): Promise<IngestOutcome> {
   if (envelopes.length === 0) {
-    // The chat was emptied while the device heard of nothing, or its last message is too long to come along.
+    // The chat was emptied while the device was offline, or its last message is too long to come along.
     const [held] = await readChainDesc(conversationId, null, 1);
     return held ? 'needs-tail' : 'skipped';
   }
@@ -204,7 +204,7 @@ export async function ingestInboxMessages(
   if (!conversation) return 'missing';
   const ordered = envelopes.slice().sort(bySequenceAscending);
   const [oldest] = ordered;
-  // The chat begins with it: what was there before is gone.
+  // The chat begins with this message: older ones were cleared.
   const isCleared =
     oldest!.prevSequence === null && (await deleteMessagesBelow(conversationId, oldest!.sequence));
   const userId = ownUserId();
@@ -226,7 +226,7 @@ export async function ingestInboxMessages(
     ({ results } = await takeOver(conversationId, arrived));
   }
 
-  // Others may still have what the user has hidden here, or deleted without a line.
+  // The server still has what the user has hidden on this device, or deleted while offline.
   const isGone = ({ id, deletedAt }: MessageEnvelope) => {
     const here = stored.get(id);
     return Boolean(deletedAt || here?.deletedAt || here?.hiddenLocally);

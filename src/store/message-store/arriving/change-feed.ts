@@ -31,7 +31,7 @@ const worldRuns = perWorld(() => new Map<string, boolean>());
 /** Old servers have no change feed; one refusal ends the asking. */
 let changesSupported = true;
 
-/** The pages of a chat are refused as well, once it is gone: that says nothing about the feed. */
+/** Only a 404 of this request means an old server: pages of messages are answered with one, too, once their chat is gone. */
 const askForChanges: typeof getMessageChanges = (...question) =>
   forThisAccount(getMessageChanges(...question)).catch((error) => {
     if (error instanceof ApiError && error.status === 404) changesSupported = false;
@@ -59,8 +59,8 @@ export async function applyMessageChanges(
 }
 
 /**
- * What came while nobody had opened the chat may have changed when the device could not hear of it. Whoever opens it now
- * has fetched the newest page.
+ * The first question for a chat's changes has no revision to begin from: stored messages may have changed at any time, and are
+ * fetched again. When the chat is being opened, its newest page has just come.
  */
 async function renewMessages(conversationId: string, isOpened: boolean): Promise<void> {
   const stored = await readChainLinks(conversationId, -1);
@@ -77,7 +77,7 @@ async function renewMessages(conversationId: string, isOpened: boolean): Promise
 
 const next = (sequence: string) => String(BigInt(sequence) + 1n);
 
-/** No event says that the messages before it vanish at another time, too: only this notice does. */
+/** This notice changes the auto-delete time of older messages, too. No event tells that of each of them. */
 export const tellsNewTime = ({ systemNoticePayload }: MessageEnvelope): boolean =>
   systemNoticePayload?.type === 'AUTO_DELETE_CHANGED';
 
@@ -108,7 +108,7 @@ async function takeChanges(conversationId: string, isOpened: boolean): Promise<b
     await setChangeRevision(conversationId, revision);
     return false;
   }
-  // Also of what came live: changes the server leaves out now are not told again.
+  // Up to the newest stored message, however it came: what the server leaves out now it never tells again.
   const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
   let since = baseline;
   for (let page = 0; page < CHANGES_MAX_PAGES; page++) {

@@ -45,7 +45,7 @@ async function hasUnsentEdit(messageId: string): Promise<boolean> {
 
 async function applyEdit({ conversationId, messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const record = await getMessageById(messageId);
-  // Without its header the new text cannot be opened; the message comes whole with its page.
+  // Of an unknown message the header is missing, without which no edit can be opened. It comes whole with its page.
   if (!record || record.deletedAt || (await hasUnsentEdit(messageId))) return;
   const conversation = await getLocalConversation(conversationId);
   const result = await forThisAccount(

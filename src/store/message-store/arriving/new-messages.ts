@@ -76,12 +76,12 @@ async function count(conversationId: string, taken: TakenOver): Promise<void> {
   refreshList(conversationId);
 }
 
-/** What somebody sees is read at once; of the rest he is told. */
+/** Vibrates for messages that the user sees come, and notifies him of the others. */
 function announce(conversationId: string, taken: TakenOver): void {
   const { sequence } = taken.fresh.at(-1)!;
   const inView = isChatInView(conversationId);
   if (inView && fromOthers(taken).length > 0 && getAppState() === 'active') vibrateIncoming();
-  // The screen tells what of it was seen.
+  // The chat's screen itself tells the server what was read.
   if (inView && isAtLiveEnd(conversationId)) return;
   noteDelivery(conversationId, sequence);
   if (inView) return;
@@ -90,7 +90,7 @@ function announce(conversationId: string, taken: TakenOver): void {
   notifyOfMessages(conversationId, unheard, (record) => textOf(taken, record));
 }
 
-/** A sync, or the preview for the list, was faster than the event: nobody has heard of these yet. */
+/** A sync has stored these messages before their events came: the user was not notified of them yet. */
 async function announceKnown(conversationId: string, envelopes: MessageEnvelope[], taken: TakenOver) {
   const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (taken.known.get(id) ?? [])));
   if (fresh.length === 0) return;

@@ -72,7 +72,7 @@ export async function resolveNotificationContent(
 
 async function mayNotify(conversationId: string): Promise<boolean> {
   if (useConversationListStore.getState().secretIds.has(conversationId)) return false;
-  // A chat nobody can read the rules of announces itself rather than staying unheard.
+  // Where a chat's settings cannot be read, better one notification too many than none.
   const conversation = await getLocalConversation(conversationId).catch(() => null);
   if (!conversation) return true;
   if (conversation.secret || conversation.archived || isSilenced(conversation)) return false;
@@ -82,7 +82,7 @@ async function mayNotify(conversationId: string): Promise<boolean> {
 
 async function spaceOf(conversation: LocalConversationRecord) {
   const isIts = ({ id }: { id: string }) => id === spaceIdOf(conversation);
-  // Without screens nobody fills the store.
+  // In a background task the store is empty.
   return useSpacesStore.getState().spaces.find(isIts) ?? (await listLocalSpaces()).find(isIts);
 }
 
@@ -121,7 +121,7 @@ export function notifyOfMessages(
   const guard = accountGuard();
   const notify = async () => {
     guard();
-    // Somebody new has written, or in a chat that was deleted: it comes to the device only now.
+    // The chat is new, or was deleted here: the sync brings it to the device.
     const isComment = async () => (await getMessageByDiscussionConversationId(conversationId)) !== null;
     if (!(await getLocalConversation(conversationId)) && !(await isComment())) await runInboxSync('push');
     if (!(await mayNotify(conversationId))) return;

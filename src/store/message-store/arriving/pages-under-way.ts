@@ -1,7 +1,10 @@
 import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/tools/dev-logger';
 
-/** Answers of the server that hold messages may have been written before something that was heard of earlier. */
+/**
+ * A page of messages may have left the server before an edit whose event comes first: storing the page would undo the edit.
+ * So what happens while a page is on its way is applied once more behind it.
+ */
 
 const log = createDevLogger('message-store');
 
@@ -12,7 +15,7 @@ interface PageUnderWay {
 
 const worldPages = perWorld(() => new Set<PageUnderWay>());
 
-/** For events of what happens to a message: the pages of its chat that are on their way may not know of it. */
+/** Wraps the handler of events that tell what happens to a message. */
 export const alsoAfterPages =
   <Event extends { conversationId: string }>(follow: (event: Event) => Promise<void>) =>
   (event: Event): Promise<void> => {
@@ -22,7 +25,7 @@ export const alsoAfterPages =
     return follow(event);
   };
 
-/** Asks for messages and stores them; what happens to the chat's messages meanwhile then happens once more. */
+/** `take` asks the server for a page of messages and stores it. */
 export async function takePage<T>(conversationId: string, take: () => Promise<T>): Promise<T> {
   const pages = worldPages();
   const page: PageUnderWay = { conversationId, changes: [] };

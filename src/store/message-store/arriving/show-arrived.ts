@@ -7,7 +7,7 @@ import { joinsRows, oldestDelivered, placeRow, toRowFromMessage } from '../timel
 import { updateTimeline } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
 
-/** Shows new messages, oldest first, in their chat. Those before which others are missing come with these. */
+/** Shows new messages, oldest first, in their chat. One before which others are missing waits until these have come. */
 export function showArrived(
   conversationId: string,
   fresh: LocalMessageRecord[],
@@ -16,14 +16,14 @@ export function showArrived(
 ): void {
   const userId = ownUserId();
   const ahead = aheadOf(conversationId);
-  /** Those before them have found no room on the device. */
+  /** Messages before them are in memory only: the device is full. */
   const isBehindUnstored = [...ahead.values()].some(({ record }) => record);
   updateTimeline(conversationId, ({ rows: shown, hasMoreNewer, hasMoreOlder, pendingNewerCount }) => {
     if (hasMoreNewer) return { pendingNewerCount: pendingNewerCount + fresh.length };
     let rows = shown;
     const oldest = hasMoreOlder ? oldestDelivered(rows) : undefined;
     for (const record of fresh) {
-      // Late, and further up than what is shown: it comes with the older ones.
+      // Older than all that is shown: it appears when the reader scrolls up.
       if (oldest && compareSequences(record.sequence, oldest.sequence) < 0) continue;
       const { messageId, clientMessageId } = record;
       const reactions = envelopes.find(({ id }) => id === messageId)?.reactions ?? [];
@@ -33,7 +33,7 @@ export function showArrived(
       } else if (isBehindUnstored) {
         ahead.set(messageId, { row, record });
       } else if (record.senderId === userId) {
-        // It waits at the end until the others are here.
+        // An own message stays among the unsent ones, as delivered, until the missing ones are here.
         rows = rows.map((row) =>
           row.clientMessageId === clientMessageId ? { ...row, sendStatus: 'delivered' } : row,
         );

@@ -70,7 +70,7 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
   });
   const changed = current.filter((record) => !isAsStored(record, stored.get(record.messageId)));
   await upsertMessages(changed);
-  notifyLocalMessagesChanged({ messageIds: changed.map(({ messageId }) => messageId) }); // only the chats were named
+  notifyLocalMessagesChanged({ messageIds: changed.map(({ messageId }) => messageId) }); // upserting names only the chats
   if (edited.length === 0) return;
   try {
     await deleteMessageViews(edited.map((record) => record.messageId));

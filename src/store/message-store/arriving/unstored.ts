@@ -9,7 +9,7 @@ import { updateTimeline } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
 import { takeInEnvelopes } from './stored-messages';
 
-/** The first text without its key may wait for it so long, which is enough for the others. */
+/** How long a text may wait for its key. Once one has waited in vain, the others get the usual moment. */
 const KEY_MAX_MS = 5000;
 
 async function open(records: LocalMessageRecord[], conversationType: string | null) {
@@ -29,7 +29,7 @@ export async function showUnstored(
   envelopes: MessageEnvelope[],
   conversationType: string | null,
 ): Promise<void> {
-  // What opens only once must not be opened before it can be kept.
+  // Messages of old formats open only once: not before their texts can be stored.
   const kept = await readStoredMessages(envelopes.map(({ id }) => id));
   const records = takeInEnvelopes(
     envelopes.filter((envelope) => !kept.has(envelope.id) && !isChained(envelope)),
@@ -45,7 +45,7 @@ export async function showUnstored(
       const row = toRowFromMessage(record, result, ownUserId(), reactions.get(messageId));
       ahead.set(messageId, { row, record });
     }
-    // They were shown on their way to the device.
+    // Some were shown already while they were being written: `ahead` has them now.
     return { rows: rows.filter(({ key }) => !ahead.get(key)?.record) };
   });
 }

@@ -77,7 +77,7 @@ async function finishMessageDelete(
     if (error instanceof LateAnswerError) return { ok: true };
     await restore(before);
     await resetPreviewToLatestLocal(conversationId);
-    // Deleted on another device a moment ago: the changes of the chat tell it once more.
+    // Another device has just deleted it: `restore` has undone that here, and the chat's changes tell it again.
     if (error instanceof ApiError && error.status === 404) void syncMessageChanges(conversationId);
     return { ok: false, error: getMessageErrorMessage(error, 'delete') };
   }

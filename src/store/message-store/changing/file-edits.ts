@@ -32,7 +32,7 @@ interface FileEdit {
   /** Those that the message keeps. */
   attachments: MessageAttachment[];
   files: OutgoingAttachment[];
-  /** Of the message before. */
+  /** When the message was last edited before this. */
   editedAt: string | null;
 }
 
@@ -63,7 +63,7 @@ export async function editWithFiles(
   }
 }
 
-/** Goes on with the edits that the end of the app has cut off. Nobody can take back there what has not arrived. */
+/** Goes on with edits that the end of the app has cut off. If a file fails now, the others are added all the same. */
 export async function resumeFileEdits(): Promise<void> {
   if (isDecoyMode()) return; // the uploads are hidden
   await useAttachmentTransferStore.getState().hydrate();
@@ -106,7 +106,7 @@ async function finish(
     const { waveform, durationSeconds } = edit.files[index]!;
     return toMessageAttachment(upload, { waveform, durationSeconds });
   });
-  // With their message, files end without a word.
+  // For a message that was deleted meanwhile, missing files are no failure.
   const lacksFiles = arrived.length < uploads.length && !(await isDeleted(edit.messageId));
   const result = !lacksFiles || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
   await deleteMessagePlan(editId);

@@ -51,7 +51,7 @@ export async function noteAndShow<T>(
 }
 
 interface OwnChange<T> {
-  /** As it lies on the device since before it was shown. */
+  /** The note that the device took of the change before it showed it. */
   noted: NotedChange;
   request(): Promise<T>;
 }
@@ -68,7 +68,7 @@ export async function sendInOrder<T>(messageId: string, { noted, request }: OwnC
     checkSignIn();
     let result: T;
     try {
-      // A failure for which nobody waits any more is a late answer, too.
+      // After another sign-in a failure is a late answer, too: nobody must hear of it.
       result = await request().finally(checkSignIn);
     } catch (error) {
       checkSignIn(); // the change waits with the person whose it is

@@ -54,14 +54,14 @@ export const clearReaction = (
   attachmentId?: string | null,
 ): Promise<void> => changeReactions(conversationId, messageId, [{ attachmentId, emoji: null }])[0]!;
 
-/** The latest change of each message's reactions; an answer to an older one shows what is over. */
+/** The latest change of each message's reactions: the answer to an older one is out of date, and left out. */
 const latestChanges = perAccount(() => ({
   any: new Map<string, object>(),
   /** To the message as a whole, to one file or to one option: only the latest of these may wait or be taken back. */
   ofKey: new Map<string, object>(),
 }));
 
-// Whoever reacts makes the answers on their way out of date: they may have been written before.
+// An answer that is on its way may lack the reaction that this event tells of: it is left out, too.
 onServerEvent('message.reaction_changed', ({ messageId }) => void latestChanges().any.delete(messageId));
 
 const showStep = (messageId: string, userId: string, { attachmentId, emoji }: ReactionStep) =>

@@ -17,7 +17,7 @@ export async function loadAnsweredRows(
   messageIds: string[],
 ): Promise<MessageRow[]> {
   const stored = await readShownMessages(messageIds);
-  // Whoever answers names any id: what belongs to another chat stays there.
+  // A reply may name any id: messages of other chats are not shown here.
   const shown = stored.filter(
     (message) => message.conversationId === conversationId && !message.hiddenLocally,
   );

@@ -44,7 +44,7 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
   }
 }
 
-/** The server knows nothing of what the chat shows. */
+/** The server no longer has what the chat shows: the chat shows its newest messages in place of that. */
 export async function beginAnew(context: ConversationContext): Promise<void> {
   await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
   await showTailAlone(context.conversationId);
@@ -72,7 +72,7 @@ interface NewMessages {
   away?: true;
 }
 
-/** Shows what was stored behind the back of a chat that is at its end, and fetches what is missing before it. */
+/** A chat at its end shows what was stored meanwhile. If messages are missing before that, they are fetched first. */
 export async function showLocalNewMessages(
   conversationId: string,
   { upTo, away }: NewMessages = {},

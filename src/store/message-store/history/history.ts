@@ -47,7 +47,7 @@ function rowsNotIn(rows: MessageRow[], added: MessageRow[]): MessageRow[] {
   return added.filter((row) => !known.has(row.messageId));
 }
 
-/** For another try that nobody has asked for. */
+/** For a try that the app repeats by itself: not once the user has left the chat. */
 const whileOpen =
   (context: ConversationContext, load: (context: ConversationContext) => Promise<void>) => () => {
     if (messageState.getState().activeConversationId === context.conversationId) void load(context);
@@ -279,7 +279,7 @@ export async function loadStandaloneMessageRow(
   const reactions = envelope
     ? (envelope.reactions ?? [])
     : ((await getReactionsForMessages([messageId]).catch(() => null))?.get(messageId) ?? []);
-  // An old message tells of a key that the chat may have left behind.
+  // Only a newer version counts: an old message names one that the chat has left behind.
   const keyVersion = record.groupStateVersionSnapshot ?? 0;
   if (keyVersion > (await getActiveKeyVersion(conversationId))) {
     await ensureActiveKeyState(conversationId, 'group', keyVersion);

@@ -20,8 +20,8 @@ export const clampPage = (limit: number) =>
   Math.min(Math.max(Math.trunc(limit) || HISTORY_PAGE_SIZE, 1), HISTORY_PAGE_MAX);
 
 /**
- * Fetches a page and stores it whole before anybody shows it. A full device only shows it: that is a failure for whoever
- * notes how far the history is stored.
+ * Fetches a page and stores it before it is shown. On a full device it is shown without being stored, and this fails, unless
+ * `mayBeUnstored` is set: callers note how far down the history is stored.
  */
 export const fetchPage = (
   { conversationId, conversationType }: ConversationContext,

@@ -42,7 +42,7 @@ export function setActiveConversation(
   redecodeAwaitingKey(conversationId).catch(() => {});
 }
 
-/** Who has read everything does not come back to where it began. */
+/** A chat that was read to its end opens there the next time, not where its unread messages had begun. */
 function forgetReadAnchor(conversationId: string): void {
   updateTimeline(conversationId, ({ rows, hasMoreNewer }) =>
     hasMoreNewer || findFirstUnread(conversationId, rows)

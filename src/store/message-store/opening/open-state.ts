@@ -11,9 +11,9 @@ import type { TimelinePaint } from '../types';
 const UNREAD_SCAN_LIMIT = 800;
 
 /**
- * How far the user has read decides. Where nobody has told that, it follows from what the chat list counts. That number lags
- * behind messages that are coming in: it makes no mark before the server was asked for the true one, and never one at the
- * chat's end, of which the server hears once the user has looked there.
+ * What is unread follows from how far the user has read. Where nobody has told that, it is guessed from the number of unread
+ * messages in the chat list, which lags behind messages that are coming in. So a guess is kept as the user's mark only once the
+ * server was asked (`isAsked`), and never at the chat's end: there a mark is set when the user has looked.
  */
 export async function findUnread(
   conversationId: string,
@@ -42,8 +42,8 @@ async function readNewestLinks(conversationId: string) {
 }
 
 /**
- * Where a chat begins that cannot wait for its unread messages: at the first of those at hand. As long as others may be
- * missing before it that is a place and no mark, for nobody has read up to there.
+ * Where a chat opens when its unread messages do not come in time: at the first of those that the device has. Others may be
+ * missing before it (`isPlaceGuessed`), so this does not mean that the user has read up to there.
  */
 export async function readPlaceToBegin(conversationId: string, userId: string | null) {
   let unread = await findUnread(conversationId, userId);

@@ -45,7 +45,7 @@ export type OpenContext = Pick<ConversationContext, 'conversationId'> & Partial<
 export interface OpenOptions {
   /** Paints from the device and asks the server nothing. */
   localOnly?: boolean;
-  /** Whoever goes to a certain message, or has just written, does not begin at the first unread one. */
+  /** Opens the chat's end, not the first unread message: for who goes to a certain message, or has just written. */
   atEnd?: boolean;
 }
 
@@ -106,7 +106,7 @@ function begin(conversationId: string, options: Required<OpenOptions>): Opening 
 
 // From the device
 
-/** First what was kept ready for this open, then what is stored now. */
+/** First the snapshot that was kept ready, then the messages as they are stored now. */
 async function showFromDevice(opening: Opening): Promise<void> {
   const { conversationId, atEnd, mayPaint } = opening;
   const snapshotKey = atEnd || rowsOf(conversationId).length > 0 ? null : currentSnapshotKey(conversationId);
@@ -158,7 +158,7 @@ function applyPaint(conversationId: string, paint: TimelinePaint): void {
 
 // From the server
 
-/** Until it is known where the unread messages begin, also when the reader has begun somewhere. */
+/** Whether it is still open where the unread messages begin. The chat may show a guessed place meanwhile. */
 function isWaiting(conversationId: string): boolean {
   const timeline = timelineOf(conversationId);
   return timeline?.unreadAnchorPending === true || timeline?.isPlaceGuessed === true;
@@ -182,11 +182,11 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
     await endAsking(opening);
     if (isLatest()) {
-      // Also when another screen lies over the chat: it is there when that goes.
+      // Also while another screen covers the chat: the messages are there when that closes.
       await showStoredTail(conversationId);
       const lowest = lowestSequence(page.messages.map(({ sequence }) => sequence));
       updateTimeline(conversationId, ({ rows, hasMoreOlder }) => {
-        // Who begins further down is shown less than the server has told.
+        // A chat that opened further down shows only a part of this page: there is more above.
         const oldest = oldestDelivered(rows)?.sequence;
         const isPart = Boolean(lowest && oldest && compareSequences(oldest, lowest) > 0);
         return { isLoadingInitial: false, hasMoreOlder: hasMoreOlder && (page.hasMore || isPart) };
@@ -205,7 +205,7 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
   }
 }
 
-/** The server has told how far the user has read, or nobody will. Also at the chat's end reading begins from there. */
+/** The server has told how far the user has read, or will not: what is known now decides, also for a chat opened at its end. */
 async function endAsking(opening: Opening): Promise<void> {
   await findUnread(opening.conversationId, ownUserId(), { isAsked: true });
   await endWaiting(opening);
@@ -220,7 +220,7 @@ async function endWaiting({ conversationId, isLatest, mayPaint }: Opening): Prom
     (paint) => {
       if (!isWaiting(conversationId) || !isLatest()) return;
       if (!mayPaint()) {
-        // Whoever has gone elsewhere meanwhile stays there.
+        // The reader has gone to another place in the chat: only the line above the unread messages is put right.
         if (paint && !paint.isPlaceGuessed) {
           const { unreadAnchorSequence, unreadCount } = paint;
           updateTimeline(conversationId, () => ({ unreadAnchorSequence, unreadCount }));
@@ -234,7 +234,7 @@ async function endWaiting({ conversationId, isLatest, mayPaint }: Opening): Prom
   );
 }
 
-/** The chat's newest page, and all that hangs on it. */
+/** Fetches the chat's newest page, has a hole below it filled, and tells the server that it has arrived. */
 async function fetchNewestPage(context: ConversationContext): Promise<MessagePage> {
   const { conversationId } = context;
   const page = await fetchPage(context, { limit: HISTORY_PAGE_SIZE });

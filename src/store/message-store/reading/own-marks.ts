@@ -56,11 +56,11 @@ export async function keepOwnRead(mark: OwnReadMark): Promise<void> {
     tellReadMarksSoon();
   } catch (error) {
     if (!isDeviceFull(error)) throw error;
-    await markConversationRead(conversationId, { sequence }); // the device has nothing that could be told later
+    await markConversationRead(conversationId, { sequence }); // a full device keeps no mark that could be told later
   }
 }
 
-/** On their way to the device: after a sign-in the server tells of every chat. */
+/** Marks that are written together in a moment: after a sign-in the server tells one for every chat. */
 const learnedMarks = perWorld((): OwnReadMark[] => []);
 
 const keepLearnedMarks = oncePerBurst(() => {
@@ -76,7 +76,7 @@ export function learnOwnRead(conversationId: string, sequence: string): void {
   learnedMarks().push({ conversationId, sequence });
   keepLearnedMarks();
   showReadElsewhere(conversationId, sequence);
-  // One topic was read there, and the next one here.
+  // Topics are read one by one: with those that were read here, the mark may move on.
   const further = readFurther(BigInt(sequence), marks);
   if (further === null) return;
   showReadElsewhere(conversationId, String(further));
@@ -85,7 +85,7 @@ export function learnOwnRead(conversationId: string, sequence: string): void {
   );
 }
 
-/** Nothing up to there waits any more in the chat's own view, which has not seen it being read. */
+/** Tells the chat's own view what was read outside it: on another device, from a notification or in the list's menu. */
 export function showReadElsewhere(conversationId: string, sequence: string): void {
   if (!timelineOf(conversationId)) return;
   messageState.setState(({ readElsewhere }) => ({

@@ -70,7 +70,7 @@ export async function markConversationReadFromNotification(
       await markConversationRead(conversationId, { messageId });
     }
   } finally {
-    // Without screens nobody has read the list, and the whole of it would be fetched for a chat that is missing there.
+    // In a background task the list is not loaded yet, and a chat that is missing there would have all of it fetched.
     await useConversationListStore.getState().refreshFromLocal([]);
     await showUnreadCount(conversationId, 0);
   }
@@ -90,7 +90,7 @@ export async function loadReadCursors(conversationId: string, isDirect = false):
     const told: Record<string, ReadCursor> = {};
     for (const { userId, lastReadSeq, readAt } of await getReadCursors(conversationId)) {
       if (lastReadSeq !== null) told[userId] = { lastReadSeq, readAt };
-      // Who has read nothing in a group may have been shown what was written before he came.
+      // No mark in a group does not make all unread: members may see what was written before they joined.
       const readUpTo = lastReadSeq ?? (isDirect ? '0' : null);
       if (readUpTo && userId === ownUserId()) learnOwnRead(conversationId, readUpTo);
     }

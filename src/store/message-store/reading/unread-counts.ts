@@ -22,7 +22,7 @@ interface ToldCount {
   isOvertaken(): boolean;
 }
 
-/** The newest count of a chat, while an older one is being stored: a burst of messages changes it as often. */
+/** By chat, the newest count, which waits while an older one is being stored: a burst of messages brings many. */
 const accountCounts = perAccount(() => new Map<string, { next: ToldCount | null }>());
 
 export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void> {
@@ -41,7 +41,7 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
       const { unreadCount: count, isOvertaken } = waiting.next;
       waiting.next = null;
       refreshTotals();
-      // What comes before somebody's eyes is read at once. Of what he does not see the sync tells.
+      // Too high: the user sees the messages come, or the server has yet to hear what he has read. The next sync puts it right.
       const isBeingRead = isChatInView(conversationId) && isAtLiveEnd(conversationId);
       const isTooHigh = count > 0 && (isBeingRead || (await countsWhatWasRead(conversationId)));
       if (!isTooHigh) await showUnreadCount(conversationId, count, isOvertaken);

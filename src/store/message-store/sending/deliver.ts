@@ -86,7 +86,7 @@ async function settleDelivered(
   { conversationId, localPendingId, retryCount }: PendingOutgoingMessage,
   envelope: MessageEnvelope,
 ): Promise<void> {
-  // While its chat is hidden the message itself waits for the next sync, which finds the text in the outbox.
+  // Behind the decoy PIN only its status is noted. The next sync brings the message, and finds its text in the outbox.
   if (isDecoyMode()) return updatePendingOutgoingStatus(localPendingId, 'sent', null, retryCount);
   const { fresh } = await takeOver(conversationId, [envelope], { live: true });
   if (fresh.length > 0) await bumpParentDiscussionCommentCount(conversationId, 1);
@@ -99,7 +99,7 @@ async function settleDelivered(
   void showLocalNewMessages(conversationId, { upTo: envelope.sequence });
 }
 
-/** Messages that the server has and the device could not take over: they are sent once more, and their bots have come. */
+/** Messages that the server has, and a full device could not store: they are sent again, but call their bots only once. */
 const accountTaken = perAccount(() => new Set<string>());
 
 /** "waits": it has to be tried again before any that was written later. */

@@ -49,7 +49,7 @@ const accountWork = perAccount(() => ({
   flushAgain: false,
 }));
 
-/** Less than the chat's keys count as fresh. */
+/** After this time it is prepared again, before the chat's keys count as old. */
 const PREPARATION_MS = 10_000;
 
 /**
@@ -66,9 +66,9 @@ async function sendWaiting(
   emptied.delete(conversationId);
   const tried: string[] = [];
   for (let atHand = first; ; atHand = null) {
-    // Asked together with what leaves: each wait counts until it has left.
+    // Asked for before the outbox is read, or the message would wait for one after the other.
     const device = ensureDeviceRegistered();
-    device.catch(() => {}); // the message fails for it
+    device.catch(() => {}); // `deliver` hears of it
     if (!atHand) await turn;
     const departure =
       atHand ?? (await readNextDeparture(conversationId, { tried, triedAgain: [...retryRefused] }));

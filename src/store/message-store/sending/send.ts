@@ -52,12 +52,12 @@ function creationTime(conversationId: string): string {
 /** Messages that the device still writes. */
 const accountWriting = perAccount(() => new Map<string, Promise<void>>());
 
-/** A text that has everything at hand leaves after some 25 promises. */
+/** Promises to wait for: a text for which nothing has to be fetched is on its way after some 25. */
 const TURNS_TO_LEAVE = 50;
 
 /**
- * React draws as soon as the press has been dealt with: the request would stand behind the whole list. Nothing drawn is seen
- * before all promises at hand have had their turns, so the bubble comes no later.
+ * Lets the request leave before React draws the list with the new message, which takes longer. The browser paints only once
+ * all these promises have had their turns, so the bubble is seen no later.
  */
 async function letLeave() {
   for (let turn = 0; turn < TURNS_TO_LEAVE; turn += 1) await null;
@@ -223,7 +223,7 @@ async function deleteOnArrival(conversationId: string, clientMessageId: string):
   accountRecalls().waiting = null;
 }
 
-/** Then it goes for everybody. */
+/** Deletes for everybody what the user took back while it was being sent, and has arrived all the same. */
 export async function deleteRecalled(conversationIds: string[]): Promise<void> {
   const userId = ownUserId();
   const known = accountRecalls();

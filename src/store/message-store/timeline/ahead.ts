@@ -10,7 +10,7 @@ import { identityOf, joinsRows, newestDelivered, placeRow } from './rows';
  */
 export interface Ahead {
   row: MessageRow;
-  /** Of a message without room, with which nothing else is done: the server brings it again. */
+  /** Only of a received message for which the device has no room. The server brings it again. */
   record?: LocalMessageRecord;
 }
 
@@ -39,7 +39,7 @@ export function withAhead(conversationId: string, stored: MessageRow[]): Message
   const arrived = [...ahead.values()].flatMap(({ row, record }) => (record ? { row, ...record } : []));
   let rows = [...unsent, ...stored];
   for (const message of arrived.sort(bySequenceAscending)) {
-    // Where messages between are missing, the older ones are no list with it.
+    // With messages missing in between, the older ones would seem to come right before it: they are left out.
     if (!joinsRows(rows, message)) rows = rows.filter(({ sequence }) => sequence === null);
     rows = placeRow(rows, message.row);
   }

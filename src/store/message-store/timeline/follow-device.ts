@@ -55,7 +55,7 @@ async function readWritten(conversationId: string): Promise<void> {
     const renewed = (row: MessageRow): MessageRow[] => {
       if (!keys.has(row.key)) return [row];
       const next = onDevice.get(row.key);
-      // What has left the outbox may wait for those before it.
+      // A sent message has left the outbox, and stays here until the stored one takes its place.
       if (!next) return row.sequence === null && row.sendStatus === 'delivered' ? [row] : [];
       return [next.decodeStatus === 'pending' ? row : next]; // it is being opened
     };

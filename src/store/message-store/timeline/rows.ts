@@ -139,8 +139,8 @@ export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
 }
 
 /**
- * Newest first: what still waits to be sent, then the messages of the server. Among these a refused one stands at its
- * time, above the older ones that are not loaded yet, too.
+ * Newest first: what still waits to be sent, then the messages of the server. A message that the server has refused stands
+ * among these at its time, or behind all that are loaded when it is older.
  */
 export function inOrder(rows: MessageRow[]): MessageRow[] {
   const unsent = rows.filter((row) => row.sequence === null);

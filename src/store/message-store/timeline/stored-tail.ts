@@ -43,7 +43,7 @@ export async function showStoredTail(conversationId: string, away?: boolean): Pr
       if (timeline.hasMoreNewer) return null;
       const rows = joinTail(timeline.rows, tail);
       markUnseen(conversationId, rows ?? tail, away);
-      // Where nothing was shown any tail joins, also one that is not the whole chat.
+      // A chat that showed nothing takes any tail, also one that has more above it.
       if (rows) return { rows, hasMoreOlder: timeline.hasMoreOlder || above >= MAX_JOINED_ARRIVALS };
       const { activeConversationId, activeConversationAtBottom } = messageState.getState();
       const isReadingAbove =

@@ -19,7 +19,7 @@ export const timelineOf = (conversationId: string): ConversationTimeline | undef
 
 export const rowsOf = (conversationId: string): MessageRow[] => timelineOf(conversationId)?.rows ?? [];
 
-/** To the rows on show those of the device, without what is ahead of it. */
+/** For each list of rows on show, the same without what only memory has (`ahead.ts`). */
 const storedUnder = new WeakMap<MessageRow[], MessageRow[]>();
 
 export function storedRowsOf(conversationId: string): MessageRow[] {
