@@ -361,6 +361,15 @@ test.each([
   await app.session().logout();
 });
 
+test('a database that does not answer keeps no sign-out waiting', async () => {
+  const app = await signInApp(await server.createAccount());
+  const device = await import('@/storage/device-state');
+  vi.spyOn(device, 'getLocalDeviceState').mockReturnValue(new Promise(() => {}));
+  await app.session().logout();
+  await expectSignedOut(app);
+  vi.restoreAllMocks();
+});
+
 test('who presses "Выход" and closes the window at once is signed out at the next start', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);

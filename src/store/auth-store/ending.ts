@@ -15,8 +15,10 @@ import { publish } from './state';
 
 const log = createDevLogger('auth-store');
 
-/** The server is told of a sign-out for so long. */
+/** A sign-out waits so long for the server. */
 const LEAVING_MAX_MS = 3000;
+/** And so long for its own database. */
+const FORGETTING_MAX_MS = 500;
 
 const endings = createListeners();
 const endingsElsewhere = eventsBetweenTabs<null>('session-ending');
@@ -44,34 +46,41 @@ export async function logout() {
 export async function leaveServer() {
   tellSessionEnding();
   disconnectPresenceSocket();
-  const isSameSession = sessionWatch();
   const leaving = new AbortController();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const isLate = new Promise<'late'>((resolve) => {
-    timer = setTimeout(resolve, LEAVING_MAX_MS, 'late');
-  });
-  const outcome = await Promise.race([tellLeaving(leaving.signal), isLate]);
-  clearTimeout(timer);
+  const isTold = await isDoneWithin(LEAVING_MAX_MS, tellLeaving(leaving.signal));
   // A late answer would clear the device of whoever signs in next.
   leaving.abort();
-  if (outcome === 'late') {
-    await revokeWithoutWaiting(isSameSession).catch((error) =>
-      log('the device stays signed in', { error: String(error) }),
-    );
+  if (!isTold) await isDoneWithin(FORGETTING_MAX_MS, revokeInBackground());
+}
+
+async function isDoneWithin(maxMs: number, work: Promise<void>): Promise<boolean> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const isLate = new Promise<false>((resolve) => {
+    timer = setTimeout(resolve, maxMs, false);
+  });
+  const isDone = await Promise.race([work.then(() => true), isLate]);
+  clearTimeout(timer);
+  return isDone;
+}
+
+/** On a slow line the server hears of the sign-out later, also when the page is closed by then. Never rejects. */
+async function revokeInBackground() {
+  const isSameSession = sessionWatch();
+  try {
+    const [device, token] = await Promise.all([getLocalDeviceState(), getAccessToken()]);
+    if (!device || !token || !isSameSession()) return;
+    // The same person may sign in again before the server has heard: that session needs a device of its own.
+    await clearLocalDeviceState();
+    if (!isSameSession()) return;
+    const headers = { Authorization: `Bearer ${token}` }; // the sign-out deletes the stored one now
+    const options = { headers, behindDecoy: true, keepalive: true } as const;
+    apiClient.delete(apiPath`/devices/${device.deviceId}`, options).catch(logStaying);
+  } catch (error) {
+    logStaying(error);
   }
 }
 
-/** The request goes on by itself, also after the end of the page. */
-async function revokeWithoutWaiting(isSameSession: () => boolean) {
-  const [device, token] = await Promise.all([getLocalDeviceState(), getAccessToken()]);
-  if (!device || !token || !isSameSession()) return;
-  // The same person may sign in again before the server hears of it: that session needs a device of its own.
-  await clearLocalDeviceState();
-  const headers = { Authorization: `Bearer ${token}` }; // which this device is about to forget
-  apiClient
-    .delete(apiPath`/devices/${device.deviceId}`, { headers, behindDecoy: true, keepalive: true })
-    .catch((error) => log('the device stays signed in', { error: String(error) }));
-}
+const logStaying = (error: unknown) => log('the device stays signed in', { error: String(error) });
 
 async function tellLeaving(signal: AbortSignal) {
   const isSameSession = sessionWatch();
@@ -98,7 +107,7 @@ export async function endSession() {
 /** Inside `withSessionEntries`. Leaves the password key, which may be that of whoever signs in now. */
 export async function clearSession() {
   changeSession();
-  await clearNotifications(); // what is typed into one would be sent by whoever signs in next
+  await clearNotifications(); // a reply typed into one would be sent by whoever signs in next
   void finishSignIn();
   try {
     await clearTokens();
