@@ -29,12 +29,12 @@ export function setCallEventHandlers(next: CallEventHandlers) {
   handlers = next;
 }
 
-/** Calls that the app has not heard of. */
+/** Calls that ring on the phone's native call screen only: no handler was told of them. */
 const nativelyPresentedCalls = new Set<string>();
 
 const endedCalls = new Set<string>();
 
-/** It has ended here. Until the server has heard of that, it rings anew with each connection. */
+/** For a call that has ended here: until the server hears of that, it lets the call ring again at each connection. */
 export const ignoreCall = (callId: string) => void endedCalls.add(callId);
 
 function receiveIncomingCall(event: IncomingCallEvent) {

@@ -78,7 +78,7 @@ export interface BackgroundConnectionSettings {
 
 const SILENT: Subscription = { remove() {} };
 
-/** They tell of real chats outside of the app: behind the decoy PIN nobody has them. */
+/** Operations that show something of the real chats outside of the app: behind the decoy PIN they do nothing. */
 const TELLING = ['presentLocal', 'revealMessage', 'replyFailed', 'presentIncomingCall'];
 
 /** Every operation of the module, with a harmless answer where the module or the operation is missing. */

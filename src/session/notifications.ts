@@ -268,7 +268,7 @@ export async function clearNotifications(pushedChats: string[] = []): Promise<vo
   await syncBadgeCount(0); // last: phones keep the number while there are notifications
 }
 
-/** For whatever the phone has shown by itself, or was about to when the decoy PIN was given. */
+/** The phone may have shown notifications by itself, or have been about to when the decoy PIN was given. */
 export async function clearBehindDecoy(pushedChats?: string[]): Promise<void> {
   if (isDecoyMode()) await clearNotifications(pushedChats);
 }

@@ -32,8 +32,8 @@ let backgroundUnsupported = false;
 /** The channel was opened before the server knew this device: no call comes through. */
 let isNameless = false;
 /**
- * What the token was last renewed for in this streak of failed attempts. A refusal gets a renewal of its own: the one
- * tried without a network has failed as well.
+ * Why the token was last renewed while attempts to connect keep failing: once after a lost connection and once after a
+ * refusal. The first renewal may have been tried without a network, and have failed as well.
  */
 let renewedAfter: 'failure' | 'refusal' | null = null;
 let heartbeatTimer: Timer | undefined;

@@ -4,11 +4,11 @@ import { randomUuid } from '@/platform/random';
 import { isRetriableRequestFailure } from './request-errors';
 
 /**
- * A line that breaks often takes only the answer: what was asked for is done, and would be told as failed, or done once
- * more by the next press. `apiClient` sees to it with these two, for every request that changes something.
+ * When a line breaks, often only the answer is lost: the server has done what was asked, but the user would be told that
+ * it failed, and do it twice. `apiClient` prevents that with these two, for every request that changes something.
  */
 
-/** A line that has just broken needs a moment, and a page that ends shall not ask with its last breath. */
+/** A line that has just broken needs a moment. And requests that fail because the page closes are not sent again. */
 const PAUSE_MS = 200;
 
 /** For what may be asked for twice. */
@@ -17,7 +17,7 @@ export async function askAgain<T>(ask: () => Promise<T>, mayBeRepeated = () => t
   try {
     return await ask();
   } catch (error) {
-    // Else there was an answer, or 20 seconds without one.
+    // Any other error is an answer of the server, or a timeout.
     if (!(error instanceof TypeError) || !mayBeRepeated()) throw error;
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     checkSignIn();
@@ -25,7 +25,7 @@ export async function askAgain<T>(ask: () => Promise<T>, mayBeRepeated = () => t
   }
 }
 
-/** So long a press on the same button means the same thing. The server remembers its answers as long. */
+/** For so long the same request counts as a repetition of the unanswered one. The server keeps its answers as long. */
 const SAME_MS = 10 * 60_000;
 
 /** By what was asked for, the request whose answer was lost. */

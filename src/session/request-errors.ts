@@ -33,7 +33,7 @@ export function isRetriableRequestFailure(error: unknown): boolean {
   return isTransientNetworkError(error) || (error as ApiError).status === 401;
 }
 
-/** A refusal is an answer, too, and a lost line is none: that goes on as a failure. */
+/** Answers `instead` when the server refuses the request. Without a line it fails like any other. */
 export async function ifRefused<Answer, Instead>(
   request: Promise<Answer>,
   instead: Instead,
@@ -50,7 +50,7 @@ export async function ifRefused<Answer, Instead>(
 
 export const NO_CONNECTION = 'Проблема с сетью. Проверьте подключение и попробуйте снова';
 
-/** Requests call it by one name; what else is fetched comes with the words of the browser. */
+/** `apiClient` fails with words of its own; any other `fetch` with those of the browser. */
 export const isLostLine = (error: unknown): boolean =>
   error instanceof TimeoutError ||
   (error instanceof TypeError && /network|fetch|load failed/i.test(error.message));

@@ -22,7 +22,7 @@ export const SecureVaultKeys = {
   ...FIRST_FRAME_ENTRIES,
 } as const;
 
-/** What the last PIN, or the last absence, has made of the app. */
+/** Whether the app is locked, and whether the last PIN was the decoy one. */
 export interface AppLockChange {
   locked: boolean;
   decoyMode: boolean;
@@ -60,7 +60,7 @@ export function createSecureVault(storage: VaultStorage) {
       await Promise.all([accessToken.clear(), refreshToken.clear()]);
     },
 
-    /** He has asked to be signed out. Whatever ends the app before the server has heard of it, the next start does it. */
+    /** The user has pressed «Выход». If the app ends before the sign-out is complete, the next start completes it. */
     isLeaving: async () => (await storage.getItem(keys.leaving)) === '1',
     setLeaving: (isLeaving: boolean) =>
       isLeaving ? storage.setItem(keys.leaving, '1') : storage.deleteItem(keys.leaving),

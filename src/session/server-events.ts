@@ -37,7 +37,10 @@ const channel = createEventHub<ChannelEvents>('channel');
 export const onChannelEvent = channel.on;
 export const tellChannelEvent = channel.tell;
 
-/** For what has failed for want of a line. The channel survives a short loss, and a closed one outlives a long one. */
+/**
+ * For what has failed without a line. Listens to both: the channel does not notice a short loss, and one that was closed
+ * does not connect again.
+ */
 export const onLineBack = (act: () => unknown): (() => void) =>
   stopAll(
     onChannelEvent('connected', () => void act()),

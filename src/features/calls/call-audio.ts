@@ -31,7 +31,7 @@ const ROUTES: Record<string, AudioRoute> = {
   BLUETOOTH: 'BLUETOOTH',
 };
 
-/** The phone's own module leads the sound, so the other one no longer knows where it goes. */
+/** `native-push` has set the output: what the library behind `in-call-audio` takes for the selected one is wrong now. */
 let isRoutedNatively = false;
 
 export function startCallAudioSession(media: CallMedia) {
@@ -57,14 +57,14 @@ export function stopCallAudioSession() {
   leaveAudioModeToCall(false);
 }
 
-/** The phone's own module knows more devices than the other one, where it is there. */
+/** By `native-push`, which knows more devices; in a build without that module by `in-call-audio`. */
 export function setRoute(route: AudioRoute) {
   if (setCallAudioRoute(route)) isRoutedNatively = true;
   else if (route === 'SPEAKER' || route === 'EARPIECE') forceSpeaker(route === 'SPEAKER');
   else chooseHeadset(route);
 }
 
-/** False when only `setRoute` can lead the sound to Bluetooth. */
+/** False without the native module, which alone can tell Bluetooth devices apart. */
 export const setBluetoothDevice = setCallAudioDevice;
 
 /** Starting a tone may change the way of the sound. */
@@ -88,7 +88,7 @@ export function stopRingtone() {
   stopCallRingtone();
 }
 
-/** Where the module can tell, the first report comes at once. */
+/** With the native module the first report comes at once. */
 export function subscribeRouteChanges(listener: (report: AudioRouteReport) => void): () => void {
   const watch = watchCallAudioRoutes(({ available, selected, bluetooth, selectedId }) => {
     listener({

@@ -70,7 +70,7 @@ export const setAudioMenuOpen = (audioMenuOpen: boolean) => useCallStore.getStat
 
 setFinishedCallListener((call) => void useCallsStore.getState().recordFinishedCall(call));
 
-// Until the engine is there, and hears for itself.
+// Until the engine is loaded and registers handlers of its own.
 const passOn =
   <Name extends 'onIncoming' | 'onEnded'>(name: Name) =>
   (event: Parameters<Engine['callEvents'][Name]>[0]) => {
@@ -81,6 +81,6 @@ const passOn =
 setCallEventHandlers({ onIncoming: passOn('onIncoming'), onEnded: passOn('onEnded') });
 
 const prepare = () => void fetchAhead(fetchEngine).catch(() => {}); // the first call tries again
-// The phone may have been told to answer before the app ran.
+// On a phone the call may have been answered, on the native call screen, before the app ran.
 if (isCallSessionAvailable) prepare();
 else onChannelEvent('connected', () => void setTimeout(prepare, QUIET_MOMENT_MS));

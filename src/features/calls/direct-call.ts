@@ -24,7 +24,7 @@ export async function startDirectCall(
   media: CallMedia,
   { conversationId, spaceId }: DirectCallOptions = {},
 ) {
-  // That of an old call may have gone, with its space.
+  // The chat of an old call may have left the device, with its space.
   const known = conversationId ? await getLocalConversation(conversationId) : null;
   const chat =
     known?.conversationId ??

@@ -24,10 +24,10 @@ export async function startSession(answer: AuthResponse): Promise<void> {
   // The sign-up page opens for signed-in people, too.
   if (isOtherPerson) await leaveServer();
   await withSessionEntries(async () => {
-    // Of the former person, who may be one whom the start could not read. The password key is the new one's already.
+    // Of the former person, also of one whom the start could not read. The password key is the new one's already.
     if (isOtherPerson) await clearSession();
     else if (!former) await clearTokens();
-    // Before the tokens: wherever the app ends, nobody meets another's lock or misses his own.
+    // Before the tokens: if the app ends in between, nobody is asked for another one's PIN, or let in without his own.
     await useAppLockStore.getState().handOver(user.id);
     await setLeaving(false);
     await clearCachedUser(); // a sign-out may have left it, and the app may end before the next one is there

@@ -44,8 +44,8 @@ export function withSessionEntries<T>(task: () => Promise<T>): Promise<T> {
 export const isVaultOfThisPerson = async () => (await getCachedUser())?.id === getActiveAccountScope();
 
 /**
- * The app may end between the two: with the new access token the server forgets the old refresh token. So new ones that
- * the device does not keep are not used either.
+ * The refresh token first, as the app may end between the two: once the server sees the new access token, it forgets the
+ * old refresh token. So new tokens that could not be stored are not used either.
  */
 export async function storeTokens({ accessToken, refreshToken }: AuthResponse) {
   await setRefreshToken(refreshToken);
@@ -58,8 +58,8 @@ export function describeToken(token: string | null) {
 }
 
 /**
- * The picture is nearly all of it: a full device does without. Where not even the rest finds room, the former profile of
- * the same person serves, or none. The next start asks for it.
+ * A full device keeps the profile without its picture, which is nearly all of it. If even that finds no room, it stays
+ * as it was stored before, or is missing: the next start asks the server.
  */
 export const keepProfile = (user: SessionUser) =>
   setCachedUser(user)

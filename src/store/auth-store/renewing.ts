@@ -22,13 +22,13 @@ const log = createDevLogger('auth-store');
 /** How many renewals have failed for a reason that may pass. */
 let passingFailures = 0;
 
-/** The answer tells later whether a 401 comes from a token that could not be renewed just now: it says nothing. */
+/** The answer tells later whether a 401 only means that the token could not be renewed just then. It ends no session. */
 export function watchRenewals(): (error: ApiError) => boolean {
   const before = passingFailures;
   return ({ status }) => status === 401 && passingFailures !== before;
 }
 
-/** For the requests, which know what the answer means. */
+/** For `apiClient`: true when there are new tokens. */
 export const tryToRenewTokens = (refused: string | null): Promise<boolean> =>
   renewTokens(refused).catch((error) => {
     log('renewing the tokens failed', { error: String(error) });
@@ -59,7 +59,7 @@ async function renewTokens(refused: string | null): Promise<boolean> {
         reconnectPresenceSocket();
         setActiveAccountScope(answer.user.id);
         await keepProfile(answer.user);
-        if (!(await isLeaving())) publish(answer.user); // a start that ends the session shows no chats
+        if (!(await isLeaving())) publish(answer.user); // a start that completes a sign-out shows no chats
         rememberGreetingName(answer.user);
         return true;
       });

@@ -40,7 +40,7 @@ async function restoreSession() {
     return;
   }
   if (await isLeaving()) {
-    if (cachedUser) setActiveAccountScope(cachedUser.id); // his database names the device
+    if (cachedUser) setActiveAccountScope(cachedUser.id); // the device's id is in his database
     await leaveServer();
     return withSessionEntries(endSession);
   }
@@ -49,7 +49,7 @@ async function restoreSession() {
     return;
   }
   setActiveAccountScope(cachedUser.id);
-  getLocalDb().catch(() => {}); // open when the first screen has been drawn and asks
+  getLocalDb().catch(() => {}); // so that it is open when the first screen asks
   publish(cachedUser);
   goOnline(cachedUser);
   void refreshProfile();
@@ -71,7 +71,7 @@ async function restoreFromServer() {
     await withSessionEntries(async () => {
       if (!isSameSession()) return;
       const isRefused = error instanceof ApiError && !saysNothing(error);
-      // Without an answer the tokens stay for the next start. With a person they are those of another tab's sign-in.
+      // Without an answer the tokens stay for the next start. If a person is stored by now, another tab has signed in.
       if (isRefused && !(await getCachedUser())) await endSession();
       else publish(null);
     });

@@ -27,7 +27,7 @@ export function wireSession(): void {
   onAppStateChange((state) => {
     if (state === 'active') readProfileAgain();
   });
-  // The profile's wish to be found rules over the device's own setting.
+  // Whether others can find the user is a setting of the profile. The theme store has a copy.
   sessionState.subscribe(({ user }) => {
     const { discoverEnabled, setSwitch } = useThemeStore.getState();
     if (typeof user?.discoverEnabled === 'boolean' && user.discoverEnabled !== discoverEnabled) {

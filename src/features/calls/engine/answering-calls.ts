@@ -66,7 +66,7 @@ export async function acceptCall() {
   if (session?.phase === 'incoming' && checkCalls()) await answer(session);
 }
 
-/** Also a call that the server has put in the place of our own. */
+/** Also when two have called each other: the server keeps one of the calls, and who made the other one answers it. */
 export async function answer(session: CallSession) {
   stopRinging(session);
   silenceTabs(session.callId);
@@ -98,6 +98,6 @@ export function declineCall(callId = liveCall()?.callId) {
   silenceTabs(callId);
   const session = liveCall();
   if (session?.callId === callId) finish(session, 'DECLINED');
-  // The phone's own call screen may have rung without the channel.
+  // The phone's native call screen rings also while the channel is closed.
   void ensureSocketConnected().then(() => tellEnd('call.decline', { callId }));
 }

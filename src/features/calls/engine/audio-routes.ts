@@ -48,7 +48,7 @@ export function stopWatchingAudioRoutes() {
   stopReports = stopEar = () => {};
 }
 
-/** At the ear the speaker is too loud. Taken away from it, the phone goes back to what the ear has switched off. */
+/** The loudspeaker is off while the phone is held to the ear, and on again afterwards if it was on before. */
 function createEarRule() {
   let hasSilencedSpeaker = false;
   return (isNear: boolean) => {

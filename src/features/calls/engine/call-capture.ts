@@ -19,7 +19,7 @@ import { type CallSession, isLive } from './call-session';
 
 const log = createDevLogger('call-service');
 
-/** False, with a word, where calls are impossible. One that rings here can be taken elsewhere. */
+/** Tells the user when this browser cannot call. A ringing call is not declined: another device may answer it. */
 export function checkCalls(): boolean {
   if (canCall()) return true;
   appAlert('Этот браузер не поддерживает звонки');

@@ -118,7 +118,7 @@ export async function handleRemoteSdp(session: CallSession, { type, sdp }: Serve
       await emitCall('call.sdp', { callId, type: 'answer', sdp: answer });
   } catch (error) {
     log('a description was refused', { type, error: String(error) });
-    // Two who have talked already are given up by the connection itself, when no restart helps.
+    // Once the two have talked, `CallPeerConnection` decides when the call has failed.
     if (session.connectedAt === null) fail(session);
   }
 }

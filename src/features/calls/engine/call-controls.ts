@@ -19,7 +19,7 @@ const log = createDevLogger('call-service');
 
 const call = useCallStore.getState;
 
-/** Each press finds the devices as the one before has left them. */
+/** A second press waits until the first one has changed camera or microphone. */
 const inTurn = createKeyedQueue();
 
 export function toggleMicrophone() {
@@ -99,6 +99,6 @@ async function changeDevices(act: (session: CallSession) => Promise<void>) {
   await inTurn(session.callId, async () => {
     if (isLive(session)) await act(session);
   }).catch((error) => log('no change of devices', { error: String(error) }));
-  // What was opened while the call ended belongs to nobody.
+  // A camera or microphone that was opened while the call ended would stay on.
   if (!isLive(session)) stopStream(session.localStream);
 }

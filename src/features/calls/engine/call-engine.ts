@@ -29,7 +29,7 @@ export * from './placing-calls';
 const OFFERS_AFTER_START_MS = 8000;
 const OFFERS_AFTER_RETURN_MS = 1500;
 
-/** The other pages of this device hear of the call, too. */
+/** The server tells every tab of this device. Only the one that has the call acts. */
 const ofLiveCall =
   <Event extends { callId: string }>(act: (session: CallSession, event: Event) => unknown) =>
   (event: Event) => {

@@ -5,7 +5,7 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const log = createDevLogger('call-peer');
 
-/** A connection that is back sooner was never gone. */
+/** A connection that is back sooner is not shown as lost. */
 const GRACE_MS = 5_000;
 const RETRY_MS = 10_000;
 const GIVE_UP_MS = 60_000;
@@ -38,8 +38,8 @@ export class CallPeerConnection {
   private readonly inTurn = createKeyedQueue();
   private hasRemoteDescription = false;
   /**
-   * Of whoever was called, until the first offer is there. Browsers that send earlier hear nothing either when they have
-   * to take back the first offer they make.
+   * What the called side will send, until the caller's first offer has come. A browser that sends earlier hears nothing
+   * for the rest of the call if the first offer it makes itself has to be rolled back.
    */
   private waitingStream: MediaStream | null = null;
   private pendingCandidates: RTCIceCandidateInit[] = [];
@@ -57,7 +57,7 @@ export class CallPeerConnection {
     private readonly callbacks: PeerConnectionCallbacks,
     private readonly polite = false,
   ) {
-    // With candidates in store, a restart after a change of network would find none.
+    // With a pool of candidates the first ICE restart finds none, and a change of network takes seconds longer.
     this.pc = openConnection({ iceServers, iceTransportPolicy, iceCandidatePoolSize: 0 });
     this.attachHandlers();
   }
@@ -67,12 +67,12 @@ export class CallPeerConnection {
     else for (const track of stream.getTracks()) this.pc.addTrack(track, stream);
   }
 
-  /** In place of the one of its kind that is sent now. */
+  /** Sends the track in place of the present one of its kind. */
   async replaceSentTrack(track: MediaStreamTrack) {
     await this.senderOf(track.kind)?.replaceTrack(track);
   }
 
-  /** A camera that comes back after a rest takes its former place, and nobody has to be asked. */
+  /** A camera that was on before goes on with its former sender, which needs no new offer. */
   async addTrackAndRenegotiate(track: MediaStreamTrack, stream: MediaStream) {
     if (this.waitingStream) return; // which has the track already
     const sender = this.senderOf(track.kind);
@@ -186,8 +186,8 @@ export class CallPeerConnection {
     if (!this.reportedConnected) {
       this.reportedConnected = true;
       this.callbacks.onConnected();
-      // Browsers see nothing for the rest of the call when the first offer they ever make has to be taken back: better
-      // now than when a lost line lets both sides offer at once.
+      // If the first offer that a browser ever makes is rolled back, it hears and sees nothing for the rest of the call.
+      // After a lost line both sides offer at once, so the called side makes its first offer now.
       if (this.polite) this.renegotiate().catch((error) => log('no own offer', { error }));
     } else if (this.isLost) {
       this.callbacks.onRecovered();
@@ -241,7 +241,8 @@ export class CallPeerConnection {
     this.callbacks.onNegotiationOffer(await this.describeOffer(options));
     clearTimeout(this.answerTimer);
     this.answerTimer = setTimeout(() => {
-      // The channel has lost it, and nothing else could ever be agreed on. A lost line tries again by itself.
+      // The offer or its answer was lost on the channel, and no other one can be made before the answer. While the
+      // connection itself is lost, `restartIce` offers again.
       if (!this.isUp() || this.pc.signalingState !== 'have-local-offer') return;
       this.step(() => this.offer()).catch((error) => log('no second offer', { error }));
     }, RETRY_MS);

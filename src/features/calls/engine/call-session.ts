@@ -30,7 +30,7 @@ interface CallOnScreen {
  */
 export interface CallSession extends Readonly<CallOnScreen> {
   readonly isCaller: boolean;
-  /** As in the store, which is emptied by itself when the PIN opens the other world. */
+  /** The store's own may be reset already when a PIN that opens other chats ends the call. */
   phase: Exclude<CallPhase, 'idle' | 'ended'>;
   /** The two no longer ring each other, they connect. */
   isAccepted: boolean;
@@ -99,7 +99,7 @@ export function setDeadline(session: CallSession, afterMs: number, act: () => vo
   session.deadline = setTimeout(act, afterMs);
 }
 
-/** For whatever ends a call: people hang up when the line is out, and the other side must hear of it afterwards. */
+/** Sends the event that ends a call. When the line is out, it leaves as soon as that is back: the other side waits. */
 export function tellEnd(event: string, payload: { callId: string; state?: string }) {
   ignoreCall(payload.callId);
   const send = () => emitCall(event, payload, LINE_OUT_MS);

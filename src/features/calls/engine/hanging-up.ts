@@ -23,11 +23,14 @@ export function forceEndCall() {
   useCallStore.getState().reset();
 }
 
-/** The page closes, the person signs out, or the PIN opens the other world. What only rings goes on ringing elsewhere. */
+/**
+ * The page closes, the person signs out, or the PIN opens the other chats. A call that still rings here is not declined:
+ * other devices go on ringing.
+ */
 export function leaveCall() {
   const session = liveCall();
   if (!session) return;
-  // First of all: a page that closes has no second moment.
+  // Before anything else: a page that closes may stop at any moment.
   if (session.phase !== 'incoming') tellEnd(endingEvent(session), { callId: session.callId });
   forceEndCall();
 }

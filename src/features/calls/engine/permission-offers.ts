@@ -18,7 +18,7 @@ const PROMPTED_AT = 'notificationPermissionPromptAt';
 const BETWEEN_PROMPTS_MS = 3 * 24 * 60 * 60 * 1000;
 
 let hasOfferedNotifications = false;
-/** Ends with the alerts that still wait. */
+/** Begins anew with another account or the made-up chats, as the queue of alerts does. */
 const fullScreenOffer = perWorld(() => ({ isOpen: false }));
 
 /** Once a run, and not again for some days. */

@@ -59,8 +59,8 @@ export async function startCall(conversationId: string, peer: CallPeer, media: C
 }
 
 /**
- * A line may be dead without anybody having noticed. What is sent into it arrives as soon as it is back, as a call that
- * never rang.
+ * The channel may be dead without having noticed. An invitation that is sent into it arrives when the line is back, and
+ * leaves the other person a missed call that never rang.
  */
 const isServerThere = () =>
   apiClient.get('/app-version', { timeoutMs: LINE_MS }).then(
@@ -110,7 +110,7 @@ async function invite(session: CallSession) {
   setDeadline(session, ringDeadlineMs(endsAt, ack.ringTimeoutMs, SLACK_MS), () => finish(session, 'MISSED'));
 }
 
-/** Not the other person's fault, and no call to remember. */
+/** The call has failed on this side: it is not shown as one that ended, and not added to the log. */
 function giveUp(tell: () => void | Promise<void> = tellNotPlaced) {
   teardown();
   useCallStore.getState().reset();

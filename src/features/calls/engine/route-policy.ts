@@ -28,7 +28,7 @@ const KINDS = ['car', 'headset', 'other'];
 
 const rankOf = ({ kind = 'other' }: BluetoothAudioDevice) => KINDS.indexOf(kind);
 
-/** Nobody speaks into his watch by accident. */
+/** A watch is used only when it is chosen by hand. */
 const isUsable = ({ kind }: BluetoothAudioDevice) => kind !== 'watch';
 
 /** What the call screen shows of a report. */

@@ -18,7 +18,7 @@ interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
   children: ReactNode;
 }
 
-/** Calls somebody wherever it is pressed. Its buttons lie over it: one inside another is none to a browser. */
+/** A press anywhere on the row calls. Its buttons lie over it, not in it: HTML has no buttons inside of buttons. */
 export function CallRow({ gap, height, onRightClick, buttons, children, ...presses }: CallRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();

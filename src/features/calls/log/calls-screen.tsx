@@ -37,7 +37,7 @@ export function CallsScreen() {
   );
 }
 
-/** Those of the hidden folder are there only while it is open. */
+/** Calls of hidden chats are listed only while the folder of hidden chats is open. */
 function useShownCalls(): LocalCallRecord[] {
   const isShown = useShownChats();
   return useCallsStore((state) => state.calls).filter(({ conversationId }) => isShown(conversationId));
@@ -103,7 +103,7 @@ function useCallActions() {
 
 const FEW = 12;
 
-/** What is looked for may lie in calls that have not come yet. After a failure the next connection goes on. */
+/** Loads older calls while the search has found too few. After a failure it goes on when the line is back. */
 function useOlderCalls(isWanted: boolean) {
   const nextCursor = useCallsStore((state) => state.nextCursor);
   // Before anything is drawn: between two pages the list would say that there is nothing.

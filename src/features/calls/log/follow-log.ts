@@ -2,7 +2,7 @@ import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { useCallsStore } from '@/store/calls-store';
 import { stopAll } from '@/tools/listeners';
 
-/** While the log is in view. Whoever looks at it has also seen the calls that he misses meanwhile. */
+/** While the log is in view: a call that is missed meanwhile counts as seen. */
 export function followLog() {
   const { refresh, markSeen } = useCallsStore.getState();
   void refresh();

@@ -16,7 +16,7 @@ function usePaneMeasures() {
   const { width, height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const isLow = height < 500 && width > height;
-  // What stands above, and how many rows the rest is for.
+  // Less the header and the texts. The rest is for four rows of keys, and one of buttons if they stand below.
   const room = height - top - bottom - (isLow ? 140 : 230);
   const size = room / (isLow ? 4 : 5) - GAP;
   return { isLow, bottom, size: Math.max(SMALLEST_KEY, Math.min(LARGEST_KEY, size)) };

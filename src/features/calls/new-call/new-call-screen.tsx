@@ -33,7 +33,7 @@ import { PersonRow } from './person-row';
 export function NewCallScreen() {
   const styles = useStyles();
   const params = useLocalSearchParams<{ number?: string }>();
-  const number = isDecoyMode() ? null : params.number; // made-up people have none: it is that of a real one
+  const number = isDecoyMode() ? null : params.number; // it would be a real person's: made-up ones have none
   const [isDialling, setDialling] = useState(Boolean(number));
   const [text, setText] = useState(number ? formatPhoneInput(number) : '');
   const { isBusy, error, place, forgetError } = usePlacing();
@@ -83,7 +83,7 @@ function callContact(contact: Contact, media: CallMedia) {
   return startDirectCall({ id: contact.id, name, avatarUri }, media);
 }
 
-/** One call at a time; the screen makes room for it as soon as it is on its way, and stays if it was not placed. */
+/** Places one call at a time. The screen closes as soon as that is on its way, and stays if it was not placed. */
 function usePlacing() {
   const goBack = useGoBackFromHere();
   const { isBusy, error, setError, run } = useRequest();

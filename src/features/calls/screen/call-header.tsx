@@ -53,7 +53,7 @@ export function CallHeader() {
   );
 }
 
-/** Asked while the camera is on: browsers tell nobody else of them all. */
+/** Asked while the camera is on: before that, browsers do not list all cameras. */
 function useMayFlip(): boolean {
   const isOn = useCallStore((state) => isVideoLayout(state) && state.videoEnabled);
   const [hasOther, setOther] = useState(false);

@@ -26,7 +26,7 @@ function useEndedCall() {
   }, [shownMs]);
 }
 
-/** Counts them: a phone's video views stay black after one, and have to be made anew. */
+/** Counts the returns to the app: after each a phone's video views stay black, and have to be made anew. */
 function useReturns(): number {
   const [returns, setReturns] = useState(0);
   useEffect(

@@ -6,8 +6,9 @@ import { ModalWindow } from '@/ui/modal-window';
 import type { CallWindowProps } from './call-window-props';
 
 /**
- * Sheets and forms are windows of their own: a call that comes lies above them in one, too. The phone's own module shows
- * calls by itself, and finds one's own picture, and makes its small window, among the views of the app.
+ * An open sheet or form is a modal window and would cover a call that comes, so the call gets one, too. Not with the
+ * native module: that shows incoming calls by itself, and for picture-in-picture it finds one's own picture only among
+ * the app's own views.
  */
 export const CallWindow = nativePushModule ? AmongViews : AboveAll;
 

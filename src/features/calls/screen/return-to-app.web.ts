@@ -1,4 +1,4 @@
-/** Every change of the browser's tab would be one. Its pictures do not suffer from that, and a small call stays small. */
+/** Never called: a browser's videos survive a change of tabs, and a minimised call stays minimised. */
 export function onReturnToApp(_listener: () => void): () => void {
   return () => {};
 }

@@ -1,4 +1,4 @@
 import type { SoundButtonProps } from './sound-button-props';
 
-/** The system leads a browser's sound. */
+/** No button: in a browser the system chooses where the call is heard. */
 export const SoundButton = (_: SoundButtonProps) => null;
