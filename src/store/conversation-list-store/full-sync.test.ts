@@ -61,7 +61,7 @@ async function chatWithSomebody(user: ApiUser) {
       senderDeviceId: peer.deviceId,
     });
   await write();
-  return { id, write };
+  return { id, peer, write };
 }
 
 /** Lists that the server has answered arrive only when the returned function is called. */
@@ -106,8 +106,10 @@ test('what happens while the lists are under way is newer than they are', async 
   await app.list().setUnreadCount(read!.id, 0);
   await written!.write();
   await owner.call('PATCH', `/conversations/${groupId}/members/${elsewhere.id}/role`, { role: 'ADMIN' });
+  await written!.peer.call('PATCH', '/users/me', { displayName: 'Вера Новикова' });
   const come = await chatWithSomebody(elsewhere);
   await vi.waitFor(() => {
+    expect(app.find(written!.id)?.participantDisplayName).toBe('Вера Новикова');
     expect(app.find(written!.id)?.unreadCount).toBe(2);
     expect(app.find(come.id)).toBeDefined();
     expect(app.find(groupId)?.myRole).toBe('ADMIN');
@@ -121,7 +123,7 @@ test('what happens while the lists are under way is newer than they are', async 
   );
   expect(app.find(pinned!.id)?.pinned).toBe(true);
   expect(app.find(read!.id)?.unreadCount).toBe(0);
-  expect(app.find(written!.id)?.unreadCount).toBe(2);
+  expect(app.find(written!.id)).toMatchObject({ unreadCount: 2, participantDisplayName: 'Вера Новикова' });
   expect(app.find(groupId)?.myRole).toBe('ADMIN');
   expect(app.list().secretIds).toEqual(new Set([secret!.id]));
 });

@@ -175,7 +175,8 @@ async function writeChats(
       columns,
     );
   }
-  await useGroupMemberNamesStore.getState().rename(renamedIn(chats, known));
+  const { renamed } = await newerHere();
+  await useGroupMemberNamesStore.getState().rename([...renamedIn(chats, known), ...renamed]);
 }
 
 /** People whose names have changed: their groups still show the former ones. */

@@ -1,17 +1,19 @@
 import { accountGuard } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import { countSavedPrefs } from '@/messaging/pending-operations';
+import type { UserSummary } from '@/model/types/people';
 import {
   INBOX_COLUMNS,
   listLocalConversationIds,
   OWN_COLUMNS,
   type ServerColumn,
 } from '@/storage/conversations';
-import { countMutations } from './mutations';
+import { countMutations, renamedSince } from './mutations';
 
 export interface NewerHere {
   /** Columns that the lists must not write over. */
   columns: ServerColumn[];
+  renamed: UserSummary[];
   /** The user or a delta has moved chats between the lists, or may have. */
   places: boolean;
   hasGone(conversationId: string): boolean;
@@ -43,6 +45,7 @@ export async function watchDevice(): Promise<() => Promise<NewerHere>> {
         ...(hasDelta || now.unread !== before.unread ? ['unreadCount' as const] : []),
         ...(now.archived === before.archived ? [] : ['archived' as const]),
       ],
+      renamed: renamedSince(before),
       places: hasDelta || hasPrefs || now.archived !== before.archived,
       hasGone: (id) => before.ids.has(id) && !now.ids.has(id),
       hasCome: (id) => !before.ids.has(id) && now.ids.has(id),

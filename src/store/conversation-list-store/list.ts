@@ -34,7 +34,7 @@ import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
 import { fetchFullList, writeArchive } from './full-sync';
 import { watchDevice } from './list-age';
-import { noteArchivedMutation, noteUnreadMutation } from './mutations';
+import { noteArchivedMutation, noteRenamed, noteUnreadMutation } from './mutations';
 import { createReader } from './reader';
 import {
   archiveFigures,
@@ -354,6 +354,7 @@ export async function showInList(chat: ConversationDetail): Promise<void> {
 
 /** Shows a person's new name and picture wherever the lists have him. Never fails. */
 export async function showPerson(person: UserSummary): Promise<void> {
+  noteRenamed(person); // first: lists that are under way have his former name
   try {
     await useGroupMemberNamesStore.getState().rename([person]);
     // Also those in the archive and among the hidden ones.
