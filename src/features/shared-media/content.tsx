@@ -1,5 +1,6 @@
 import { type ComponentRef, useEffect, useRef } from 'react';
 import { ActivityIndicator, type LayoutChangeEvent, Pressable, Text, View } from 'react-native';
+import { useTimezone } from '@/core/clock';
 import { AttachmentAudio } from '@/features/media/audio/attachment-audio';
 import { AttachmentFile } from '@/features/media/file';
 import { AttachmentVideoNote } from '@/features/media/video-note';
@@ -38,6 +39,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
   const styles = useStyles();
   const { colors } = useTheme();
   const content = useRef<ComponentRef<typeof View>>(null);
+  const timezone = useTimezone();
   const { badge, noteRow } = useMonthBadge(content);
   const { removeMessages, loading, hasMore, loadMore } = state;
   useEffect(() => useSharedMediaSelection.setState({ removeMessages }), [removeMessages]);
@@ -59,7 +61,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
     );
   }
   return (
-    <View ref={content} collapsable={false}>
+    <View key={timezone} ref={content} collapsable={false}>
       {tab === 'media' ? <MediaGrid items={entries} width={width} noteRow={noteRow} /> : null}
       {tab === 'links'
         ? entries.map((item) => (

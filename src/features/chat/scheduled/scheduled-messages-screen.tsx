@@ -1,6 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import { type SetStateAction, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { useTimezone } from '@/core/clock';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { stripQuoteRange } from '@/model/quote-range';
 import type { ConversationContext } from '@/model/types/timeline';
@@ -41,6 +42,7 @@ export function ScheduledMessagesScreen() {
   const { colors } = useTheme();
   const { chatId, discussions } = useLocalSearchParams<{ chatId: string; discussions?: string }>();
   const chat = useChat(chatId);
+  const timezone = useTimezone();
   const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
   const { missing } = useContents(
     chatId,
@@ -103,7 +105,7 @@ export function ScheduledMessagesScreen() {
       {rows || missing.failure ? (
         <>
           {rows ? (
-            <ScheduledList rows={rows} onOpenMenu={setMenuOf} />
+            <ScheduledList key={timezone} rows={rows} onOpenMenu={setMenuOf} />
           ) : (
             <View style={styles.centre}>
               <NotLoaded {...missing} style={styles.missing} />

@@ -1,5 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { FlatList, Pressable, Text, View } from 'react-native';
+import { useTimezone } from '@/core/clock';
 import { formatClockTime } from '@/model/times';
 import type { GroupTopic } from '@/model/types/groups';
 import type { TopicSelection } from '@/store/group-topics-store';
@@ -35,6 +36,7 @@ export function GroupTopicList(props: GroupTopicListProps) {
   return (
     <View style={[styles.list, compact && styles.column]}>
       <FlatList
+        key={useTimezone()}
         data={threadRows(topics, lastMessages)}
         keyExtractor={({ key }) => key}
         renderItem={({ item }) => (
