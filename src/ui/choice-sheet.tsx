@@ -23,7 +23,7 @@ export function ChoiceSheet<Value extends string>(props: ChoiceSheetProps<Value>
   return (
     <Layer style={styles.layer} onLeave={onClose}>
       <PopIn style={styles.sheet}>
-        <View role="dialog" aria-label={title} aria-modal style={styles.content}>
+        <View role="dialog" aria-label={title} style={styles.content}>
           <Text style={styles.title}>{title}</Text>
           {explanation ? <Text style={styles.explanation}>{explanation}</Text> : null}
           <ScrollView contentContainerStyle={{ paddingBottom: bottom + 12 }}>

@@ -23,7 +23,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   return (
     <Layer style={styles.layer} onLeave={onCancel} onPressOutside={dismissOnBackdrop ? onCancel : null}>
       <PopIn style={styles.card}>
-        <View role="alertdialog" aria-label={title} aria-modal>
+        <View role="alertdialog" aria-label={title}>
           <Text style={styles.title}>{title}</Text>
           {message ? <Text style={styles.message}>{message}</Text> : null}
           <View style={styles.buttons}>

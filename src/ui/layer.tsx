@@ -2,6 +2,7 @@ import { type ComponentRef, type ReactNode, useRef } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useBackPress, useLayerFocus, useLayerKeys } from './back-press';
 import { useClosedWithScreen } from './cover';
+import { layerMark } from './layer-mark';
 import { rightClick, useDismissOnOutsidePress } from './pointer';
 
 interface LayerProps {
@@ -27,7 +28,12 @@ export function Layer(props: LayerProps) {
   useLayerKeys(layer, true);
   useDismissOnOutsidePress(onPressOutside);
   return (
-    <View ref={layer} style={[styles.layer, { backgroundColor: `rgba(0,0,0,${dims})` }, style]} tabIndex={-1}>
+    <View
+      ref={layer}
+      style={[styles.layer, { backgroundColor: `rgba(0,0,0,${dims})` }, style]}
+      {...layerMark}
+      tabIndex={-1}
+    >
       <Pressable
         style={styles.outside}
         tabIndex={-1}

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { focusStops } from './back-press.web';
+import { LAYERS } from './layer-mark';
 import { isMouseDevice } from './pointer.web';
 
 /** Who closes or opens something moves the focus himself, and comes first. */
@@ -49,7 +50,7 @@ const focus = (element: HTMLElement | null | undefined) => element?.focus({ prev
 
 function passOn(lost: HTMLElement, gap: Gap, trail: HTMLElement[], isByKeys: boolean) {
   if (document.activeElement !== document.body) return;
-  const window = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')].at(-1);
+  const window = [...document.querySelectorAll<HTMLElement>(LAYERS)].at(-1);
   if (window && !window.contains(gap.parent)) return focus(window);
   const scope = window ?? document.body;
   for (let place: Element | null = gap.parent; place && scope.contains(place); place = place.parentElement) {

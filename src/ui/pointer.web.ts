@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { PressableProps, ViewStyle } from 'react-native';
+import { LAYERS } from './layer-mark';
 import { endPressWithoutClick } from './without-click';
 
 // Every message asks, and more than once: the browser answers from one query, which follows the device.
@@ -39,7 +40,7 @@ export function useDismissOnOutsidePress(onClose: (() => void) | null) {
   const close = useEffectEvent(() => onClose?.());
   useEffect(() => {
     const hear = ({ target }: PointerEvent) => {
-      if (!(target as Element).closest('[aria-modal="true"]')) close();
+      if (!(target as Element).closest(LAYERS)) close();
     };
     document.addEventListener('pointerdown', hear, true);
     return () => document.removeEventListener('pointerdown', hear, true);

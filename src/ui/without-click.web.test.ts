@@ -11,10 +11,10 @@ test('the menu of the browser does not come after a long press that has done som
 });
 
 test.each([
-  ['a mouse that was held lifts no finger, and its next press has the menu of the browser', 'mouse', false],
-  ['another finger ends no long press', 'touch', true],
-])('%s', (_, pointerType, isRefused) => {
+  ['a mouse that was held lifts no finger, and its next press has the menu of the browser', true, false],
+  ['another finger ends no long press', false, true],
+])('%s', (_, isPrimary, isRefused) => {
   endPressWithoutClick();
-  window.dispatchEvent(Object.assign(new Event('pointerdown'), { pointerType }));
+  window.dispatchEvent(Object.assign(new Event('pointerdown'), { isPrimary }));
   expect(window.dispatchEvent(new Event('contextmenu', { cancelable: true }))).toBe(!isRefused);
 });

@@ -11,8 +11,8 @@ export function endPressWithoutClick() {
   window.addEventListener('touchcancel', () => over.abort(), { capture: true, signal });
   // The menu that some browsers open for the same press may come only now, when what was pressed no longer refuses it.
   window.addEventListener('contextmenu', (event) => event.preventDefault(), { capture: true, signal });
-  // A mouse that was held lifts no finger, and its other button opens that menu.
-  window.addEventListener('pointerdown', (event) => event.pointerType === 'mouse' && over.abort(), {
+  // A mouse lifts no finger, nor does one whose place has left the page: with the next press this one is over.
+  window.addEventListener('pointerdown', ({ isPrimary }) => isPrimary && over.abort(), {
     capture: true,
     signal,
   });

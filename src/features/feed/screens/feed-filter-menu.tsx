@@ -18,7 +18,7 @@ export function FeedFilterMenu({ onClose }: { onClose(): void }) {
       outsideLabel="Закрыть меню"
     >
       <PopIn style={styles.shadow}>
-        <View style={styles.card} role="dialog" aria-label="Показывать в ленте" aria-modal>
+        <View style={styles.card} role="dialog" aria-label="Показывать в ленте">
           <ScrollView>
             <FilterRows hasHints onLeave={onClose} />
           </ScrollView>
