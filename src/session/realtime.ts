@@ -5,6 +5,7 @@ import { onNetworkChange } from '@/platform/network';
 import { settings } from '@/settings';
 import { getLocalDeviceState } from '@/storage/device-state';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { refreshAccessTokenNow } from './api-client';
 import { isDecoyConversationId } from './decoy-data';
 import { addScreenStateListener, isScreenOn } from './native-push';
@@ -332,9 +333,8 @@ export function emitCallSilent(event: string, payload: object) {
 
 export function notifyTypingStart(conversationId: string) {
   if (!socket?.connected || isDecoyConversationId(conversationId)) return; // the next letter tells it
-  const now = Date.now();
-  if (now - (typingSentAt.get(conversationId) ?? 0) < TYPING_INTERVAL_MS) return;
-  typingSentAt.set(conversationId, now);
+  if (!isOver(typingSentAt.get(conversationId) ?? 0, TYPING_INTERVAL_MS)) return;
+  typingSentAt.set(conversationId, Date.now());
   emitNow('typing.start', { conversationId });
 }
 

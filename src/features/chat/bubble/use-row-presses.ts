@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import type { GestureResponderEvent } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 import { useThemeStore } from '@/store/theme-store';
+import { isOver } from '@/tools/is-over';
 import { isMouseDevice, rightClick } from '@/ui/pointer';
 import { endPressWithoutClick } from '@/ui/without-click';
 import { openMessageMenu } from '../actions/open-menu';
@@ -62,14 +63,13 @@ export function useRowPresses(row: MessageRow) {
     // A key on the message that was clicked last presses it without a place.
     if (!event.nativeEvent || beganElsewhere(event)) return;
     const { pageX, pageY } = event.nativeEvent;
-    const now = Date.now();
-    if (reactsTo && now - tap.current.at < (isMouse ? DOUBLE_CLICK_MS : DOUBLE_TAP_MS)) {
+    if (reactsTo && !isOver(tap.current.at, isMouse ? DOUBLE_CLICK_MS : DOUBLE_TAP_MS)) {
       clearTimeout(tap.current.timer);
       tap.current.at = 0;
       void toggleReaction(view, row, reactsTo);
       return;
     }
-    tap.current.at = now;
+    tap.current.at = Date.now();
     if (isMouse) return; // the menu is on the other button
     const open = () => openMessageMenu(view, row, { pageX, pageY });
     if (reactsTo) tap.current.timer = setTimeout(open, DOUBLE_TAP_MS);
