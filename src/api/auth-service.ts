@@ -278,9 +278,20 @@ export async function revokeOtherDeviceSessions(): Promise<number> {
 export async function revokeThisDeviceSession(signal?: AbortSignal): Promise<void> {
   const deviceId = await getThisDeviceId();
   if (!deviceId) return;
-  await apiClient.delete(apiPath`/devices/${deviceId}`, { ...ALWAYS, signal });
+  await revokeSession(deviceId, { ...ALWAYS, signal });
   if (!signal?.aborted) await clearLocalDeviceState();
 }
+
+/** The device forgets its tokens meanwhile, and its page may be closed. */
+export const revokeInBackground = (deviceId: string, accessToken: string): Promise<unknown> =>
+  revokeSession(deviceId, {
+    headers: { Authorization: `Bearer ${accessToken}` },
+    behindDecoy: true,
+    keepalive: true,
+  });
+
+const revokeSession = (deviceId: string, options: RequestOptions) =>
+  apiClient.delete(apiPath`/devices/${deviceId}`, options);
 
 export async function getThisDeviceId(): Promise<string | null> {
   return (await getLocalDeviceState())?.deviceId ?? null;

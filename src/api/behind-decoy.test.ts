@@ -24,6 +24,7 @@ const OPEN = {
   'auth-service me': 'GET /auth/me',
   'auth-service refresh': 'POST /auth/refresh',
   'auth-service revokeThisDeviceSession': 'DELETE /devices/own',
+  'auth-service revokeInBackground': 'DELETE /devices/id',
   'conversations-api updateConversationPrefs': 'PATCH /conversations/id/prefs',
   'messages-api sendMessage': 'POST /conversations/id/messages',
   'messages-api editMessage': 'PATCH /conversations/id/messages/id',
@@ -33,16 +34,15 @@ const OPEN = {
   'messages-api markConversationRead': 'POST /conversations/id/read',
 };
 
-/** How often a file lets a request pass there. Outside of this folder: keys, push tokens, the newest version and a sign-out. */
+/** How often a file lets a request pass there. Outside of this folder: keys, push tokens, and the newest version. */
 const MARKS = {
   'api/attachments-api.ts': 8,
-  'api/auth-service.ts': 3,
+  'api/auth-service.ts': 4,
   'api/conversations-api.ts': 1,
   'api/messages-api.ts': 6,
   'crypto/account-work.ts': 3,
   'features/updates/app-version.ts': 1,
   'session/notifications.ts': 2,
-  'store/auth-store/ending.ts': 1,
 };
 
 /** They wait for the device only. */

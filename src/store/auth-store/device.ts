@@ -1,4 +1,5 @@
 import { authService } from '@/api/auth-service';
+import { readNote, writeNote } from '@/core/notes';
 import { ensureDeviceNamed, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { createRetry } from '@/messaging/retry';
@@ -10,6 +11,13 @@ import { sessionWatch, storeTokens } from './entries';
 
 const log = createDevLogger('auth-store');
 
+/** A request, and the way of its answer, take no longer. */
+const LATE_MS = 30_000;
+const LATE_SIGN_OUT = 'late-sign-out';
+
+/** The server may hear only after the next sign-in that the former session of this device has ended. */
+export const noteLateSignOut = () => void writeNote(LATE_SIGN_OUT, true);
+
 /**
  * After a sign-out without a network the server still knows this device: the new session goes on with it, unless the
  * device was removed meanwhile.
@@ -18,10 +26,11 @@ export async function takeOverDevice(refreshToken: string) {
   try {
     const device = await getLocalDeviceState();
     if (!device) return;
-    if (await hasDeviceKeys()) {
+    const mayEndYet = readNote(LATE_SIGN_OUT, LATE_MS) !== null;
+    if ((await hasDeviceKeys()) && !mayEndYet) {
       await storeTokens(await authService.refresh({ refreshToken, deviceId: device.deviceId }));
     } else {
-      // Without its keys it will be registered anew, and the server lets no session change its device.
+      // It is registered anew: the server lets no session change its device, and a late sign-out would end this one, too.
       await clearLocalDeviceState();
     }
   } catch (error) {

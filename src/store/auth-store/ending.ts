@@ -1,15 +1,14 @@
-import { revokeThisDeviceSession } from '@/api/auth-service';
+import { getThisDeviceId, revokeInBackground, revokeThisDeviceSession } from '@/api/auth-service';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { finishSignIn, forgetPasswordKey } from '@/crypto/password-keys';
 import { eventsBetweenTabs } from '@/platform/other-tabs';
-import { apiClient } from '@/session/api-client';
-import { apiPath } from '@/session/api-path';
 import { clearNotifications, unregisterPushToken } from '@/session/notifications';
 import { disconnectPresenceSocket } from '@/session/realtime';
 import { clearCachedUser, clearTokens, getAccessToken, setLeaving } from '@/session/secure-vault';
-import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
+import { getLocalDeviceState } from '@/storage/device-state';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createListeners } from '@/tools/listeners';
+import { noteLateSignOut } from './device';
 import { changeSession, sessionWatch, withSessionEntries } from './entries';
 import { publish } from './state';
 
@@ -18,19 +17,22 @@ const log = createDevLogger('auth-store');
 /** A sign-out waits so long for the server. */
 const LEAVING_MAX_MS = 3000;
 /** And so long for its own database. */
-const FORGETTING_MAX_MS = 500;
+const READING_MAX_MS = 500;
 
-const endings = createListeners();
+const endings = createListeners<[isHere: boolean]>();
 const endingsElsewhere = eventsBetweenTabs<null>('session-ending');
-endingsElsewhere.listen(() => endings.tell());
+endingsElsewhere.listen(() => endings.tell(false));
 
-/** Listeners run at once, in all tabs, when a session is about to end, whoever ends it. */
+/**
+ * Listeners run at once, in all tabs, when a session is about to end, whoever ends it. `isHere` in one of them: another one
+ * may have slept, and hear of it when the next person has signed in.
+ */
 export const onSessionEnding = endings.on;
 
 function tellSessionEnding() {
   endingsElsewhere.tell(null); // first of all: a call in another tab needs the channel, which closes with the session
   void clearNotifications();
-  endings.tell();
+  endings.tell(true);
 }
 
 export async function logout() {
@@ -46,11 +48,12 @@ export async function logout() {
 export async function leaveServer() {
   tellSessionEnding();
   disconnectPresenceSocket();
+  const isSameSession = sessionWatch();
   const leaving = new AbortController();
   const isTold = await isDoneWithin(LEAVING_MAX_MS, tellLeaving(leaving.signal));
   // A late answer would clear the device of whoever signs in next.
   leaving.abort();
-  if (!isTold) await isDoneWithin(FORGETTING_MAX_MS, revokeInBackground());
+  if (!isTold) await isDoneWithin(READING_MAX_MS, tellLate(isSameSession));
 }
 
 async function isDoneWithin(maxMs: number, work: Promise<void>): Promise<boolean> {
@@ -63,24 +66,18 @@ async function isDoneWithin(maxMs: number, work: Promise<void>): Promise<boolean
   return isDone;
 }
 
-/** On a slow line the server hears of the sign-out later, also when the page is closed by then. Never rejects. */
-async function revokeInBackground() {
-  const isSameSession = sessionWatch();
+/** On a slow line the server hears of the sign-out when the device has forgotten it. Never rejects. */
+async function tellLate(isSameSession: () => boolean) {
+  const logStaying = (error: unknown) => log('the device stays signed in', { error: String(error) });
   try {
-    const [device, token] = await Promise.all([getLocalDeviceState(), getAccessToken()]);
-    if (!device || !token || !isSameSession()) return;
-    // The same person may sign in again before the server has heard: that session needs a device of its own.
-    await clearLocalDeviceState();
-    if (!isSameSession()) return;
-    const headers = { Authorization: `Bearer ${token}` }; // the sign-out deletes the stored one now
-    const options = { headers, behindDecoy: true, keepalive: true } as const;
-    apiClient.delete(apiPath`/devices/${device.deviceId}`, options).catch(logStaying);
+    const [deviceId, accessToken] = await Promise.all([getThisDeviceId(), getAccessToken()]);
+    if (!deviceId || !accessToken || !isSameSession()) return;
+    noteLateSignOut();
+    revokeInBackground(deviceId, accessToken).catch(logStaying);
   } catch (error) {
     logStaying(error);
   }
 }
-
-const logStaying = (error: unknown) => log('the device stays signed in', { error: String(error) });
 
 async function tellLeaving(signal: AbortSignal) {
   const isSameSession = sessionWatch();

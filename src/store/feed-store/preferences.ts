@@ -189,7 +189,8 @@ export async function showStoredPreferences(): Promise<void> {
 
 /** The next person begins with his own. Called once, for the life of the process. */
 export function forgetPreferencesAtSignOut() {
-  onSessionEnding(() => {
+  onSessionEnding((isHere) => {
+    if (!isHere) return;
     for (const name of Object.values(STORED)) deleteItem(name).catch(() => {}); // the first sync replaces it
   });
 }
