@@ -90,10 +90,11 @@ function parsePinHash(text: string | null): PinHash | null {
   return record;
 }
 
-/** Null without a PIN, and for a damaged one: it would open to nobody. */
-function ownerOf(pin: string | null, signingIn: string): string | null {
+/** Null without a PIN, and for a damaged lock: it would open to nobody. */
+function ownerOf(pin: string | null, decoyPin: string | null, signingIn: string): string | null {
   try {
     const record = parsePinHash(pin);
+    parsePinHash(decoyPin);
     return record && (record.userId ?? signingIn);
   } catch {
     return null;
@@ -235,7 +236,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       const read = await reading.catch((error) => log('the lock stays', { error: String(error) }));
       if (!read) return;
       const [pin, decoyPin, biometricEnabled, waiting] = read;
-      const owner = ownerOf(pin, userId);
+      const owner = ownerOf(pin, decoyPin, userId);
       if (owner !== userId) {
         if (owner) {
           const left: WaitingLock = { pin: pin!, decoyPin, biometricEnabled };

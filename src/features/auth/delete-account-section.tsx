@@ -67,8 +67,11 @@ function CodeDialog({ onClose }: { onClose(): void }) {
       async () => {
         await confirmAccountDeletion(code);
         onClose();
+        await useAppLockStore
+          .getState()
+          .disablePin()
+          .catch(() => {}); // or it would wait for him for ever
         await signOut();
-        await useAppLockStore.getState().disablePin(); // it would wait for him for ever
       },
       (reason) =>
         reason instanceof ApiError && reason.status === 400
