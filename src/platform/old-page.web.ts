@@ -8,8 +8,8 @@ import { createListeners } from '@/tools/listeners';
 const { on, tell } = createListeners<[build: string, isAskedAnew: boolean]>();
 
 /**
- * `build` names the version that the page was made of. Called every few seconds while a screen waits for its script;
- * `isAskedAnew` is true only when somebody has just opened one.
+ * `build` names the version that the page was made of. Called every few seconds while somebody waits for a script;
+ * `isAskedAnew` is true only when he has just begun to.
  */
 export const onOldPage = on;
 

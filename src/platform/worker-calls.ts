@@ -28,6 +28,7 @@ interface Caller<Answer> extends CallOptions {
  */
 const FIRST_SIGN_MS = 10_000;
 const LAST_SIGN_MS = 40_000;
+const STEPS = 10;
 
 /** Callers know a lost connection by the class `TypeError`, but errors lose their class on the way between threads. */
 const rebuildError = ({ name, message }: { name: string; message: string }): Error =>
@@ -45,19 +46,22 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
     const started = start();
     hasBegun = false;
     const startAnother = () => {
+      clearInterval(limit);
       if (!navigator.serviceWorker?.controller) return; // a slow line may take its time
       if (limitMs === LAST_SIGN_MS) return void started.dispatchEvent(new Event('error'));
       started.terminate();
       worker = begin(limitMs * 2);
       for (const { asked } of waiting.values()) worker.postMessage(asked);
     };
-    // In two halves: after the device has slept, the first is over at once, and answers that wait arrive during the second.
-    let limit = setTimeout(() => {
-      limit = setTimeout(startAnother, limitMs / 2);
-    }, limitMs / 2);
+    // In steps: when the device has slept, only one ends at once, and answers that wait arrive during the others.
+    let steps = 0;
+    const limit = setInterval(() => {
+      steps += 1;
+      if (steps === STEPS) startAnother();
+    }, limitMs / STEPS);
     started.onmessage = ({ data }: MessageEvent<Answer>) => {
       hasBegun = true;
-      clearTimeout(limit);
+      clearInterval(limit);
       const caller = waiting.get(data.id);
       if (data.progress !== undefined) return caller?.onProgress?.(data.progress);
       waiting.delete(data.id);
@@ -65,7 +69,7 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
       else caller?.resolve(data);
     };
     started.onerror = () => {
-      clearTimeout(limit);
+      clearInterval(limit);
       if (!hasBegun) onScriptFailure(false); // each question tries again, also for a picture that comes
       started.terminate(); // what it holds is free for the next one
       worker = null;

@@ -23,7 +23,7 @@ export function MiniAppConsentDialog() {
       <View style={styles.head}>
         <Avatar botBadge size={48} name={botName} color={getAvatarColor(botUserId)} uri={botAvatarUri} />
         <View style={styles.names}>
-          <Text style={styles.name} numberOfLines={1}>
+          <Text style={styles.name} numberOfLines={1} accessibilityRole="header">
             {botName}
           </Text>
           <Text style={styles.link} accessibilityRole="link" onPress={openBot}>

@@ -99,7 +99,7 @@ export function setDeadline(session: CallSession, afterMs: number, act: () => vo
   session.deadline = setTimeout(act, afterMs);
 }
 
-/** Sends the event that ends a call. When the line is out, it leaves as soon as that is back: the other side waits. */
+/** Sends the event that ends a call. When the line is out, it leaves as soon as that is back, within two minutes. */
 export function tellEnd(event: string, payload: { callId: string; state?: string }) {
   ignoreCall(payload.callId);
   const send = () => emitCall(event, payload, LINE_OUT_MS);

@@ -31,7 +31,7 @@ export function PlaylistSelectionHeader({ selected, onClear, onLeave }: Playlist
       <Control label="Отменить выделение" onPress={onClear}>
         <Feather name="x" size={22} color={colors.text} />
       </Control>
-      <Text style={styles.count} accessibilityLiveRegion="polite">
+      <Text style={styles.count} accessibilityRole="header" accessibilityLiveRegion="polite">
         {selected.size}
       </Text>
       {first && entries.length === 1 ? (
