@@ -1,13 +1,26 @@
-import { expect, test } from 'vitest';
-import { setRoomMaker } from '@/platform/room';
-import { getAccountDb } from './local-db';
-import { deletePendingOperation, enqueuePendingOperation } from './pending-operations';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
 
-test('a full device makes room to delete a change that the server has: the next start would send it again', async () => {
+const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-full-'));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+/** Another tab, or the next start. */
+async function openTab() {
+  vi.resetModules();
+  const { setActiveAccountScope } = await import('@/core/account-scope');
+  setActiveAccountScope('anna');
+  const { getAccountDb } = await import('./local-db');
+  return { ...(await import('./pending-operations')), db: await getAccountDb() };
+}
+
+test('a full phone makes room to forget what the server has: its next start would send it again', async () => {
+  const { setRoomMaker } = await import('@/platform/room');
+  const { deletePendingOperation, enqueuePendingOperation } = await import('./pending-operations');
+  const { getAccountDb } = await import('./local-db');
   const change = { conversationId: 'c', targetId: 'm', payload: null, kind: 'message_edit' } as const;
-  for (const id of ['sent', 'waiting']) {
-    await enqueuePendingOperation({ ...change, operationId: id, dedupeKey: id });
-  }
+  await enqueuePendingOperation({ ...change, operationId: 'sent', dedupeKey: 'sent' });
   const db = await getAccountDb();
   await db.exec(`CREATE TRIGGER full BEFORE DELETE ON pending_operations
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
@@ -16,5 +29,35 @@ test('a full device makes room to delete a change that the server has: the next 
     return true;
   });
   await deletePendingOperation('sent');
-  expect(await db.getAll('SELECT operationId FROM pending_operations')).toEqual([{ operationId: 'waiting' }]);
+  expect(await db.getAll('SELECT operationId FROM pending_operations')).toEqual([]);
+});
+
+test('what a full device could not forget is done with in all tabs', async () => {
+  const notes = new Map<string, string>();
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  vi.stubGlobal('localStorage', {
+    getItem: (name: string) => notes.get(name) ?? null,
+    setItem: (name: string, text: string) => notes.set(name, text),
+    removeItem: (name: string) => notes.delete(name),
+  });
+  const [tab, other] = [await openTab(), await openTab()];
+  const change = { conversationId: 'c', targetId: 'm', payload: null, kind: 'message_edit' } as const;
+  for (const id of ['sent', 'replaced', 'waiting']) {
+    await tab.enqueuePendingOperation({ ...change, operationId: id, dedupeKey: id });
+  }
+  await tab.db.exec(`CREATE TRIGGER full BEFORE DELETE ON pending_operations
+    BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  await tab.deletePendingOperation('sent');
+  await tab.deletePendingOperation('replaced');
+  expect(await other.listPendingOperations()).toMatchObject([{ operationId: 'waiting' }]);
+
+  await tab.db.exec('DROP TRIGGER full');
+  const newer = { operationId: 'newer', dedupeKey: 'replaced', mergePayload: true };
+  await other.enqueuePendingOperation({ ...change, ...newer });
+  await other.deleteLeftOperations();
+  expect(await tab.db.getAll('SELECT operationId FROM pending_operations ORDER BY rowid')).toEqual([
+    { operationId: 'waiting' },
+    { operationId: 'newer' },
+  ]);
+  expect(notes.size).toBe(0);
 });

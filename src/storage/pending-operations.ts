@@ -1,9 +1,9 @@
-import { perAccount } from '@/core/account-store';
 import type { ConversationPrefs } from '@/model/types/chats';
 import { withRoom } from '@/platform/room';
 import { parseJson } from '@/tools/parse-json';
 import { isDeviceFull } from './db-errors';
 import { type Transaction, writeTransaction } from './db-queues';
+import { forgetDone, isDone, noteDone } from './done-operations';
 import { getAccountDb, type LocalDb } from './local-db';
 import { LISTED } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
@@ -23,6 +23,7 @@ function readPayload(json: string | null): Record<string, unknown> | null {
  */
 export async function enqueuePendingOperation(operation: NewPendingOperation): Promise<void> {
   const { operationId, dedupeKey, kind, conversationId, targetId, mergePayload } = operation;
+  let replacedId: string | undefined;
   await writeTransaction(async (raw) => {
     let { payload } = operation;
     if (mergePayload) {
@@ -30,8 +31,8 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
         'SELECT * FROM pending_operations WHERE dedupeKey = ?',
         [dedupeKey],
       );
-      if (older && !accountDone().has(older.operationId))
-        payload = { ...readPayload(older.payload), ...payload };
+      replacedId = older?.operationId;
+      if (older && !isDone(older.operationId)) payload = { ...readPayload(older.payload), ...payload };
     }
     await raw.run('DELETE FROM pending_operations WHERE dedupeKey = ?', [dedupeKey]);
     await raw.run(
@@ -48,6 +49,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
       ],
     );
   }, getAccountDb());
+  if (replacedId) forgetDone([replacedId]);
 }
 
 /** Oldest first, also those that an image has brought in later. */
@@ -92,32 +94,28 @@ export async function undoWaitingHides(db: Transaction, conversationIds: string[
   );
 }
 
-/** Deleted, though a full device may have them still: sent once more, they would undo what was changed since. */
-const accountDone = perAccount(() => new Set<string>());
-
-function withoutDone(rows: StoredOperation[]): StoredOperation[] {
-  const done = accountDone();
-  return rows.filter(({ operationId }) => !done.has(operationId));
-}
+const withoutDone = (rows: StoredOperation[]) => rows.filter(({ operationId }) => !isDone(operationId));
 
 export async function deletePendingOperation(operationId: string): Promise<void> {
-  accountDone().add(operationId);
-  await deleteLeftOperations();
+  await deleteDone(await getAccountDb(), [operationId]);
 }
 
-/** What a full device could not, having no download that might go instead. Does nothing while there is still no room. */
+/** What a full device could not. Does nothing while there is still no room. */
 export async function deleteLeftOperations(): Promise<void> {
-  const done = accountDone();
-  if (done.size === 0) return;
-  const ids = [...done];
   const db = await getAccountDb();
+  const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations');
+  const left = rows.map(({ operationId }) => operationId).filter(isDone);
+  if (left.length > 0) await deleteDone(db, left);
+}
+
+async function deleteDone(db: LocalDb, operationIds: string[]): Promise<void> {
+  const ids = JSON.stringify(operationIds);
   try {
-    await withRoom(() =>
-      db.run(`DELETE FROM pending_operations WHERE operationId IN ${LISTED}`, [JSON.stringify(ids)]),
-    );
-    for (const id of ids) done.delete(id);
+    await withRoom(() => db.run(`DELETE FROM pending_operations WHERE operationId IN ${LISTED}`, [ids]));
+    forgetDone(operationIds);
   } catch (error) {
     if (!isDeviceFull(error)) throw error;
+    noteDone(operationIds);
   }
 }
 
