@@ -13,6 +13,7 @@ import {
 import {
   flushPendingOperations,
   inChangeOrder,
+  noteChange,
   queueConversationPrefs,
   queueMessageDelete,
   queueMessageEdit,
@@ -126,6 +127,22 @@ test('changes of one message keep their order, until one of them fails again and
   answer = (path) => (path.includes('reactions') ? new ApiError(500) : {});
   for (let turn = 0; turn < 4; turn++) await flushPendingOperations();
   expect(sent.slice(2)).toEqual(['patch messages/m {"ciphertext":"y"}']);
+});
+
+test('a vote is told before the end of its poll, however long there was no line', async () => {
+  for (const attachmentId of ['poll:1', 'poll:closed']) {
+    await noteChange({
+      kind: 'reaction_set',
+      conversationId: 'c',
+      targetId: 'm',
+      payload: { emoji: '✅', attachmentId },
+    }).waits();
+  }
+  answer = () => new TypeError('no line');
+  for (let turn = 0; turn < 4; turn++) await flushPendingOperations();
+  answer = () => ({});
+  await flushPendingOperations();
+  expect(sent.map((request) => /poll:\w+/.exec(request)?.[0])).toEqual(['poll:1', 'poll:closed']);
 });
 
 test('an edit that went ahead of an older one is not undone by it', async () => {

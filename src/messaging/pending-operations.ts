@@ -8,6 +8,7 @@ import {
 } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { isDecoyMode, signInGuard } from '@/core/this-account';
+import { isPollKey } from '@/model/poll-results';
 import { type Turn, takeTurn, withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
@@ -244,13 +245,13 @@ const thingOf = ({ targetId, conversationId }: PendingOperation) => targetId ?? 
 /** After so many failures of a change the later ones of its message go ahead. */
 const FAILURES_WAITED_FOR = 3;
 
-/** Leaves out what waits for an older change of the same message. */
+/** Leaves out what waits for an older change of the same message. A poll that is closed takes no votes any more. */
 function withoutHeld(waiting: PendingOperation[]): PendingOperation[] {
   const held = new Set<string>();
   return waiting.filter((operation) => {
     const thing = thingOf(operation);
     if (held.has(thing)) return false;
-    if (failuresOf(operation) < FAILURES_WAITED_FOR) held.add(thing);
+    if (failuresOf(operation) < FAILURES_WAITED_FOR || isPollKey(partOf(operation))) held.add(thing);
     return true;
   });
 }

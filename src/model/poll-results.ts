@@ -9,6 +9,7 @@ export const POLL_CLOSED_KEY = 'poll:closed';
 const KEY_PREFIX = 'poll:';
 
 export const pollVoteKey = (option: number) => `${KEY_PREFIX}${option}`;
+export const isPollKey = (key: string | null | undefined) => Boolean(key?.startsWith(KEY_PREFIX));
 
 export interface PollResults {
   /** Who chose each option, in the order of the votes. */

@@ -1,3 +1,4 @@
+import { isPollKey } from '@/model/poll-results';
 import type { MessageRow } from '@/model/types/timeline';
 import { mentionedUserIds } from '../rows/receipt';
 
@@ -21,9 +22,7 @@ export interface AttentionInputs {
 
 /** Votes of a poll are no reactions. */
 export function reactionsOfOthers(row: MessageRow, ownId: string | null) {
-  return row.reactions.filter(
-    ({ userId, attachmentId }) => userId !== ownId && !attachmentId?.startsWith('poll:'),
-  );
+  return row.reactions.filter(({ userId, attachmentId }) => userId !== ownId && !isPollKey(attachmentId));
 }
 
 function reactionSignature(row: MessageRow, ownId: string | null): string {
