@@ -78,7 +78,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
   const newerHere = await watchDevice();
-  // A page of the inbox never comes. What it would have told is fetched with the newest messages of all chats.
+  // Where a page of the inbox never comes, what it would have told is fetched with the newest messages of all chats.
   if (baseline !== null && isInboxStuck()) accountProgress().hasLatestMessages = false;
   // A new device does not know yet in which order the chats stand.
   const latest = baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;

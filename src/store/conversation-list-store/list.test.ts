@@ -64,7 +64,9 @@ test('a full device makes room for the settings that the server has taken', asyn
       BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
   }
   const list = useConversationListStore.getState;
-  await expect(list().setPinned('below', true)).rejects.toThrow('disk is full');
+  await list().refreshFromLocal();
+  await list().setPinned('below', true);
+  expect(list().conversations).toMatchObject([{ pinned: false }, { conversationId: 'below', pinned: true }]);
   setRoomMaker(async () => {
     await db.exec('DROP TRIGGER "UPDATE ON local_conversations"');
     return true;

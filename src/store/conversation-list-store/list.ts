@@ -24,6 +24,7 @@ import {
   relistLocalConversations,
   upsertLocalConversation,
 } from '@/storage/conversations';
+import { isDeviceFull } from '@/storage/db-errors';
 import { getLocalDb } from '@/storage/local-db';
 import { readChainDesc } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
@@ -114,15 +115,21 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
   }
 
-  /** The server has the settings already. */
+  /** The server has the settings already. A device that has no room for them shows them until it reads the chat again. */
   async function showSettings(conversationId: string, settings: Partial<Chat>) {
     const db = getLocalDb();
-    await withRoom(() => changeLocalConversation(conversationId, settings, db));
+    try {
+      await withRoom(() => changeLocalConversation(conversationId, settings, db));
+    } catch (error) {
+      if (!isDeviceFull(error)) throw error;
+      return change(conversationId, settings);
+    }
     await refreshFromLocal([conversationId]);
   }
 
   async function endMute(conversationId: string) {
-    await showSettings(conversationId, { muted: false, mutedUntil: null });
+    await changeLocalConversation(conversationId, { muted: false, mutedUntil: null });
+    await refreshFromLocal([conversationId]);
     // Another device may have muted the chat anew since this one was last in use.
     const detail = await getConversation(conversationId);
     if (isMuteOver(detail)) await saveConversationPrefs(conversationId, { muted: false });
