@@ -37,7 +37,7 @@ const log = createDevLogger('inbox-sync');
 const MAX_PAGES = 10;
 const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
-/** Taking over a chat is mostly waiting for the database, which can serve several chats at once. */
+/** A chat that is taken over waits much longer than it keeps the database busy. */
 const CHATS_AT_ONCE = 4;
 const TAILS_AT_ONCE = 3;
 /** More than a phone shows at once. */

@@ -33,7 +33,8 @@ export interface Transaction {
 
 /**
  * The same where writes depend on what was read before. The database is not locked meanwhile: if something that `body` has
- * read changes before it writes, `body` runs again. So it first resets the outer variables that it sets.
+ * read changes before it writes, `body` runs again. So it first resets the outer variables that it sets. The next writes of
+ * this page wait for its end: one of them inside `body` would wait for itself.
  */
 export async function writeTransaction(
   body: (raw: Transaction) => Promise<void>,

@@ -2,6 +2,7 @@ import { Children, type ReactNode, useState } from 'react';
 import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
 import { useAutoGrowInput } from './auto-grow-input';
 import { IconButton } from './icon-button';
+import { hasLongHint } from './long-hint';
 import { keepNumberCaret } from './number-caret';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -55,10 +56,6 @@ export interface CardTextInputProps
   secureTextEntry?: boolean;
   onBlur?: () => void;
 }
-
-/** More than 28 letters have no room in a field of a narrow phone: such a hint is drawn smaller. */
-export const hasLongHint = ({ value, placeholder = '', multiline }: TextInputProps) =>
-  !value && !multiline && placeholder.length > 28;
 
 /** A text field that is a row of a card. */
 export function CardTextInput(props: CardTextInputProps) {

@@ -156,9 +156,8 @@ test('a chip of a space takes a finger on the whole strip, and its highlight fol
   await write(99);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, reader.email, reader.password);
-  const tab = (name: string) => page.getByRole('tab', { name, exact: true });
-  const all = tab('Глобальное пространство');
-  for (const chip of [tab('Пространство'), all]) {
+  const all = page.getByRole('tab', { name: 'Глобальное пространство' });
+  for (const chip of [page.getByRole('tab', { name: /^Пространство/ }), all]) {
     const { x, y, width } = (await chip.boundingBox())!;
     await page.touchscreen.tap(x + width / 2, y - 3);
     await expect(chip).toHaveAttribute('aria-selected', 'true');
@@ -167,5 +166,6 @@ test('a chip of a space takes a finger on the whole strip, and its highlight fol
   const highlight = page.getByRole('tablist').filter({ has: all }).locator('> *').first();
   await write(1);
   await expect(all).toContainText('99+');
+  await expect(all).toHaveAccessibleName('Глобальное пространство, непрочитанных: 100');
   await expect.poll(() => highlight.boundingBox()).toEqual(await all.boundingBox());
 });

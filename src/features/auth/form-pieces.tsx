@@ -1,10 +1,10 @@
 import Feather from '@expo/vector-icons/Feather';
 import { type ComponentProps, type ComponentRef, type ReactNode, type Ref, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, type TextInputProps, View } from 'react-native';
-import { hasLongHint } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
+import { hasLongHint } from '@/ui/long-hint';
 import { leadsToNextField } from '@/ui/next-field';
 import { keepNumberCaret } from '@/ui/number-caret';
 import { makeStyles } from '@/ui/theme/make-styles';
