@@ -33,14 +33,20 @@ export function DetailPopupFrame({ title, headerRight, children }: DetailPopupFr
   return (
     <View style={isCard ? [styles.backdrop, { paddingTop: top + EDGE }] : styles.content}>
       {isCard ? (
-        <Pressable style={styles.outside} onPress={goBack} tabIndex={-1} accessibilityLabel="Закрыть" />
+        <Pressable
+          style={styles.outside}
+          onPress={goBack}
+          tabIndex={-1}
+          accessibilityRole="button"
+          accessibilityLabel="Закрыть"
+        />
       ) : null}
       <View
         ref={layer}
         style={isCard ? styles.card : styles.content}
         role={isCard ? 'dialog' : undefined}
         aria-label={isCard ? title : undefined}
-        aria-modal={isCard && focused}
+        aria-modal={(isCard && focused) || undefined}
         tabIndex={-1}
       >
         {isCard && title !== undefined ? (

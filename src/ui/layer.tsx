@@ -38,6 +38,7 @@ export function Layer(props: LayerProps) {
         style={styles.outside}
         tabIndex={-1}
         accessible={outsideLabel !== undefined}
+        accessibilityRole={outsideLabel === undefined ? undefined : 'button'}
         accessibilityLabel={outsideLabel}
         onPress={onPressOutside ?? undefined}
         {...rightClick(onPressOutside)}

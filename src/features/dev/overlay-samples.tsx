@@ -100,7 +100,12 @@ export function OverlaySamples() {
       </ModalWindow>
 
       <SheetModal visible={open === 'sheet'} onRequestClose={close}>
-        <Pressable style={styles.outside} onPress={close} accessibilityLabel="Закрыть" />
+        <Pressable
+          style={styles.outside}
+          onPress={close}
+          accessibilityRole="button"
+          accessibilityLabel="Закрыть"
+        />
         <View style={styles.sheet}>
           <Text style={styles.title}>Лист снизу</Text>
           <Opener label="Готово" onPress={close} />

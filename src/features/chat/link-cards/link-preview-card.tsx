@@ -38,6 +38,7 @@ export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardP
       {imageUrl ? (
         <View style={styles.picture}>
           <Image
+            alt=""
             source={imageUrl}
             style={StyleSheet.absoluteFill}
             contentFit="cover"

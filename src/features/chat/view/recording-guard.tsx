@@ -13,6 +13,7 @@ export function RecordingCover({ top }: { top: number }) {
   if (!isRecording) return null;
   return (
     <Pressable
+      accessibilityRole="button"
       accessibilityLabel="Прекратить запись"
       style={{ position: 'absolute', top, right: 0, bottom, left: 0, zIndex: 20 }}
       onPress={() => view.store.setState({ discardRequest: { onDiscard() {} } })}

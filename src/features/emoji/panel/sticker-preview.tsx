@@ -20,7 +20,7 @@ export function StickerPreview({ sticker, onClose, onSend }: StickerPreviewProps
   const side = Math.min(0.7 * width, 320);
   return (
     <ModalWindow label="Стикер" animationType="fade" visible={sticker !== null} onRequestClose={onClose}>
-      <Pressable accessibilityLabel="Закрыть" style={styles.backdrop} onPress={onClose}>
+      <Pressable accessible={false} tabIndex={-1} style={styles.backdrop} onPress={onClose}>
         {sticker?.emojis ? <Text style={styles.emojis}>{sticker.emojis}</Text> : null}
         {sticker ? (
           <StickerImage

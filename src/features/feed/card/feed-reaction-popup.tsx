@@ -41,6 +41,7 @@ function OpenPopup({
       <Pressable
         style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }}
         onPress={leave}
+        accessibilityRole="button"
         accessibilityLabel="Закрыть"
       />
       <GrowingReactions

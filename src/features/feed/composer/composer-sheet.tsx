@@ -53,6 +53,7 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
       {isInWay ? (
         <Pressable
           style={StyleSheet.absoluteFill}
+          accessibilityRole="button"
           accessibilityLabel="Закрыть"
           tabIndex={-1}
           onPress={close}

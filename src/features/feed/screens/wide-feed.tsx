@@ -96,6 +96,7 @@ export function WideFeed() {
             style={styles.scrim}
             onPress={hideComposer}
             tabIndex={-1}
+            accessibilityRole="button"
             accessibilityLabel="Закрыть запись"
           />
         ) : null}

@@ -18,6 +18,7 @@ export function SheetTabs({ tabs }: { tabs: SheetTab[] }) {
   const { colors } = useTheme();
   return (
     <ScrollView
+      role="tablist"
       horizontal
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="always"

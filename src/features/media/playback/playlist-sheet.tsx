@@ -39,7 +39,13 @@ export function AudioPlaylistSheet() {
     <ModalWindow label={null} onRequestClose={slideOut}>
       <Animated.View style={[styles.dim, dimStyle]} />
       <View style={[styles.place, wide && styles.widePlace]}>
-        <Pressable style={styles.outside} onPress={slideOut} tabIndex={-1} accessibilityLabel="Закрыть" />
+        <Pressable
+          style={styles.outside}
+          onPress={slideOut}
+          tabIndex={-1}
+          accessibilityRole="button"
+          accessibilityLabel="Закрыть"
+        />
         <Animated.View style={[styles.sheet, wide ? styles.card : styles.bottom, size, sheetStyle]}>
           {selected.size > 0 ? (
             <PlaylistSelectionHeader
