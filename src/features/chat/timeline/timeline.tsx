@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { ActivityIndicator, View } from 'react-native';
+import { ActivityIndicator, View, type ViewStyle } from 'react-native';
 import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
 import { noteReactionScrollActivity } from '@/features/emoji/reactions/effects';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
@@ -309,7 +309,9 @@ function MessageTimeline(props: MessageTimelineProps) {
         onReport={report}
         onReaderMove={noticeMove}
       />
-      {timeline.isLoadingOlder && edge === 'start' ? <PageSpinner place={{ top: coveredTop + 8 }} /> : null}
+      {timeline.isLoadingOlder && edge === 'start' ? (
+        <PageSpinner place={{ top: coveredTop + 8, transform: BESIDE_DATE }} />
+      ) : null}
       {timeline.isLoadingNewer && edge === 'end' ? <PageSpinner place={{ bottom: endRoom + 8 }} /> : null}
       <DatePill pill={datePill} />
       <JumpButtons
@@ -322,8 +324,11 @@ function MessageTimeline(props: MessageTimelineProps) {
   );
 }
 
+/** The date of the first messages stands in the middle, with up to 14 letters. */
+const BESIDE_DATE = [{ translateX: 92 }];
+
 /** Only who has come to the edge of the loaded history waits for more. */
-function PageSpinner({ place }: { place: { top: number } | { bottom: number } }) {
+function PageSpinner({ place }: { place: ViewStyle }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
