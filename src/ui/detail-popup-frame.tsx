@@ -12,15 +12,14 @@ export const DETAIL_POPUP_MAX_WIDTH = 460;
 const MAX_HEIGHT = 720;
 const EDGE = 24;
 
-export interface DetailPopupFrameProps {
-  /** Without it the card has no header; an empty text still gives one. */
-  title?: string;
-  headerRight?: ReactNode;
-  children: ReactNode;
-}
+export type DetailPopupFrameProps = { headerRight?: ReactNode; children: ReactNode } & (
+  | { title: string; label?: undefined }
+  /** A card without a header. Screen readers call it by the label. */
+  | { title?: undefined; label: string }
+);
 
 /** Makes a detail screen a card over the current screen where there is room, and leaves it whole elsewhere. */
-export function DetailPopupFrame({ title, headerRight, children }: DetailPopupFrameProps) {
+export function DetailPopupFrame({ title, label = title, headerRight, children }: DetailPopupFrameProps) {
   const styles = useStyles();
   const isCard = useDetailPopupLayout();
   const { top } = useSafeAreaInsets();
@@ -45,7 +44,7 @@ export function DetailPopupFrame({ title, headerRight, children }: DetailPopupFr
         ref={layer}
         style={isCard ? styles.card : styles.content}
         role={isCard ? 'dialog' : undefined}
-        aria-label={isCard ? title : undefined}
+        aria-label={isCard ? label : undefined}
         aria-modal={(isCard && focused) || undefined}
         tabIndex={-1}
       >

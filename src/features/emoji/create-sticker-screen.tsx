@@ -24,7 +24,7 @@ export function CreateStickerScreen() {
   const { bottom } = useSafeAreaInsets();
   const sticker = useNewSticker();
   return (
-    <DetailPopupFrame>
+    <DetailPopupFrame label="Новый стикер">
       <KeyboardRoom style={styles.screen}>
         <View style={styles.content}>
           <PhoneScreenHeader title="Новый стикер" />

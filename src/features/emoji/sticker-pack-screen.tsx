@@ -37,7 +37,7 @@ function PackById({ packId }: { packId: string }) {
   const styles = useStyles();
   const { value: pack, missing } = usePack(packId);
   return (
-    <DetailPopupFrame>
+    <DetailPopupFrame label={pack?.title ?? 'Набор стикеров'}>
       <View style={styles.screen}>
         <PhoneScreenHeader
           title={pack?.title ?? 'Набор стикеров'}

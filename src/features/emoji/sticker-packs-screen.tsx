@@ -51,7 +51,7 @@ export function StickerPacksScreen() {
   };
 
   return (
-    <DetailPopupFrame>
+    <DetailPopupFrame label="Наборы стикеров">
       <View style={styles.screen}>
         <PhoneScreenHeader title="Наборы стикеров" />
         <StickerVisibilityContext value={visibility.ctx}>

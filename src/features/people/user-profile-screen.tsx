@@ -39,7 +39,7 @@ export function UserProfileScreen() {
     if (isOwn) toTab('profile');
   }, [isOwn]);
   return (
-    <DetailPopupFrame>
+    <DetailPopupFrame label="Профиль">
       <View style={styles.screen}>
         {isOwn ? <Waiting style={styles.waiting} /> : <Profile key={userId} userId={userId} />}
       </View>

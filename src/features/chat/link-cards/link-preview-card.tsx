@@ -36,9 +36,8 @@ export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardP
       onPress={() => onOpen(url)}
     >
       {imageUrl ? (
-        <View style={styles.picture}>
+        <View style={styles.picture} aria-hidden>
           <Image
-            alt=""
             source={imageUrl}
             style={StyleSheet.absoluteFill}
             contentFit="cover"
