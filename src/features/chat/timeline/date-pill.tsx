@@ -32,12 +32,14 @@ export function useDatePill() {
     const before = visible.find(({ entry }) => entry.key === topmost.current?.key);
     const moved = topmost.current !== null && Math.abs((before?.top ?? 1e6) - topmost.current.top) > 1;
     topmost.current = { key: first.entry.key, top: first.top };
-    if (!moved || toStart <= 0 || !isOver(openedAt, OPENING_MS)) return;
+    if (!moved || !isOver(openedAt, OPENING_MS)) return;
     setLabel(formatDateSeparator(first.entry.row.createdAt));
-    const covered = visible.some(
-      ({ entry, top }) =>
-        entry.date !== null && (entry.opensChat || Math.abs(top - coveredHeight) < PILL_ROOM),
-    );
+    const covered =
+      toStart <= 0 ||
+      visible.some(
+        ({ entry, top }) =>
+          entry.date !== null && (entry.opensChat || Math.abs(top - coveredHeight) < PILL_ROOM),
+      );
     fade(covered ? 0 : 1, 120);
     clearTimeout(timer.current);
     timer.current = setTimeout(() => fade(0, 250), SHOWN_MS);
