@@ -310,7 +310,7 @@ function MessageTimeline(props: MessageTimelineProps) {
         onReaderMove={noticeMove}
       />
       {timeline.isLoadingOlder && edge === 'start' ? (
-        <PageSpinner place={{ top: coveredTop + 8, transform: BESIDE_DATE }} />
+        <PageSpinner place={{ top: coveredTop + 16, transform: BESIDE_DATE }} />
       ) : null}
       {timeline.isLoadingNewer && edge === 'end' ? <PageSpinner place={{ bottom: endRoom + 8 }} /> : null}
       <DatePill pill={datePill} />
