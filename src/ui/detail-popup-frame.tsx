@@ -1,9 +1,10 @@
 import { useIsFocused } from 'expo-router';
 import { type ComponentRef, type ReactNode, useRef } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, useGoBack } from './back-button';
 import { useEscapeKey, useLayerFocus } from './back-press';
+import { Outside } from './outside';
 import { makeStyles } from './theme/make-styles';
 import { useDetailPopupLayout } from './wide-layout';
 
@@ -31,15 +32,7 @@ export function DetailPopupFrame({ title, label = title, headerRight, children }
   // The content keeps its place among the elements at every width, and with it what was typed there.
   return (
     <View style={isCard ? [styles.backdrop, { paddingTop: top + EDGE }] : styles.content}>
-      {isCard ? (
-        <Pressable
-          style={styles.outside}
-          onPress={goBack}
-          tabIndex={-1}
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть"
-        />
-      ) : null}
+      {isCard ? <Outside onPress={goBack} /> : null}
       <View
         ref={layer}
         style={isCard ? styles.card : styles.content}
@@ -71,7 +64,6 @@ const useStyles = makeStyles((colors) => ({
     padding: EDGE,
     backgroundColor: 'rgba(0,0,0,0.5)',
   },
-  outside: { ...StyleSheet.absoluteFill, cursor: 'auto' },
   card: {
     flex: 1,
     width: '100%',

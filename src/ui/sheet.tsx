@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from 'react';
 import {
-  Pressable,
   ScrollView,
   type StyleProp,
   StyleSheet,
@@ -15,6 +14,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { IconButton } from './icon-button';
 import { KeyboardRoom } from './keyboard-room';
 import { ModalWindow } from './modal-window';
+import { Outside } from './outside';
 import { useSheetDismiss } from './sheet-dismiss';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -59,13 +59,7 @@ export function Sheet(props: SheetProps) {
         <Animated.View style={[styles.dim, backdropStyle]} />
         {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
         <KeyboardRoom style={[styles.window, styles.place]}>
-          <Pressable
-            style={styles.outside}
-            accessibilityRole="button"
-            accessibilityLabel="Закрыть"
-            tabIndex={-1}
-            onPress={close}
-          />
+          <Outside style={styles.outside} onPress={close} />
           <Animated.View
             style={[
               styles.sheet,

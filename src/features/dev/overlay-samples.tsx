@@ -8,6 +8,7 @@ import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ModalCard } from '@/ui/modal-card';
 import { ModalWindow } from '@/ui/modal-window';
+import { Outside } from '@/ui/outside';
 import { pressFill } from '@/ui/press-fill';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -100,12 +101,7 @@ export function OverlaySamples() {
       </ModalWindow>
 
       <SheetModal visible={open === 'sheet'} onRequestClose={close}>
-        <Pressable
-          style={styles.outside}
-          onPress={close}
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть"
-        />
+        <Outside style={styles.outside} onPress={close} />
         <View style={styles.sheet}>
           <Text style={styles.title}>Лист снизу</Text>
           <Opener label="Готово" onPress={close} />

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import { useBackPress } from '@/ui/back-press';
 import type { GlyphName } from '@/ui/glyphs';
+import { Outside } from '@/ui/outside';
 import { pressFill } from '@/ui/press-fill';
 import { applyBluetoothDevice, applyRoute, setAudioMenuOpen } from '../call-service';
 import { selectedBluetoothDevice } from './call-looks';
@@ -33,12 +34,7 @@ export function AudioMenu() {
   );
   return (
     <View style={styles.layer}>
-      <Pressable
-        style={StyleSheet.absoluteFill}
-        accessibilityRole="button"
-        accessibilityLabel="Закрыть меню"
-        onPress={close}
-      />
+      <Outside label="Закрыть меню" onPress={close} />
       <View style={[styles.panel, { marginBottom: bottom + ABOVE_FOOTER }]}>
         {rows.map(({ key, apply, ...row }) => (
           <Row

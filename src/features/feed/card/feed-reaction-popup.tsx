@@ -1,10 +1,11 @@
-import { Pressable, useWindowDimensions } from 'react-native';
+import { useWindowDimensions } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { GrowingReactions } from '@/features/emoji/reactions/growing-reactions';
 import { usePickerGrowth } from '@/features/emoji/reactions/use-picker-growth';
 import { REACTION_EMOJI } from '@/features/emoji/reactions/vocabulary';
 import type { FeedItem } from '@/model/types/feed';
 import { ModalWindow } from '@/ui/modal-window';
+import { Outside } from '@/ui/outside';
 import { placeReactions } from './reaction-place';
 
 interface FeedReactionPopupProps {
@@ -38,12 +39,7 @@ function OpenPopup({
   };
   return (
     <ModalWindow label="Реакция" animationType="fade" onRequestClose={leave}>
-      <Pressable
-        style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }}
-        onPress={leave}
-        accessibilityRole="button"
-        accessibilityLabel="Закрыть"
-      />
+      <Outside style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }} onPress={leave} />
       <GrowingReactions
         {...placeReactions(anchorY, { ...useWindowDimensions(), insets })}
         growth={growth}

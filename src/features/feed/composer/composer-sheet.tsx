@@ -1,13 +1,6 @@
 import { usePathname } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
-import {
-  Keyboard,
-  type LayoutChangeEvent,
-  Pressable,
-  StyleSheet,
-  type TextInputInstance,
-  View,
-} from 'react-native';
+import { Keyboard, type LayoutChangeEvent, StyleSheet, type TextInputInstance, View } from 'react-native';
 import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -15,6 +8,7 @@ import { useFeedStore } from '@/store/feed-store';
 import { useBackPress } from '@/ui/back-press';
 import { Covered } from '@/ui/cover';
 import { outOfReach } from '@/ui/out-of-reach';
+import { Outside } from '@/ui/outside';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { onAppLeft } from './app-left';
 import { ComposerBody } from './composer-body';
@@ -50,15 +44,7 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
 
   return (
     <View style={styles.layer}>
-      {isInWay ? (
-        <Pressable
-          style={StyleSheet.absoluteFill}
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть"
-          tabIndex={-1}
-          onPress={close}
-        />
-      ) : null}
+      {isInWay ? <Outside onPress={close} /> : null}
       <Animated.View
         style={[
           styles.sheet,

@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { View } from 'react-native';
 import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
 import { feedKey } from '@/model/feed';
 import { useFeedStore } from '@/store/feed-store';
 import { Covered } from '@/ui/cover';
+import { Outside } from '@/ui/outside';
 import { HAS_PULL } from '@/ui/pull';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
@@ -91,15 +92,7 @@ export function WideFeed() {
             </FeedContent>
           </ScrollAwayHeaderArea>
         </View>
-        {isComposing ? (
-          <Pressable
-            style={styles.scrim}
-            onPress={hideComposer}
-            tabIndex={-1}
-            accessibilityRole="button"
-            accessibilityLabel="Закрыть запись"
-          />
-        ) : null}
+        {isComposing ? <Outside label="Закрыть запись" onPress={hideComposer} /> : null}
         {panel ? (
           <View style={[styles.panel, { left: panelLeft }]}>
             <FilterRows />
@@ -116,7 +109,6 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   body: { flex: 1 },
   column: { position: 'absolute', top: 0, bottom: 0 },
-  scrim: { ...StyleSheet.absoluteFill, cursor: 'auto' },
   panel: {
     position: 'absolute',
     top: 12,

@@ -9,6 +9,7 @@ import { askBefore } from '@/store/alert-store';
 import { SheetModal } from '@/ui/bottom-sheet';
 import { hapticTap } from '@/ui/haptics';
 import { hitArea } from '@/ui/hit-area';
+import { Outside } from '@/ui/outside';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CaptionRow } from './caption-row';
@@ -90,13 +91,7 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
         askToClose();
       }}
     >
-      <Pressable
-        style={styles.outside}
-        accessibilityRole="button"
-        accessibilityLabel="Закрыть"
-        tabIndex={-1}
-        onPress={askToClose}
-      />
+      <Outside style={styles.outside} onPress={askToClose} />
       <View style={[styles.sheet, hasGallery ? { height: share } : { maxHeight: share }]}>
         <SheetHeader
           title={page === 'files' ? 'Файлы' : selectionTitle(selection.length)}

@@ -1,12 +1,13 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
-import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { FlatList, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { ListNotice } from '@/ui/list-notice';
 import { ModalWindow } from '@/ui/modal-window';
+import { Outside } from '@/ui/outside';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideLayout } from '@/ui/wide-layout';
@@ -39,13 +40,7 @@ export function AudioPlaylistSheet() {
     <ModalWindow label={null} onRequestClose={slideOut}>
       <Animated.View style={[styles.dim, dimStyle]} />
       <View style={[styles.place, wide && styles.widePlace]}>
-        <Pressable
-          style={styles.outside}
-          onPress={slideOut}
-          tabIndex={-1}
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть"
-        />
+        <Outside onPress={slideOut} />
         <Animated.View style={[styles.sheet, wide ? styles.card : styles.bottom, size, sheetStyle]}>
           {selected.size > 0 ? (
             <PlaylistSelectionHeader
@@ -119,7 +114,6 @@ const useStyles = makeStyles((colors) => ({
   dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.45)', pointerEvents: 'none' },
   place: { flex: 1, justifyContent: 'flex-end' },
   widePlace: { alignItems: 'center', justifyContent: 'center' },
-  outside: { ...StyleSheet.absoluteFill, cursor: 'auto' },
   sheet: { overflow: 'hidden', backgroundColor: colors.surface },
   card: { width: 440, borderRadius: 18 },
   bottom: { borderTopLeftRadius: 18, borderTopRightRadius: 18 },

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated, { useSharedValue } from 'react-native-reanimated';
 import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
@@ -13,6 +13,7 @@ import {
 import { useBackPress } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
 import { outOfReach } from '@/ui/out-of-reach';
+import { Outside } from '@/ui/outside';
 import { useTheme } from '@/ui/theme/use-theme';
 import { MiniAppUserPicker } from '../../mini-app-user-picker';
 import { isInFront } from '../bridge/in-view';
@@ -104,15 +105,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
         ]}
         onLayout={measure}
       >
-        {isOverApp ? (
-          <Pressable
-            style={styles.backdrop}
-            onPress={minimize}
-            tabIndex={-1}
-            accessibilityRole="button"
-            accessibilityLabel="Свернуть"
-          />
-        ) : null}
+        {isOverApp ? <Outside label="Свернуть" style={styles.backdrop} onPress={minimize} /> : null}
         <Animated.View
           style={[
             { width: sheet.width, height: sheet.height, backgroundColor: colors.page },

@@ -6,6 +6,7 @@ import { type MiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
 import { Avatar } from '@/ui/avatar';
 import { useBackPress } from '@/ui/back-press';
 import { IconButton } from '@/ui/icon-button';
+import { Outside } from '@/ui/outside';
 import { pressFade } from '@/ui/press-fill';
 import { useTheme } from '@/ui/theme/use-theme';
 import { miniAppColors } from './colors';
@@ -25,13 +26,7 @@ export function MiniAppSwitcher({ onClose }: { onClose(): void }) {
         contentContainerStyle={[styles.list, { paddingTop: top + MARGIN, paddingBottom: bottom + MARGIN }]}
         onContentSizeChange={() => list.current?.scrollToEnd({ animated: false })}
       >
-        <Pressable
-          style={styles.beside}
-          onPress={onClose}
-          tabIndex={-1}
-          accessibilityRole="button"
-          accessibilityLabel="Закрыть список"
-        />
+        <Outside label="Закрыть список" onPress={onClose} />
         <Pressable
           style={pressFade(styles.closeAll)}
           onPress={() => useMiniAppStore.getState().closeAll()}
@@ -88,7 +83,6 @@ const styles = StyleSheet.create({
   // Above the mini apps, which come after the bar.
   layer: { ...StyleSheet.absoluteFill, zIndex: 1, backgroundColor: 'rgba(0,0,0,0.75)' },
   list: { flexGrow: 1, justifyContent: 'flex-end', gap: 16, paddingHorizontal: MARGIN },
-  beside: { ...StyleSheet.absoluteFill, cursor: 'auto' },
   closeAll: {
     alignSelf: 'center',
     justifyContent: 'center',
