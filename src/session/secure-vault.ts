@@ -10,6 +10,7 @@ export const SecureVaultKeys = {
   refreshToken: 'refresh_token',
   cachedUser: 'cached_user',
   leaving: 'leaving',
+  lateSignOut: 'late_sign_out',
   deviceId: 'device_id',
   appLockPinHash: 'app_lock_pin_hash',
   appLockDecoyPinHash: 'app_lock_decoy_pin_hash',

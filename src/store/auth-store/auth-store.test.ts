@@ -73,15 +73,6 @@ async function startApp(entries: Record<string, string> = {}) {
   };
 }
 
-/** Until `vi.unstubAllGlobals`. */
-function stubTabNotes(notes = new Map<string, string>()) {
-  vi.stubGlobal('sessionStorage', {
-    getItem: (key: string) => notes.get(key) ?? null,
-    setItem: (key: string, text: string) => notes.set(key, text),
-    removeItem: (key: string) => notes.delete(key),
-  });
-}
-
 /** Resolves with the last tokens of the sign-in: those that name the device. */
 async function signInApp(person: Person) {
   const app = await startApp();
@@ -346,7 +337,6 @@ test.each([
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
-  stubTabNotes();
   const { fetch } = globalThis;
   const { promise: hasArrived, resolve: arrive } = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
@@ -412,7 +402,11 @@ test('who presses "Выход" and closes the window at once is signed out at th
 test('a tab whose person has signed out in another one keeps none of his drafts', async () => {
   const unfinished = { at: Date.now(), value: { scope: 'anna', values: { drafts: 'Привет' } } };
   const notes = new Map([['brantlow:reload', JSON.stringify(unfinished)]]);
-  stubTabNotes(notes);
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => notes.get(key) ?? null,
+    setItem: (key: string, text: string) => notes.set(key, text),
+    removeItem: (key: string) => notes.delete(key),
+  });
   const app = await startApp();
   const { hidePageForTest } = await import('@/platform/app-state.node');
   await app.session().bootstrap();

@@ -1,22 +1,32 @@
 import { authService } from '@/api/auth-service';
-import { readNote, writeNote } from '@/core/notes';
 import { ensureDeviceNamed, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { createRetry } from '@/messaging/retry';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { registerPushToken } from '@/session/notifications';
+import { SecureVaultKeys, secureVault } from '@/session/secure-vault';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
+import { parseJson } from '@/tools/parse-json';
 import { sessionWatch, storeTokens } from './entries';
 
 const log = createDevLogger('auth-store');
 
 /** A request, and the way of its answer, take no longer. */
 const LATE_MS = 30_000;
-const LATE_SIGN_OUT = 'late-sign-out';
 
-/** The server may hear only after the next sign-in that the former session of this device has ended. */
-export const noteLateSignOut = () => void writeNote(LATE_SIGN_OUT, true);
+/** The server may hear only after the next sign-in, in whichever tab, that the device's former session has ended. */
+export const noteLateSignOut = (deviceId: string) =>
+  secureVault.setItem(SecureVaultKeys.lateSignOut, JSON.stringify({ deviceId, at: Date.now() }));
+
+async function mayEndYet(deviceId: string): Promise<boolean> {
+  const late = parseJson(await secureVault.getItem(SecureVaultKeys.lateSignOut)) as {
+    deviceId: string;
+    at: number;
+  } | null;
+  return late?.deviceId === deviceId && !isOver(late.at, LATE_MS);
+}
 
 /**
  * After a sign-out without a network the server still knows this device: the new session goes on with it, unless the
@@ -26,8 +36,7 @@ export async function takeOverDevice(refreshToken: string) {
   try {
     const device = await getLocalDeviceState();
     if (!device) return;
-    const mayEndYet = readNote(LATE_SIGN_OUT, LATE_MS) !== null;
-    if ((await hasDeviceKeys()) && !mayEndYet) {
+    if ((await hasDeviceKeys()) && !(await mayEndYet(device.deviceId))) {
       await storeTokens(await authService.refresh({ refreshToken, deviceId: device.deviceId }));
     } else {
       // It is registered anew: the server lets no session change its device, and a late sign-out would end this one, too.

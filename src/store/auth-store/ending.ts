@@ -72,7 +72,7 @@ async function tellLate(isSameSession: () => boolean) {
   try {
     const [deviceId, accessToken] = await Promise.all([getThisDeviceId(), getAccessToken()]);
     if (!deviceId || !accessToken || !isSameSession()) return;
-    noteLateSignOut();
+    await noteLateSignOut(deviceId);
     revokeInBackground(deviceId, accessToken).catch(logStaying);
   } catch (error) {
     logStaying(error);
