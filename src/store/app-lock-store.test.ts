@@ -125,6 +125,16 @@ test('a lock that cannot be read, or finds no room to wait in, stays where it is
   expect(await vault.getAppLockPinHash()).toContain('anna');
 });
 
+test('a damaged decoy PIN costs nobody the real one', async () => {
+  const { lock, vault } = await startLock();
+  const { setOwnUserId } = await import('@/core/this-account');
+  setOwnUserId('anna');
+  await lock().setPin('1234', '4321');
+  await vault.setAppLockDecoyPinHash('damaged');
+  for (const next of ['anna', 'boris', 'anna']) await lock().handOver(next);
+  expect([await lock().checkPin('1234'), await lock().checkPin('4321')]).toEqual(['real', 'invalid']);
+});
+
 test('a removed PIN does not come back by a sign-in that was once cut short', async () => {
   const { lock, vault } = await startLock();
   const { setOwnUserId } = await import('@/core/this-account');

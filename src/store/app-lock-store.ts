@@ -90,11 +90,19 @@ function parsePinHash(text: string | null): PinHash | null {
   return record;
 }
 
-/** Null without a PIN, and for a damaged lock: it would open to nobody. */
-function ownerOf(pin: string | null, decoyPin: string | null, signingIn: string): string | null {
+/** A damaged one is as good as none: the real PIN still opens the app. */
+function parseDecoyHash(text: string | null): PinHash | null {
+  try {
+    return parsePinHash(text);
+  } catch {
+    return null;
+  }
+}
+
+/** Null without a PIN, and for a damaged one: it would open to nobody. */
+function ownerOf(pin: string | null, signingIn: string): string | null {
   try {
     const record = parsePinHash(pin);
-    parsePinHash(decoyPin);
     return record && (record.userId ?? signingIn);
   } catch {
     return null;
@@ -124,7 +132,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     ]);
     if (isStart) await get().recallDecoyMode();
     realHash = parsePinHash(real);
-    decoyHash = parsePinHash(decoy);
+    decoyHash = parseDecoyHash(decoy);
     const pinEnabled = realHash !== null;
     // After a failed read the cover stays only when there is a PIN, and a sign-in may have lifted it.
     const locked = pinEnabled && ((isStart && !readFailed) || get().locked);
@@ -236,7 +244,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       const read = await reading.catch((error) => log('the lock stays', { error: String(error) }));
       if (!read) return;
       const [pin, decoyPin, biometricEnabled, waiting] = read;
-      const owner = ownerOf(pin, decoyPin, userId);
+      const owner = ownerOf(pin, userId);
       if (owner !== userId) {
         if (owner) {
           const left: WaitingLock = { pin: pin!, decoyPin, biometricEnabled };
