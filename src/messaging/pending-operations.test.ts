@@ -138,11 +138,13 @@ test('a vote is told before the end of its poll, however long there was no line'
       payload: { emoji: '✅', attachmentId },
     }).waits();
   }
-  answer = () => new TypeError('no line');
-  for (let turn = 0; turn < 4; turn++) await flushPendingOperations();
+  await queueMessageEdit('c', 'm', 'x');
+  answer = (path) => (path.includes('reactions') ? new TypeError('no line') : {});
+  for (let turn = 0; turn < 5; turn++) await flushPendingOperations();
   answer = () => ({});
   await flushPendingOperations();
-  expect(sent.map((request) => /poll:\w+/.exec(request)?.[0])).toEqual(['poll:1', 'poll:closed']);
+  const told = sent.map((request) => /poll:\w+|^patch/.exec(request)?.[0]);
+  expect(told).toEqual(['patch', 'poll:1', 'poll:closed']); // and holds up no other changes of the message
 });
 
 test('an edit that went ahead of an older one is not undone by it', async () => {

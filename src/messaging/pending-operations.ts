@@ -245,13 +245,18 @@ const thingOf = ({ targetId, conversationId }: PendingOperation) => targetId ?? 
 /** After so many failures of a change the later ones of its message go ahead. */
 const FAILURES_WAITED_FOR = 3;
 
-/** Leaves out what waits for an older change of the same message. A poll that is closed takes no votes any more. */
+/**
+ * Leaves out what waits for an older change of the same message. Votes always wait for each other: a poll that is closed
+ * takes none any more.
+ */
 function withoutHeld(waiting: PendingOperation[]): PendingOperation[] {
   const held = new Set<string>();
   return waiting.filter((operation) => {
     const thing = thingOf(operation);
-    if (held.has(thing)) return false;
-    if (failuresOf(operation) < FAILURES_WAITED_FOR || isPollKey(partOf(operation))) held.add(thing);
+    const poll = isPollKey(partOf(operation)) && `${thing} poll`;
+    if (held.has(thing) || (poll && held.has(poll))) return false;
+    if (failuresOf(operation) < FAILURES_WAITED_FOR) held.add(thing);
+    if (poll) held.add(poll);
     return true;
   });
 }
