@@ -66,12 +66,17 @@ test('a full device makes room for the settings that the server has taken', asyn
   const list = useConversationListStore.getState;
   await list().refreshFromLocal();
   await list().setPinned('below', true);
-  expect(list().conversations).toMatchObject([{ pinned: false }, { conversationId: 'below', pinned: true }]);
+  expect(list().conversations).toMatchObject([{ conversationId: 'below', pinned: true }, { pinned: false }]);
+  await expect(list().archiveConversation('below')).rejects.toThrow('disk is full');
   setRoomMaker(async () => {
     await db.exec('DROP TRIGGER "UPDATE ON local_conversations"');
     return true;
   });
   await list().setPinned('below', true);
   expect(list().conversations).toMatchObject([{ conversationId: 'below', pinned: true }, { pinned: false }]);
-  expect(told.mock.calls).toEqual([[{ pinned: true }], [{ pinned: true }]]);
+  expect(told.mock.calls).toEqual([
+    [{ pinned: true }],
+    [{ archived: true, muted: true }],
+    [{ pinned: true }],
+  ]);
 });

@@ -115,14 +115,20 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
   }
 
-  /** The server has the settings already. A device that has no room for them shows them until it reads the chat again. */
+  /**
+   * The server has the settings already. A device that has no room for them shows them until it reads the chat again. One
+   * that moves the chat into another list fails there: that list would not have it.
+   */
   async function showSettings(conversationId: string, settings: Partial<Chat>) {
     const db = getLocalDb();
     try {
       await withRoom(() => changeLocalConversation(conversationId, settings, db));
     } catch (error) {
-      if (!isDeviceFull(error)) throw error;
-      return change(conversationId, settings);
+      if (!isDeviceFull(error) || 'archived' in settings || 'secret' in settings) throw error;
+      const chat = find(conversationId);
+      if (chat)
+        show(relistLocalConversations(get().conversations, [conversationId], [{ ...chat, ...settings }]));
+      return;
     }
     await refreshFromLocal([conversationId]);
   }
