@@ -114,8 +114,8 @@ async function deleteDone(db: LocalDb, operationIds: string[]): Promise<void> {
     await withRoom(() => db.run(`DELETE FROM pending_operations WHERE operationId IN ${LISTED}`, [ids]));
     forgetDone(operationIds);
   } catch (error) {
+    noteDone(operationIds); // also when the engine has failed: the server has them
     if (!isDeviceFull(error)) throw error;
-    noteDone(operationIds);
   }
 }
 
