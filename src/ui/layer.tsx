@@ -50,5 +50,5 @@ export function Layer(props: LayerProps) {
 
 const styles = StyleSheet.create({
   layer: { ...StyleSheet.absoluteFill, outlineWidth: 0 },
-  outside: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+  outside: { ...StyleSheet.absoluteFill, width: '100%', height: '100%', cursor: 'auto' }, // as in `Outside`
 });

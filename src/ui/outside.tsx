@@ -19,5 +19,5 @@ export const Outside = ({ label = 'Закрыть', style = styles.outside, onPr
 );
 
 const styles = StyleSheet.create({
-  outside: { ...StyleSheet.absoluteFill, cursor: 'auto' },
+  outside: { ...StyleSheet.absoluteFill, width: '100%', height: '100%', cursor: 'auto' }, // some browsers fit buttons to their content
 });

@@ -324,8 +324,8 @@ function MessageTimeline(props: MessageTimelineProps) {
   );
 }
 
-/** The date of the first messages stands in the middle, with up to 14 letters. */
-const BESIDE_DATE = [{ translateX: 92 }];
+/** The date of the first messages stands in the middle, as long as "28 сентября 2024 г." */
+const BESIDE_DATE = [{ translateX: 108 }];
 
 /** Only who has come to the edge of the loaded history waits for more. */
 function PageSpinner({ place }: { place: ViewStyle }) {

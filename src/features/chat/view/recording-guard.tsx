@@ -1,5 +1,6 @@
-import { Pressable } from 'react-native';
+import { View } from 'react-native';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { Outside } from '@/ui/outside';
 import { useUnsaved } from '@/ui/unsaved';
 import { useChatState, useChatView } from '../contract';
 import { unlessRecording } from '../unless-recording';
@@ -12,12 +13,12 @@ export function RecordingCover({ top }: { top: number }) {
   useUnsaved(isRecording, (leave) => unlessRecording(view, leave));
   if (!isRecording) return null;
   return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel="Прекратить запись"
-      style={{ position: 'absolute', top, right: 0, bottom, left: 0, zIndex: 20 }}
-      onPress={() => view.store.setState({ discardRequest: { onDiscard() {} } })}
-    />
+    <View style={{ position: 'absolute', top, right: 0, bottom, left: 0, zIndex: 20 }}>
+      <Outside
+        label="Прекратить запись"
+        onPress={() => view.store.setState({ discardRequest: { onDiscard() {} } })}
+      />
+    </View>
   );
 }
 
