@@ -16,15 +16,20 @@ const log = createDevLogger('auth-store');
 /** A request, and the way of its answer, take no longer. */
 const LATE_MS = 30_000;
 
+interface LateSignOut {
+  deviceId: string;
+  at: number;
+}
+
 /** The server may hear only after the next sign-in, in whichever tab, that the device's former session has ended. */
 export const noteLateSignOut = (deviceId: string) =>
-  secureVault.setItem(SecureVaultKeys.lateSignOut, JSON.stringify({ deviceId, at: Date.now() }));
+  secureVault.setItem(
+    SecureVaultKeys.lateSignOut,
+    JSON.stringify({ deviceId, at: Date.now() } satisfies LateSignOut),
+  );
 
 async function mayEndYet(deviceId: string): Promise<boolean> {
-  const late = parseJson(await secureVault.getItem(SecureVaultKeys.lateSignOut)) as {
-    deviceId: string;
-    at: number;
-  } | null;
+  const late = parseJson(await secureVault.getItem(SecureVaultKeys.lateSignOut)) as LateSignOut | null;
   return late?.deviceId === deviceId && !isOver(late.at, LATE_MS);
 }
 
