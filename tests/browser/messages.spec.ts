@@ -186,7 +186,7 @@ test('a group shows who has read a message', async ({ browser }) => {
     openAs(browser, 'igor_sokolov', WIDE),
     openAs(browser, 'sonya_klim'),
   ]);
-  for (const page of [igor, sonya]) await page.getByRole('button', { name: /Поход в Карелию/ }).click();
+  for (const page of [igor, sonya]) await page.getByRole('button', { name: /Выходные у озера/ }).click();
   await send(igor, 'Сбор у вокзала, @sonya_klim');
   await expect(async () => {
     const down = sonya.getByRole('button', { name: /^К последнему сообщению/ });
