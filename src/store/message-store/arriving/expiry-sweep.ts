@@ -25,7 +25,9 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
 /** Before the server has told its time, a sweep goes by the device's clock, which may be ahead. */
 async function bringBackEarly(): Promise<void> {
   const soon = new Date(serverNow() + SWEEP_INTERVAL_MS).toISOString(); // the server's time is known to the second
-  const chats = await getLocalConversations(await dropExpiredEarly(soon));
+  const conversationIds = await dropExpiredEarly(soon);
+  if (conversationIds.length === 0) return;
+  const chats = await getLocalConversations(conversationIds);
   for (const chat of chats) await refreshConversationPreview(contextOfRecord(chat));
 }
 
