@@ -115,5 +115,6 @@ test('what has vanished in time stays so on a device whose clock is behind', asy
   const sweep = purgeExpiredLocalMessages();
   learnServerTime(Date.now()); // the first answer comes meanwhile
   await sweep;
+  await bringBackExpiredEarly();
   expect((await readStoredMessages(['m6'])).get('m6')).toMatchObject({ ciphertext: null });
 });

@@ -19,11 +19,11 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
   for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
     await resetPreviewToLatestLocal(conversationId);
   }
-  if (isServerTimeKnown()) await bringBackEarly();
 }
 
 /** Before the server has told its time, a sweep goes by the device's clock, which may be ahead. */
-async function bringBackEarly(): Promise<void> {
+export async function bringBackExpiredEarly(): Promise<void> {
+  if (!isServerTimeKnown()) return;
   const soon = new Date(serverNow() + SWEEP_INTERVAL_MS).toISOString(); // the server's time is known to the second
   const conversationIds = await dropExpiredEarly(soon);
   if (conversationIds.length === 0) return;
@@ -38,7 +38,11 @@ export function startAutoDeleteSweep(): () => void {
     purgeExpiredLocalMessages().catch((error) => log('sweep failed', { error }));
   };
   sweep();
-  const timer = setInterval(sweep, SWEEP_INTERVAL_MS);
+  const timer = setInterval(() => {
+    sweep();
+    // Not at the start, which would have the first chat wait.
+    bringBackExpiredEarly().catch((error) => log('nothing brought back', { error }));
+  }, SWEEP_INTERVAL_MS);
   const removeListener = onAppStateChange(() => {
     if (getAppState() === 'active') sweep();
   });
