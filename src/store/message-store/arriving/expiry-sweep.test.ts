@@ -9,7 +9,7 @@ import { readStoredMessages, upsertMessages, upsertMessageView } from '@/storage
 import type { LocalMessageRecord } from '@/storage/types';
 import { useMessageStore } from '..';
 import { applyMessageChanges } from './change-feed';
-import { purgeExpiredLocalMessages } from './expiry-sweep';
+import { bringBackExpiredEarly, purgeExpiredLocalMessages } from './expiry-sweep';
 
 const conversationId = 'chat';
 
@@ -93,7 +93,7 @@ test.each([
     expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
 
     learnServerTime(Date.now());
-    await purgeExpiredLocalMessages();
+    await bringBackExpiredEarly();
     expect((await readStoredMessages([messageId])).get(messageId)).toMatchObject({ deletedAt: null });
     if (!newer)
       expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
