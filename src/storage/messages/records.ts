@@ -193,7 +193,7 @@ const deletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
  * the chat then fetches them again. Answers the chats. An open one shows them as deleted until they are back.
  */
 export async function dropExpiredEarly(now: string): Promise<string[]> {
-  const early = `expiresAt IS NOT NULL AND expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0
+  const early = `expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0
     AND messageId NOT IN (SELECT targetId FROM pending_operations WHERE kind = 'message_delete')`;
   const db = await getLocalDb();
   const dropped = await db.getAll<MessageLocation>(
