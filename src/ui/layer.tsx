@@ -3,6 +3,7 @@ import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'rea
 import { useBackPress, useLayerFocus, useLayerKeys } from './back-press';
 import { useClosedWithScreen } from './cover';
 import { layerMark } from './layer-mark';
+import { OUTSIDE } from './outside';
 import { rightClick, useDismissOnOutsidePress } from './pointer';
 
 interface LayerProps {
@@ -35,7 +36,7 @@ export function Layer(props: LayerProps) {
       tabIndex={-1}
     >
       <Pressable
-        style={styles.outside}
+        style={OUTSIDE}
         tabIndex={-1}
         accessible={outsideLabel !== undefined}
         accessibilityRole={outsideLabel === undefined ? undefined : 'button'}
@@ -50,5 +51,4 @@ export function Layer(props: LayerProps) {
 
 const styles = StyleSheet.create({
   layer: { ...StyleSheet.absoluteFill, outlineWidth: 0 },
-  outside: { ...StyleSheet.absoluteFill, width: '100%', height: '100%', cursor: 'auto' }, // as in `Outside`
 });

@@ -1,4 +1,8 @@
-import { Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { Platform, Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+
+/** Some browsers fit a button to its content. Phones would leave out the padding of what is around it. */
+const WHOLE: ViewStyle | null = Platform.OS === 'web' ? { width: '100%', height: '100%' } : null;
+export const OUTSIDE: ViewStyle = { ...StyleSheet.absoluteFill, ...WHOLE, cursor: 'auto' };
 
 interface OutsideProps {
   label?: string;
@@ -8,7 +12,7 @@ interface OutsideProps {
 }
 
 /** All that a window leaves free: a press there closes it. Keyboards have Escape for that. */
-export const Outside = ({ label = 'Закрыть', style = styles.outside, onPress }: OutsideProps) => (
+export const Outside = ({ label = 'Закрыть', style = OUTSIDE, onPress }: OutsideProps) => (
   <Pressable
     style={style}
     tabIndex={-1}
@@ -17,7 +21,3 @@ export const Outside = ({ label = 'Закрыть', style = styles.outside, onPr
     onPress={onPress}
   />
 );
-
-const styles = StyleSheet.create({
-  outside: { ...StyleSheet.absoluteFill, width: '100%', height: '100%', cursor: 'auto' }, // some browsers fit buttons to their content
-});
