@@ -66,7 +66,8 @@ export class AppClient {
     const id = ++this.lastId;
     return new Promise<unknown>((resolve, reject) => {
       this.waiting.set(id, { resolve, reject });
-      this.process.send({ id, source: task.toString(), argument } satisfies ClientRequest);
+      const request: ClientRequest = { id, source: task.toString(), argument };
+      this.process.send(request, (error) => error && reject(error));
     }) as Promise<Result>;
   }
 

@@ -161,4 +161,6 @@ process.on('message', async ({ id, source, argument }: ClientRequest) => {
   }
 });
 process.on('disconnect', () => process.exit());
+// Sent to those asleep when the shell that has started the tests ends; they are to wake nevertheless.
+process.on('SIGHUP', () => {});
 process.send?.({ id: 0 });

@@ -3,7 +3,7 @@
  * devices lie in a pocket, lose their line, end and start again. Then each must show what a new device of the same person
  * does. Steps are repeatable, their timing is not quite: KESTRUP_SEEDS=1,2,3 tries others, and longer.
  */
-import { expect, test } from 'vitest';
+import { expect, onTestFailed, test } from 'vitest';
 import type { LocalConversationRecord } from '@/storage/types';
 import { TestClient } from '../helpers/client.ts';
 import { DEEDS } from '../helpers/deeds.ts';
@@ -121,6 +121,7 @@ for (const seed of SEEDS ?? [1]) {
     }, userIds.slice(1));
 
     const story: string[] = [];
+    onTestFailed(() => console.error(story.join('\n')));
     /** Texts with their chats. Those of the group may be refused to who has left it. */
     const kept = new Map<string, string>();
     const gone = new Set<string>();
@@ -222,9 +223,6 @@ for (const seed of SEEDS ?? [1]) {
       const lost = [...kept].filter(([word, chatId]) => !gone.has(word) && isListed(chatId) && !shows(word));
       expect({ lost: lost.slice(unclear), gone: [...gone].filter(shows) }).toEqual({ lost: [], gone: [] });
       expect(lines.length).toBeGreaterThan(20); // else there is little to agree on
-    } catch (error) {
-      console.error(story.join('\n'));
-      throw error;
     } finally {
       for (const { client, wire } of everybody) {
         await client.close();
