@@ -331,12 +331,15 @@ test.each([
 });
 
 test.each([
-  ['', async () => {}],
-  [' nor ends the session that has begun meanwhile', (app: App, person: Person) => signInAgain(app, person)],
-])('a slow line neither keeps a sign-out waiting nor the device signed in%s', async (_what, goOn) => {
+  ['', false, async () => {}],
+  [', also when that is full', true, async () => {}],
+  [' nor ends the session that has begun meanwhile', false, signInAgain],
+])('a slow line neither keeps a sign-out waiting nor the device signed in%s', async (_what, isFull, goOn) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
+  const { secureVault } = await import('@/session/secure-vault');
+  if (isFull) vi.spyOn(secureVault, 'setItem').mockRejectedValue(new Error('no space left'));
   const { fetch } = globalThis;
   const { promise: hasArrived, resolve: arrive } = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {

@@ -72,7 +72,8 @@ async function tellLate(isSameSession: () => boolean) {
   try {
     const [deviceId, accessToken] = await Promise.all([getThisDeviceId(), getAccessToken()]);
     if (!deviceId || !accessToken || !isSameSession()) return;
-    await noteLateSignOut(deviceId);
+    // A full device takes no note. The server is to hear all the same.
+    await noteLateSignOut(deviceId).catch((error) => log('not noted', { error: String(error) }));
     revokeInBackground(deviceId, accessToken).catch(logStaying);
   } catch (error) {
     logStaying(error);
