@@ -2,7 +2,7 @@ import { serverNow } from '@/core/clock';
 import { pluralWord } from './plural';
 import type { PresenceStatus } from './types/people';
 
-/** How moments and days read everywhere in the app, in the device's time zone. */
+/* How moments and days read everywhere in the app, in the device's time zone. */
 
 /** As in a date. */
 export const MONTHS = [

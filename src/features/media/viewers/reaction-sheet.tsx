@@ -1,9 +1,10 @@
-import { Pressable, StyleSheet } from 'react-native';
+import { View } from 'react-native';
 import { useKeyboardState } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { fetchedLater } from '@/ui/fetched-later';
 import { KeyboardRoom } from '@/ui/keyboard-room';
 import { ModalWindow } from '@/ui/modal-window';
+import { Outside } from '@/ui/outside';
 import { makeStyles } from '@/ui/theme/make-styles';
 
 const ReactionEmojiPicker = fetchedLater(() =>
@@ -23,14 +24,10 @@ export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
   return (
     <ModalWindow label="Реакция" animationType="fade" onRequestClose={onClose}>
       <KeyboardRoom style={styles.window}>
-        <Pressable style={StyleSheet.absoluteFill} accessible={false} tabIndex={-1} onPress={onClose} />
-        <Pressable
-          style={[styles.sheet, { paddingBottom: 12 + (hasKeyboard ? 0 : bottom) }]}
-          accessible={false}
-          tabIndex={-1}
-        >
+        <Outside onPress={onClose} />
+        <View style={[styles.sheet, { paddingBottom: 12 + (hasKeyboard ? 0 : bottom) }]}>
           <ReactionEmojiPicker onSelect={onSelect} />
-        </Pressable>
+        </View>
       </KeyboardRoom>
     </ModalWindow>
   );
@@ -46,6 +43,5 @@ const useStyles = makeStyles((colors) => ({
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
     backgroundColor: colors.surfaceElevated,
-    cursor: 'auto',
   },
 }));

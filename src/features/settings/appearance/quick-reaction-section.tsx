@@ -1,10 +1,11 @@
 import { type ComponentRef, useRef, useState } from 'react';
-import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ReactionMenuEmoji } from '@/features/emoji/reactions/menu-emoji';
 import { ReactionEmojiPicker } from '@/features/emoji/reactions/reaction-picker';
 import { useThemeStore } from '@/store/theme-store';
 import { ModalWindow } from '@/ui/modal-window';
+import { Outside } from '@/ui/outside';
 import { SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -64,13 +65,7 @@ function QuickReactionPopup({ anchor, onClose, onSelect }: QuickReactionPopupPro
   if (!anchor) return null;
   return (
     <ModalWindow label="Быстрая реакция" animationType="fade" onRequestClose={onClose}>
-      <Pressable
-        style={styles.outside}
-        accessibilityLabel="Закрыть"
-        accessible={false}
-        tabIndex={-1}
-        onPress={onClose}
-      />
+      <Outside onPress={onClose} />
       <View style={[styles.panel, popupPlace(anchor, window, insets)]}>
         <ReactionEmojiPicker onSelect={onSelect} />
       </View>
@@ -79,7 +74,6 @@ function QuickReactionPopup({ anchor, onClose, onSelect }: QuickReactionPopupPro
 }
 
 const useStyles = makeStyles((colors) => ({
-  outside: { ...StyleSheet.absoluteFill, cursor: 'auto' },
   panel: {
     position: 'absolute',
     height: POPUP_HEIGHT,
