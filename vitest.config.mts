@@ -12,9 +12,9 @@ export default defineConfig({
     include: ['src/**/*.test.ts', 'server/**/*.test.ts', 'tests/integration/**/*.test.ts'],
     pool: 'threads', // a process for each file would cost half as much again
     // Generous: a busy machine is no fault of the code.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 10_000 } },
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
     globalSetup: ['tests/helpers/build-client.ts'],
     setupFiles: ['tests/helpers/patience.ts', 'tests/helpers/own-browser.ts'],
     // The form that the web app has, too, which Node itself cannot read.

@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
+import { setTimeout } from 'node:timers/promises';
 
 import { TEST_API_PORT, TEST_URL } from '../tests/browser/address.ts';
 
@@ -27,24 +28,37 @@ const PHONE = [
 ];
 const BROWSER_TESTS = ['browser tests', 'playwright', 'test'];
 
-const results = [];
+/** How much of a failed step is told once more at the end: test runners name there what failed. */
+const TOLD_AGAIN = 150;
+
+let passed = 0;
+const failed = [];
 
 /** Beside another step, what it prints waits for its end. */
 async function run([name, command, ...args], isBeside = false) {
   const started = Date.now();
   if (!isBeside) console.log(`\n── ${name}`);
-  const printed = isBeside ? 'pipe' : 'inherit';
   const step = spawn(command, args, {
-    stdio: ['ignore', printed, printed],
+    stdio: ['ignore', 'pipe', 'pipe'],
     env: name === 'web app' ? pageEnv : env,
   });
-  const output = [];
-  for (const stream of [step.stdout, step.stderr]) stream?.on('data', (piece) => output.push(piece));
-  const [status] = await once(step, 'close');
+  const pieces = [];
+  for (const stream of [step.stdout, step.stderr]) {
+    stream.on('data', (piece) => {
+      pieces.push(piece);
+      if (!isBeside) process.stdout.write(piece);
+    });
+  }
+  const closed = once(step, 'close');
+  const [status] = await once(step, 'exit');
+  // What a step leaves running may hold its output open for ever.
+  await Promise.race([closed, setTimeout(1000)]);
+  const output = Buffer.concat(pieces).toString();
   const seconds = Math.round((Date.now() - started) / 1000);
-  if (isBeside) console.log(`\n── ${name}\n${Buffer.concat(output)}`);
+  if (isBeside) console.log(`\n── ${name}\n${output}`);
   console.log(`── ${name}: ${status === 0 ? 'passed' : 'FAILED'} in ${seconds} s`);
-  results.push(status === 0);
+  if (status === 0) passed += 1;
+  else failed.push({ name, end: output.trimEnd().split('\n').slice(-TOLD_AGAIN).join('\n') });
 }
 
 async function runPhone() {
@@ -56,6 +70,7 @@ await Promise.all([run(UNIT_TESTS), run(WEB_APP, true)]);
 await Promise.all([run(BROWSER_TESTS), runPhone()]);
 rmSync('dist/android', { recursive: true, force: true });
 
-const failed = results.filter((hasPassed) => !hasPassed).length;
-console.log(`\n${results.length - failed} passed, ${failed} failed`);
-process.exit(failed === 0 ? 0 : 1);
+// Whoever reads only the last lines of a long log finds there what failed.
+for (const { name, end } of failed) console.log(`\n── ${name}: FAILED, and ended with\n${end}`);
+console.log(`\n${passed} passed, ${failed.length} failed`);
+process.exit(failed.length === 0 ? 0 : 1);

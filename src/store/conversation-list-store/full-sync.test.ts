@@ -35,13 +35,18 @@ async function startApp() {
   const { useAppLockStore } = await import('@/store/app-lock-store');
   const { useConversationListStore } = await import('@/store/conversation-list-store');
   const { usePresenceStore } = await import('@/store/presence-store');
+  const { ensureDeviceNamed } = await import('@/crypto/device-registration');
   await import('@/store/message-store');
   const list = () => useConversationListStore.getState();
   signOut = () => useAuthStore.getState().logout();
   return {
     list,
     lock: () => useAppLockStore.getState(),
-    isConnected: () => usePresenceStore.getState().isSocketConnected,
+    /** From here on the app hears of everything: a new device opens its channel once more when it has its name. */
+    async hearEverything() {
+      await ensureDeviceNamed();
+      await vi.waitFor(() => expect(usePresenceStore.getState().isSocketConnected).toBe(true));
+    },
     signIn: ({ email, password }: Person) => useAuthStore.getState().login(email, password ?? ''),
     signOut,
     find: (id: string) => list().conversations.find(({ conversationId }) => conversationId === id),
@@ -95,6 +100,7 @@ test('what happens while the lists are under way is newer than they are', async 
   await app.signIn(anna);
   await app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(read!.id)?.unreadCount).toBe(1));
+  await app.hearEverything();
 
   const { asked, release } = holdLists();
   const sync = app.list().syncFromServer({ full: true });
@@ -403,10 +409,8 @@ test.each([
   const { useGroupMemberNamesStore } = await import('@/store/group-member-names-store');
   const nameInGroup = () => useGroupMemberNamesStore.getState().namesByConversation[groupId]?.[peer.id];
   useGroupMemberNamesStore.getState().learnName(groupId, peer.id);
-  await vi.waitFor(() => {
-    expect(nameInGroup()).toBeDefined();
-    expect(app.isConnected()).toBe(true); // or nobody would tell
-  });
+  await vi.waitFor(() => expect(nameInGroup()).toBeDefined());
+  await app.hearEverything();
 
   await server.control('PATCH', '/switches', { muteEvents: isAway ? ['person.changed'] : [] });
   await peer.call('PATCH', '/users/me', { displayName: 'Вера Новикова' });
