@@ -170,7 +170,7 @@ test('an assistant that was started in a space can be paused when the space is g
   await anna.call('PUT', '/secretaries', { paused: false, rules });
   await anna.call('DELETE', `/spaces/${spaceId}`);
   const isPurged = () => !server.core.db.one('SELECT 1 FROM messages WHERE senderId = ?', anna.id);
-  await vi.waitFor(() => expect(isPurged()).toBe(true), 3000);
+  await vi.waitFor(() => expect(isPurged()).toBe(true));
   const paused = { paused: true, rules, botUserIds: [botUserId] };
   expect((await anna.call('PUT', '/secretaries', { paused: true, rules })).body).toEqual(paused);
 });

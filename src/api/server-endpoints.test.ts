@@ -156,7 +156,7 @@ test('a voice message becomes text', async () => {
       await texts().refresh(session.attachmentId);
       expect(texts().byAttachmentId[session.attachmentId]?.text).toContain('расшифровка');
     },
-    { timeout: 10_000, interval: 200 },
+    { interval: 200 },
   );
   texts().peek(session.attachmentId);
   await vi.waitFor(() => expect(texts().serverDone).toEqual({ [session.attachmentId]: true }));

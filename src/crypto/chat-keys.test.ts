@@ -436,7 +436,7 @@ test('what was begun for one person is not kept for the next', async () => {
   const asked = vi.spyOn(globalThis, 'fetch').mockClear();
   const sending = anna.seal(chat, 'Привет');
   const keyed = anna.getAccountKey();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2), { interval: 5, timeout: 10_000 });
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2), { interval: 5 });
   anna.setActiveAccountScope('somebody-else');
   await expect(sending).rejects.toThrow('account has changed');
   expect(await keyed.catch(() => null)).toBeNull();

@@ -87,7 +87,7 @@ beforeAll(async () => {
   await anna.sendText(withBoris, 'Привет');
   await app.useConversationListStore.getState().syncFromServer({ full: true });
   const [greeting] = (await app.getMessages(chatId)).messages;
-  await vi.waitFor(async () => expect(await storedText(greeting!)).toBe('Привет'), 10_000);
+  await vi.waitFor(async () => expect(await storedText(greeting!)).toBe('Привет'));
   await app.runInboxSync('foreground');
 });
 afterAll(async () => {

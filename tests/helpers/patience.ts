@@ -4,5 +4,8 @@ import { vi } from 'vitest';
 const PATIENCE_MS = 30_000;
 
 const { waitFor, waitUntil } = vi;
-vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options);
-vi.waitUntil = (callback, options = PATIENCE_MS) => waitUntil(callback, options);
+type Options = Parameters<typeof waitFor>[1];
+const patient = (options: Options) =>
+  typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options };
+vi.waitFor = (callback, options) => waitFor(callback, patient(options));
+vi.waitUntil = (callback, options) => waitUntil(callback, patient(options));

@@ -312,7 +312,7 @@ test('the first message of somebody new is in the list although the server was b
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
   await switches({ failNext: { count: 1, status: 503, method: 'GET', path: `/conversations/${id}` } });
   await server.control('POST', '/say', { as: username, to: id, text: 'Привет' });
-  await expect.poll(() => listedChat(id), { timeout: 20_000 }).toMatchObject({ lastPreviewText: 'Привет' });
+  await expect.poll(() => listedChat(id)).toMatchObject({ lastPreviewText: 'Привет' });
 });
 
 test('a photo deleted on one device stays so although another one has an edit waiting, which adds one', async () => {
@@ -357,7 +357,7 @@ test('a photo deleted on one device stays so although another one has an edit wa
             .map(({ renderText, attachments }) => [renderText, ...attachments.map(({ name }) => name)]),
         withAnna.conversationId,
       );
-    await expect.poll(shown, { timeout: 20_000 }).toEqual([['Озеро утром', 'aa.jpg', 'cc.jpg']]);
+    await expect.poll(shown).toEqual([['Озеро утром', 'aa.jpg', 'cc.jpg']]);
   }
   await laptop.close();
 });

@@ -32,7 +32,7 @@ const newestMessageId = () =>
   people.anna.client.run(({ messages }, id) => messages().byConversation[id]!.rows[0]!.messageId!, chatId());
 
 const waitForRow = (client: TwoPeople['anna']['client'], wanted: object) =>
-  expect.poll(() => rowOf(client), { timeout: 20_000 }).toMatchObject(wanted);
+  expect.poll(() => rowOf(client)).toMatchObject(wanted);
 
 const reconnect = () => people.server.control('POST', '/drop-connections', {});
 
@@ -278,7 +278,7 @@ test.each([
     await reader.run(({ messages }, chat) => messages().loadOlderHistory(chat), withAnna);
     return rowOf(reader);
   };
-  await expect.poll(lookFurtherUp, { timeout: 20_000 }).toMatchObject({ isDeleted: true });
+  await expect.poll(lookFurtherUp).toMatchObject({ isDeleted: true });
   if (!isOpen) await reader.close();
 });
 
@@ -349,7 +349,7 @@ test('a chat that the server refuses to pin after that has waited is not shown a
   await client.run(({ list }, id) => list().setPinned(id, true), chatId());
   expect(await isPinned()).toBe(true);
   await refusePrefs(400);
-  await expect.poll(isPinned, { timeout: 15_000 }).toBe(false);
+  await expect.poll(isPinned).toBe(false);
 });
 
 test('a message deleted on two devices at once is gone on both', async () => {

@@ -82,7 +82,7 @@ test('what is written on one device stands on all others, and nowhere in what th
     anna.client.signIn(anna.email, anna.password),
     boris.client.signIn(boris.email, boris.password),
   ]);
-}, 60_000);
+});
 
 test('a thousand messages over a connection that keeps breaking arrive once each and in order', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
@@ -194,7 +194,7 @@ test('of what was changed without the server the last wish stays, on every devic
   await expect.poll(() => listed(other, conversationId)).toBe('not listed');
   expect(await listed(anna.client, conversationId)).toBe('not listed');
   await other.close();
-}, 60_000);
+});
 
 test('a reaction given without the server stays and follows later', async () => {
   const { anna, boris, withAnna, withBoris } = people;

@@ -94,7 +94,7 @@ test.each([true, false])('a download of a busy server is put off (by stream: %s)
   await switches({ failNext: { count: much, status: 503, method: 'GET', path: '/storage' } });
   const arrival = receiveFile(name, 20_000);
   const { core } = people.server;
-  await vi.waitFor(() => expect(core.switches.failNext!.count).toBeLessThan(much), 10_000);
+  await vi.waitFor(() => expect(core.switches.failNext!.count).toBeLessThan(much));
   await untilRunEnds(name);
   expect(core.switches.failNext!.count).toBe(much - 1);
   await switches(RESTING);

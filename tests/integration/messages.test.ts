@@ -68,7 +68,7 @@ test('texts arrive once and in order although answers get lost and the connectio
   const ofThese = (shown: string[]) => shown.filter((text) => text.includes('по порядку'));
   expect(ofThese(await shownTexts(boris.client, withAnna))).toEqual(texts);
   expect(ofThese(await shownTexts(anna.client, withBoris))).toEqual(texts);
-}, 60_000);
+});
 
 test('a text that waits for the server goes out also while the decoy PIN hides its chat', async () => {
   const { anna, boris, withAnna, withBoris } = people;
@@ -137,7 +137,7 @@ test('what two people write without a network stands once with both of them when
     [boris.client, withAnna],
   ] as const) {
     const shown = async () => (await shownTexts(client, chat)).slice(-50).sort();
-    await expect.poll(shown, { timeout: 20_000 }).toEqual([...hers, ...his].sort());
+    await expect.poll(shown).toEqual([...hers, ...his].sort());
   }
 });
 

@@ -261,7 +261,7 @@ test.each(['/auth/refresh', '/devices/prekeys'])(
       const pushed = server.core.db.all('SELECT deviceId FROM push_tokens WHERE token = ?', anna.email);
       const device = { deviceId: (await app.getThisDeviceId()) ?? 'none' };
       expect([channels, pushed]).toMatchObject([[device], [device]]);
-    }, 10_000);
+    });
     await app.session().logout();
   },
 );
@@ -507,7 +507,7 @@ test('chat keys that waited for their backup when the server ended the session r
     );
     expect(items).not.toEqual([]);
     return items;
-  }, 10_000);
+  });
   expect(backedUp.map(({ conversationId }) => conversationId)).toEqual(['a chat of Boris']);
   await app.session().logout();
 });
