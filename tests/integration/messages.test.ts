@@ -153,7 +153,9 @@ test('of fifty texts that waited for the server not every one has both people as
   await switches({ delayMs: 0 });
   const { requests } = await server.control<{ requests: { method: string; path: string }[] }>('GET', '/log');
   const others = requests.filter(({ method, path }) => method !== 'EVENT' && path !== messagesPath());
-  expect(others.length).toBeLessThan(texts.length);
+  // The server tells of changes at a pace of its own: the more often, the longer the texts take.
+  const told = requests.filter(({ path }) => path === 'inbox.changed');
+  expect(others.length).toBeLessThan(texts.length / 2 + 2 * told.length);
 });
 
 test('an open chat fetches what it missed as soon as it hears of a later message', async () => {
