@@ -167,6 +167,8 @@ test('a closed group that is opened is found by its name, also without "ё", and
 
   await vera.page.reload();
   await vera.page.getByPlaceholder('Поиск чатов').fill(title.toLowerCase().replace('ё', 'е'));
+  await expect(vera.page.getByRole('button', { name: 'Вступить' })).toBeVisible();
+  await expect(vera.page.getByText('Глобальный поиск')).toBeHidden(); // groups move up when nobody else is found
   await loseAnswer(vera.page, '**/join');
   await vera.page.getByRole('button', { name: 'Вступить' }).tap();
   await expect(vera.page.getByText(/Заявка отправлена/)).toBeVisible();
