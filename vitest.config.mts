@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { defineConfig } from 'vitest/config';
+import { PATIENCE_MS } from './tests/helpers/time-limit.ts';
 
 export default defineConfig({
   resolve: {
@@ -14,7 +15,7 @@ export default defineConfig({
     // Generous: a busy machine is no fault of the code.
     testTimeout: 120_000,
     hookTimeout: 120_000,
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: PATIENCE_MS } },
     globalSetup: ['tests/helpers/build-client.ts'],
     setupFiles: ['tests/helpers/patience.ts', 'tests/helpers/own-browser.ts'],
     // The form that the web app has, too, which Node itself cannot read.

@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
-import { setTimeout } from 'node:timers/promises';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { TEST_API_PORT, TEST_URL } from '../tests/browser/address.ts';
 
@@ -28,8 +28,8 @@ const PHONE = [
 ];
 const BROWSER_TESTS = ['browser tests', 'playwright', 'test'];
 
-/** How much of a failed step is told once more at the end: test runners name there what failed. */
-const TOLD_AGAIN = 150;
+/** Of a failed step these are told once more at the end: test runners name there what failed. */
+const LINES_TOLD_AGAIN = 150;
 
 let passed = 0;
 const failed = [];
@@ -52,13 +52,13 @@ async function run([name, command, ...args], isBeside = false) {
   const closed = once(step, 'close');
   const [status] = await once(step, 'exit');
   // What a step leaves running may hold its output open for ever.
-  await Promise.race([closed, setTimeout(1000)]);
+  await Promise.race([closed, sleep(1000)]);
   const output = Buffer.concat(pieces).toString();
   const seconds = Math.round((Date.now() - started) / 1000);
   if (isBeside) console.log(`\n── ${name}\n${output}`);
   console.log(`── ${name}: ${status === 0 ? 'passed' : 'FAILED'} in ${seconds} s`);
   if (status === 0) passed += 1;
-  else failed.push({ name, end: output.trimEnd().split('\n').slice(-TOLD_AGAIN).join('\n') });
+  else failed.push({ name, end: output.trimEnd().split('\n').slice(-LINES_TOLD_AGAIN).join('\n') });
 }
 
 async function runPhone() {
@@ -71,6 +71,6 @@ await Promise.all([run(BROWSER_TESTS), runPhone()]);
 rmSync('dist/android', { recursive: true, force: true });
 
 // Whoever reads only the last lines of a long log finds there what failed.
-for (const { name, end } of failed) console.log(`\n── ${name}: FAILED, and ended with\n${end}`);
-console.log(`\n${passed} passed, ${failed.length} failed`);
-process.exit(failed.length === 0 ? 0 : 1);
+const ends = failed.map(({ name, end }) => `\n── ${name}: FAILED, and ended with\n${end}\n`);
+const summary = `${ends.join('')}\n${passed} passed, ${failed.length} failed\n`;
+process.stdout.write(summary, () => process.exit(failed.length === 0 ? 0 : 1));

@@ -143,7 +143,10 @@ export async function openControlPort(options: ControlOptions) {
     presenceChanged(core, id);
   });
   on('POST', '/events', (body) => {
-    core.events.sendToAccount(person(body, 'to').id, text(body, 'event'), record(body, 'payload'));
+    const { id, username } = person(body, 'to');
+    const isHeard = [...core.events.connections].some(({ userId }) => userId === id);
+    if (!isHeard) throw fail(409, `${username} is not there to hear it`);
+    core.events.sendToAccount(id, text(body, 'event'), record(body, 'payload'));
   });
   on('POST', '/drop-connections', (body) => {
     const only = optionalText(body, 'username')?.toLowerCase();

@@ -4,6 +4,8 @@
  *   const anna = await newPerson(baseURL);        // an account of its own, ready to sign in
  *   await mailedCode(baseURL, anna.email);
  */
+import { expect } from '@playwright/test';
+
 interface Person {
   userId: string;
   email: string;
@@ -95,7 +97,7 @@ export async function say(
 
 /** Sends somebody's windows an event as the server does, whatever stands in it. */
 export const sendEvent = (pageUrl: string | undefined, to: string, event: string, payload: object) =>
-  control(pageUrl, 'POST', '/events', { to, event, payload });
+  expect(() => control(pageUrl, 'POST', '/events', { to, event, payload })).toPass(); // refused until a window hears it
 
 /** For everybody: other tests run beside this one, so a minute or two at most. Answers what it shows then. */
 export const moveClock = (pageUrl: string | undefined, advanceMs: number) =>

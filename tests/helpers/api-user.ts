@@ -10,6 +10,7 @@ import { generateKeyPairSync, randomBytes, sign } from 'node:crypto';
 import { io, type Socket } from 'socket.io-client';
 import type { Person } from '../../server/demo/demo-people.ts';
 import type { TestServer } from './server.ts';
+import { PATIENCE_MS } from './time-limit.ts';
 
 // Answers are read field by field in tests: naming a type for each would repeat the client's.
 // biome-ignore lint/suspicious/noExplicitAny: see above
@@ -18,8 +19,6 @@ export interface Answer {
   status: number;
   body: Json;
 }
-
-const EVENT_TIMEOUT_MS = 10_000;
 
 export async function request(
   server: Pick<TestServer, 'url'>,
@@ -115,7 +114,7 @@ export async function signIn(server: TestServer, person?: Person, { device = tru
     disconnect: () => socket?.disconnect(),
     /** Takes the first event of that name out of what has come, or waits for it. */
     async event(name: string): Promise<Json> {
-      const deadline = Date.now() + EVENT_TIMEOUT_MS;
+      const deadline = Date.now() + PATIENCE_MS;
       for (;;) {
         const index = received.findIndex(({ event }) => event === name);
         if (index >= 0) return received.splice(index, 1)[0]!.payload;

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { ConversationContext } from '@/model/types/timeline';
 import type { AppAccess, ClientRequest } from './client-process.ts';
+import { PATIENCE_MS } from './time-limit.ts';
 
 interface Answer {
   id: number;
@@ -105,7 +106,7 @@ export class AppClient {
   }
 
   /** Opens the chat and waits until it shows the text. */
-  async waitForText(context: ConversationContext, text: string, timeoutMs = 10_000): Promise<void> {
+  async waitForText(context: ConversationContext, text: string, timeoutMs = PATIENCE_MS): Promise<void> {
     await this.run(
       async ({ messages, waitUntil }, wanted) => {
         const { conversationId } = wanted.context;

@@ -34,6 +34,7 @@ import { handleIncomingNew } from '@/store/message-store/arriving/new-messages';
 import { takeBackFiles } from '@/store/message-store/sending/attachments';
 import * as publish from '@/store/publish-to-feed';
 import { useSpacesStore } from '@/store/spaces-store';
+import { PATIENCE_MS } from './time-limit.ts';
 
 /** Stands in for the screen, which tells what of the open chat was seen: everything at its end, unless told otherwise. */
 const reader = { isLooking: true };
@@ -132,7 +133,7 @@ const app = {
   listSecretChats: listLocalSecretConversations,
   contextOfRecord,
   messages: () => messageStore.useMessageStore.getState(),
-  async waitUntil<T>(condition: () => T | Promise<T>, timeoutMs = 10_000): Promise<NonNullable<T>> {
+  async waitUntil<T>(condition: () => T | Promise<T>, timeoutMs = PATIENCE_MS): Promise<NonNullable<T>> {
     const deadline = Date.now() + timeoutMs;
     for (;;) {
       const result = await condition();

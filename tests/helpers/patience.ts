@@ -1,7 +1,5 @@
 import { vi } from 'vitest';
-
-/** On a busy machine a second is soon over. Only a test that fails waits longer for it. */
-const PATIENCE_MS = 30_000;
+import { PATIENCE_MS } from './time-limit.ts';
 
 const { waitFor, waitUntil } = vi;
 type Options = Parameters<typeof waitFor>[1];

@@ -64,7 +64,7 @@ test('what came while the app was closed is there without a hole, also after it 
   await boris.client.waitForText(withAnna, missed.at(-1)!);
   await scrollToTop(boris.client, withAnna);
   await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual([...early, ...missed]);
-}, 120_000);
+});
 
 test('a chat with unread messages opens at the first of them, from the device alone', async () => {
   const { boris, withAnna } = people;
