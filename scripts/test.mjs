@@ -15,7 +15,7 @@ const pageEnv = {
 };
 
 const QUICK = [
-  ['types', 'tsc', '--noEmit'],
+  ['types', 'tsc', '--noEmit', '--pretty'],
   ['lint', 'biome', 'check', '--error-on-warnings'],
 ];
 const UNIT_TESTS = ['unit and integration tests', 'vitest', 'run'];
