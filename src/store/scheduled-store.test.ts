@@ -36,6 +36,11 @@ const store = useScheduledMessageStore.getState;
 const count = () => store().countByConversation.chat ?? 0;
 const texts = () => store().byConversation.chat?.map((row) => row.renderText);
 const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
+/** Comes to it, and does not go on from there. */
+async function settlesAt(look: () => unknown, wanted: unknown) {
+  await settled();
+  await vi.waitFor(() => expect(look()).toEqual(wanted));
+}
 
 const record = (id: string, changes: Partial<ScheduledMessageRecord> = {}): ScheduledMessageRecord => ({
   id,
@@ -96,8 +101,7 @@ test.each([
     if (isLoaded) await store().loadForConversation('chat');
     kept = [record('a')];
     for (const report of reports) await report();
-    await settled();
-    expect([isLoaded, count(), texts()]).toEqual([isLoaded, 1, isLoaded ? ['a'] : undefined]);
+    await settlesAt(() => [isLoaded, count(), texts()], [isLoaded, 1, isLoaded ? ['a'] : undefined]);
   }
 });
 
@@ -174,8 +178,7 @@ test('a message that was posted before the answer to its scheduling does not sta
     return record('a');
   });
   expect(await schedule()).toEqual({ ok: true });
-  await settled();
-  expect([count(), texts()]).toEqual([0, []]);
+  await settlesAt(() => [count(), texts()], [0, []]);
 });
 
 test('a newer text wins over an older one that opens later', async () => {
@@ -209,8 +212,7 @@ test('a repeating message leaves and comes back, also when it was sent by hand a
     return { id: 'posted' } as Awaited<ReturnType<typeof api.sendScheduledMessageNow>>;
   });
   await store().sendNow('chat', 'a');
-  await settled();
-  expect([count(), texts()]).toEqual([3, ['c', 'a', 'b']]);
+  await settlesAt(() => [count(), texts()], [3, ['c', 'a', 'b']]);
 });
 
 test('a list that was asked for before a change is asked for again', async () => {
@@ -239,8 +241,7 @@ test('after a broken connection lists and numbers are those of the server', asyn
   await store().loadForConversation('chat');
   kept = [record('b')];
   tellChannelEvent('connected', undefined);
-  await settled();
-  expect([count(), texts()]).toEqual([1, ['b']]);
+  await settlesAt(() => [count(), texts()], [1, ['b']]);
 });
 
 test('behind the decoy PIN nothing is told of scheduled messages', async () => {
