@@ -29,7 +29,7 @@ const PHONE = [
 const BROWSER_TESTS = ['browser tests', 'playwright', 'test'];
 
 /** Of a failed step these are told once more at the end: test runners name there what failed. */
-const LINES_TOLD_AGAIN = 150;
+const LINES_TOLD_AGAIN = 80;
 
 let passed = 0;
 const failed = [];
@@ -72,5 +72,6 @@ rmSync('dist/android', { recursive: true, force: true });
 
 // Whoever reads only the last lines of a long log finds there what failed.
 const ends = failed.map(({ name, end }) => `\n── ${name}: FAILED, and ended with\n${end}\n`);
-const summary = `${ends.join('')}\n${passed} passed, ${failed.length} failed\n`;
+const names = failed.map(({ name }) => name).join(', ');
+const summary = `${ends.join('')}\n${passed} passed, ${failed.length} failed${names && `: ${names}`}\n`;
 process.stdout.write(summary, () => process.exit(failed.length === 0 ? 0 : 1));
