@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { ConversationContext } from '@/model/types/timeline';
 import type { AppAccess, ClientRequest } from './client-process.ts';
-import { PATIENCE_MS } from './time-limit.ts';
 
 interface Answer {
   id: number;
@@ -106,7 +105,7 @@ export class AppClient {
   }
 
   /** Opens the chat and waits until it shows the text. */
-  async waitForText(context: ConversationContext, text: string, timeoutMs = PATIENCE_MS): Promise<void> {
+  async waitForText(context: ConversationContext, text: string): Promise<void> {
     await this.run(
       async ({ messages, waitUntil }, wanted) => {
         const { conversationId } = wanted.context;
@@ -116,9 +115,9 @@ export class AppClient {
         }
         const isShown = () =>
           messages().byConversation[conversationId]?.rows.some((row) => row.renderText === wanted.text);
-        await waitUntil(isShown, wanted.timeoutMs);
+        await waitUntil(isShown);
       },
-      { context, text, timeoutMs },
+      { context, text },
     );
   }
 

@@ -133,8 +133,8 @@ const app = {
   listSecretChats: listLocalSecretConversations,
   contextOfRecord,
   messages: () => messageStore.useMessageStore.getState(),
-  async waitUntil<T>(condition: () => T | Promise<T>, timeoutMs = PATIENCE_MS): Promise<NonNullable<T>> {
-    const deadline = Date.now() + timeoutMs;
+  async waitUntil<T>(condition: () => T | Promise<T>): Promise<NonNullable<T>> {
+    const deadline = Date.now() + PATIENCE_MS;
     for (;;) {
       const result = await condition();
       if (result) return result;
