@@ -10,6 +10,8 @@ export default defineConfig({
   },
   define: { __DEV__: 'false' },
   test: {
+    // A port that nothing may listen on: what a test leaves unanswered must not reach a Kestrup that runs beside it.
+    env: { EXPO_PUBLIC_API_URL: 'http://localhost:1' },
     include: ['src/**/*.test.ts', 'server/**/*.test.ts', 'tests/integration/**/*.test.ts'],
     pool: 'threads', // a process for each file would cost half as much again
     // Generous: a busy machine is no fault of the code.

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MiniAppSession } from '@/model/types/bots';
+import { settings } from '@/settings';
 import { buildLaunchUrl } from './launch-url';
 import { followLaunch } from './launched-pages';
 import { withBridge } from './offline-page';
@@ -125,7 +126,7 @@ test.each([
 test.each([
   ['https://a.example/', 'loads'],
   ['about:blank', 'loads'],
-  ['http://localhost:4000/apps/demo', 'loads'],
+  [`${settings.apiBaseUrl}/apps/demo`, 'loads'],
   ['http://a.example/', 'opens outside'],
   ['tel:112', 'nothing'],
   ['intent://x#Intent;end', 'nothing'],
