@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { defineConfig } from 'vitest/config';
-import { PATIENCE_MS } from './tests/helpers/time-limit.ts';
+import { PATIENCE_MS } from './tests/helpers/time-limit.mts';
 
 export default defineConfig({
   resolve: {

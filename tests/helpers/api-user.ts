@@ -10,7 +10,7 @@ import { generateKeyPairSync, randomBytes, sign } from 'node:crypto';
 import { io, type Socket } from 'socket.io-client';
 import type { Person } from '../../server/demo/demo-people.ts';
 import type { TestServer } from './server.ts';
-import { PATIENCE_MS } from './time-limit.ts';
+import { PATIENCE_MS } from './time-limit.mts';
 
 // Answers are read field by field in tests: naming a type for each would repeat the client's.
 // biome-ignore lint/suspicious/noExplicitAny: see above

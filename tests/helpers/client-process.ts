@@ -34,7 +34,7 @@ import { handleIncomingNew } from '@/store/message-store/arriving/new-messages';
 import { takeBackFiles } from '@/store/message-store/sending/attachments';
 import * as publish from '@/store/publish-to-feed';
 import { useSpacesStore } from '@/store/spaces-store';
-import { PATIENCE_MS } from './time-limit.ts';
+import { PATIENCE_MS } from './time-limit.mts';
 
 /** Stands in for the screen, which tells what of the open chat was seen: everything at its end, unless told otherwise. */
 const reader = { isLooking: true };

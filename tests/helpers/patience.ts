@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { PATIENCE_MS } from './time-limit.ts';
+import { PATIENCE_MS } from './time-limit.mts';
 
 const { waitFor, waitUntil } = vi;
 type Options = Parameters<typeof waitFor>[1];
