@@ -45,8 +45,11 @@ if (installed !== wanted) {
     errors += text;
   });
   const [status] = await once(npm, 'close');
-  if (status !== 0) {
-    const offline = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ECONNRESET/.test(errors);
+  // How npm ends without a network; some versions call it a success.
+  const hasBrokenOff = errors.includes('Exit handler never called');
+  if (status !== 0 || hasBrokenOff) {
+    const offline =
+      hasBrokenOff || /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ECONNRESET/.test(errors);
     if (offline) giveUp('The packages could not be fetched: check the network and run the command again.');
     giveUp(`${errors.trim()}\nThe packages could not be installed; running the command again starts anew.`);
   }
