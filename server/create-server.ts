@@ -5,6 +5,7 @@
 import { mkdirSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { openChannel } from './core/channel.ts';
 import { Clock } from './core/clock.ts';
 import type { Core } from './core/core.ts';
@@ -58,6 +59,7 @@ export interface LocalServer {
 export async function createServer(options: ServerOptions): Promise<LocalServer> {
   const { dataFolder, clientOrigins } = options;
   if (dataFolder) mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
+  const lock = dataFolder ? lockData(dataFolder) : undefined;
 
   let [url, foreignAppsUrl] = ['', ''];
   const clock = new Clock(options.now);
@@ -126,6 +128,14 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
       await api.close();
       core.db.close();
       core.files.close();
+      lock?.close();
     },
   };
+}
+
+/** People at a second server with the same data would hear nothing of what is written at this one. */
+function lockData(folder: string) {
+  const lock = new DatabaseSync(path.join(folder, 'lock.db'));
+  lock.exec('BEGIN EXCLUSIVE'); // held until the process ends, however it does
+  return lock;
 }

@@ -89,6 +89,9 @@ function explain(error: NodeJS.ErrnoException) {
   if (/not a database|disk image is malformed/.test(message)) {
     return `The data in ${dataFolder} are damaged. Delete that folder to begin anew, or choose another: ${another}`;
   }
+  if (/database is locked/.test(message)) {
+    return `Kestrup is running already with the data in ${dataFolder}. End it, or choose another folder: ${another}`;
+  }
   if (/newer version/.test(message)) {
     return `A newer version of Kestrup made the data in ${dataFolder}. Start that one, or choose another folder: ${another}`;
   }
