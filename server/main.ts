@@ -9,7 +9,7 @@
  */
 import path from 'node:path';
 import type { LocalServer } from './create-server.ts';
-import { explainPort, ports } from './ports.ts';
+import { explainPort, ports, startWith } from './ports.ts';
 
 // The server shares a file of settings with the app, whose folder does not say that it holds modules: Node
 // remarks on that at every start, and nobody who starts Kestrup can do anything with it.
@@ -85,7 +85,7 @@ function print(line: string) {
 /** One line with the way out for what usually goes wrong. */
 function explain(error: NodeJS.ErrnoException) {
   const { code = '', message } = error;
-  const another = 'KESTRUP_DATA=/some/folder npm start';
+  const another = startWith('KESTRUP_DATA', '/some/folder');
   if (/not a database|disk image is malformed/.test(message)) {
     return `The data in ${dataFolder} are damaged. Delete that folder to begin anew, or choose another: ${another}`;
   }

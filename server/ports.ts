@@ -29,9 +29,17 @@ export async function checkPorts() {
 export function explainPort({ code, port }: NodeJS.ErrnoException & { port?: number }) {
   const name = Object.entries(ports).find((entry) => entry[1] === port)?.[0];
   if (!name || !port || (code !== 'EADDRINUSE' && code !== 'EACCES')) return undefined;
-  const why = code === 'EACCES' ? 'may not be used' : 'is taken';
+  const why = code === 'EACCES' ? 'may not be used' : 'is taken, perhaps by Kestrup itself';
   const other = port < 65_000 ? Math.max(port, 1024) + 10 : port - 10;
-  return `Port ${port} ${why}. Choose another: KESTRUP_${name.toUpperCase()}_PORT=${other} npm start`;
+  return `Port ${port} ${why}. Choose another: ${startWith(`KESTRUP_${name.toUpperCase()}_PORT`, other)}`;
+}
+
+/** With what was chosen before as well: without it the next start would meet the same obstacles again. */
+export function startWith(variable: string, choice: string | number) {
+  const choices = Object.entries({ ...process.env, [variable]: choice })
+    .filter(([name]) => /^KESTRUP_(DATA|(WEB|API|CONTROL|APPS)_PORT)$/.test(name))
+    .map(([name, value]) => `${name}=${value}`);
+  return `${choices.join(' ')} npm start`;
 }
 
 function readPort(name: string, usual: number) {
