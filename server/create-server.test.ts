@@ -1,15 +1,48 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type ApiUser, ask, signIn } from '../tests/helpers/api-user';
 import { startServer } from '../tests/helpers/server';
 
+let dataFolder: string;
+beforeEach(() => {
+  dataFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-'));
+});
+afterEach(() => rmSync(dataFolder, { recursive: true }));
+
 test('one server at a time has a data folder', async () => {
-  const dataFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-'));
   const first = await startServer({ dataFolder });
   await expect(startServer({ dataFolder })).rejects.toThrow('database is locked');
   await first.close();
   const next = await startServer({ dataFolder });
   await next.close();
-  rmSync(dataFolder, { recursive: true });
+});
+
+test('what is written after a copy of the data was put back is newer than all that devices have', async () => {
+  const write = async (user: ApiUser) => {
+    const { conversation } = await ask(user, 'GET /conversations/saved');
+    const { message } = await ask(user, `POST /conversations/${conversation.id}/messages`, {
+      clientMessageId: crypto.randomUUID(),
+      ciphertext: 'молоко',
+      cryptoFormat: 'STUB_V1',
+      senderDeviceId: user.deviceId,
+    });
+    const { revision } = await ask(user, 'GET /inbox/delta');
+    return { sequence: Number(message.sequence), revision: Number(revision) };
+  };
+  const before = await startServer({ dataFolder: path.join(dataFolder, 'data') });
+  const anna = await signIn(before);
+  await write(anna);
+  const copy = path.join(dataFolder, 'copy');
+  cpSync(path.join(dataFolder, 'data'), copy, { recursive: true });
+  await write(anna);
+  const known = await write(anna);
+  await before.close();
+
+  const after = await startServer({ dataFolder: copy });
+  const written = await write(await signIn(after, anna));
+  expect(written.sequence).toBeGreaterThan(known.sequence);
+  expect(written.revision).toBeGreaterThan(known.revision);
+  await after.close();
 });

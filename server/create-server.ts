@@ -84,6 +84,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
     clientOrigins,
     isClosed: false,
   };
+  if (dataFolder) raiseCounters(core);
   connectFamilies(core);
 
   const api = await createApi(core, routes, clientOrigins);
@@ -138,4 +139,14 @@ function lockData(folder: string) {
   const lock = new DatabaseSync(path.join(folder, 'lock.db'));
   lock.exec('BEGIN EXCLUSIVE'); // held until the process ends, however it does
   return lock;
+}
+
+/**
+ * Devices take for old what has a lower number than what they have, and they have more than the server when a copy of
+ * its data was put back.
+ */
+function raiseCounters({ db, clock }: Core) {
+  const seconds = Math.floor(clock.now() / 1000);
+  db.run("UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'messages'", seconds);
+  db.run('UPDATE inboxes SET revision = max(revision, ?)', seconds);
 }
