@@ -30,6 +30,9 @@ function endWithClick(over: AbortController) {
   window.addEventListener('pointerdown', () => over.abort(), { capture: true, signal: over.signal });
 }
 
+/** The whole button, whatever of it is under the pointer. */
+const pressedBy = (target: Element) => target.closest('[tabindex], [role=button]') ?? target;
+
 /**
  * Gestures keep a mouse to what it has pressed, wherever it goes, and the browser makes a click there. Who moves away
  * before he lets go has thought better of it.
@@ -39,11 +42,31 @@ window.addEventListener(
   ({ target, pointerId, pointerType, clientX, clientY }) => {
     if (pointerType !== 'mouse' || !(target instanceof Element) || !target.hasPointerCapture(pointerId))
       return;
-    const pressed = target.closest('[tabindex], [role=button]') ?? target;
-    if (pressed.contains(document.elementFromPoint(clientX, clientY))) return;
+    if (pressedBy(target).contains(document.elementFromPoint(clientX, clientY))) return;
     const over = new AbortController();
     refuseClicks(over.signal);
     endWithClick(over);
+  },
+  { capture: true },
+);
+
+/** Keys that stand side by side are farther apart. */
+const DOUBLE_CLICK_SLOP = 20;
+let first = { pressed: null as Element | null, label: null as string | null, x: 0, y: 0 };
+
+/** A double click is meant for what its first one has pressed, not for what has come into its place or become of it. */
+window.addEventListener(
+  'click',
+  (event) => {
+    const { target, detail, clientX: x, clientY: y } = event;
+    if (!(target instanceof Element)) return;
+    const pressed = pressedBy(target);
+    const label = pressed.ariaLabel;
+    const isSecond = detail === 2 && Math.hypot(x - first.x, y - first.y) < DOUBLE_CLICK_SLOP;
+    if (isSecond && (pressed !== first.pressed || label !== first.label)) {
+      event.preventDefault();
+      event.stopPropagation();
+    } else first = { pressed, label, x, y };
   },
   { capture: true },
 );

@@ -1,7 +1,17 @@
 import { expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
-import { chatRow, composer, newGroup, openFriends, send, setVisible, signIn, WIDE } from './people.ts';
+import {
+  beginPoll,
+  chatRow,
+  composer,
+  newGroup,
+  openFriends,
+  send,
+  setVisible,
+  signIn,
+  WIDE,
+} from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -26,8 +36,7 @@ test('what was changed on a hanging line reaches everybody after a reload', asyn
   for (const text of ['Встреча в пять', 'Ой, не сюда']) await send(igor, text);
   await composer(marina).pressSequentially('Как скажешь');
   await marina.getByRole('button', { name: 'Отправить' }).tap();
-  await marina.getByRole('button', { name: 'Прикрепить' }).tap();
-  await marina.getByRole('tab', { name: 'Опрос' }).tap();
+  await beginPoll(marina);
   await marina.getByPlaceholder('Текст вопроса').fill('Куда едем?');
   await marina.getByLabel('Ответ 1', { exact: true }).fill('На озеро');
   await marina.getByLabel('Ответ 2', { exact: true }).fill('В горы');

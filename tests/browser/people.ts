@@ -99,6 +99,12 @@ export async function send(page: Page, text: string) {
   await page.keyboard.press('Enter');
 }
 
+/** By finger, but for the first press: two taps so fast at one place are a double one. */
+export async function beginPoll(page: Page) {
+  await page.getByRole('button', { name: 'Прикрепить' }).click();
+  await page.getByRole('tab', { name: 'Опрос' }).tap();
+}
+
 export async function typePin(page: Page, pin: string) {
   for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click();
 }

@@ -3,6 +3,7 @@ import { topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
 import {
   atRest,
+  beginPoll,
   chatRow,
   composer,
   newFriends,
@@ -55,8 +56,7 @@ test('a photo stays open on a phone that is turned, and so does what is drawn on
 
 test('a poll is written to its end while the phone is turned', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  await button(marina, 'Прикрепить').tap();
-  await marina.getByRole('tab', { name: 'Опрос' }).tap();
+  await beginPoll(marina);
   const question = marina.getByPlaceholder('Текст вопроса');
   await question.fill('Куда едем?');
   await turn(marina, ACROSS);
@@ -183,8 +183,7 @@ test('the way back of the browser asks for what is half done', async ({ browser 
   await button(marina, 'Сбросить').tap();
   await expect(composer(marina)).toHaveCount(0);
   await chatRow(marina, 'Игорь Соколов').tap();
-  await button(marina, 'Прикрепить').tap();
-  await marina.getByRole('tab', { name: 'Опрос' }).tap();
+  await beginPoll(marina);
   const question = marina.getByPlaceholder('Текст вопроса');
   await question.fill('Куда едем?');
   await marina.goBack();
