@@ -83,6 +83,25 @@ test('of an album the photo on show is passed on, alone', async ({ browser, base
   await expect(photos(reader)).toHaveCount(1);
 });
 
+test('a chat stays in its place when a message comes while chats are being chosen', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const other = await newPerson(baseURL, { displayName: 'Лена Орлова' });
+  await say(baseURL, other.username, igor.username, ['Я тут']);
+  await say(baseURL, marina.username, igor.username, ['Это всем']);
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, igor.email, igor.password);
+  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await inChat(page, 'Это всем').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Переслать' }).click();
+  const rows = page.getByRole('dialog').locator('[id^=chat-row-]');
+  await expect(rows).toContainText(['Марина Ветрова', 'Лена Орлова']);
+  await say(baseURL, other.username, igor.username, ['И ещё вот что']);
+  await expect(rows).toContainText(['Это всем', 'И ещё вот что']);
+});
+
 test('a screen whose script was lost on the way comes with the next try', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
