@@ -4,12 +4,16 @@ import { composer, openFriends } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
-async function openSheet(page: Page, text: string) {
+async function holdSend(page: Page, text: string) {
   await composer(page).pressSequentially(text);
   const send = page.getByRole('button', { name: 'Отправить', exact: true });
   await send.tap({ trial: true }); // it slides in
   const { x, y } = (await send.boundingBox())!;
   await (await finger(page)).hold({ x: x + 18, y: y + 18 });
+}
+
+async function openSheet(page: Page, text: string) {
+  await holdSend(page, text);
   await page.getByRole('menuitem', { name: 'Отправить позже' }).tap();
 }
 
@@ -86,4 +90,21 @@ test('who is writing there keeps his texts, and stays when the last scheduled me
   await marina.waitForTimeout(1500); // the empty list would have led back
   await expect(field).toHaveValue('И зонт');
   await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
+});
+
+test('on a slow line, a message for when somebody is there cannot be sent a second time', async ({
+  browser,
+}) => {
+  const { igor, marina } = await openFriends(browser);
+  await holdSend(marina, 'Ты тут?');
+  await marina.route('**/scheduled-messages?*', async (route) => {
+    await marina.waitForTimeout(1500);
+    await route.continue();
+  });
+  const item = marina.getByRole('menuitem', { name: 'Когда будет в сети' });
+  await item.tap();
+  await expect(item).toBeDisabled();
+  await expect(item).toBeHidden();
+  await expect(composer(marina)).toHaveText('');
+  await expect(igor.getByRole('log').getByText('Ты тут?')).toHaveCount(1);
 });

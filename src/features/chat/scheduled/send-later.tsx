@@ -27,7 +27,8 @@ interface SendLaterProps {
 /** Asks when the text is to be sent, and hands it to the server. */
 export function SendLater(props: SendLaterProps) {
   const { chat, text, place, title, composerHeight, onScheduled, onFailed, onClose } = props;
-  const [step, setStep] = useState<'menu' | 'time' | 'scheduling'>('menu');
+  const [step, setStep] = useState<'menu' | 'waiting' | 'time' | 'scheduling'>('menu');
+  const isWaiting = step === 'waiting';
   const [error, setError] = useState<string | null>(null);
   const isClosed = useRef(false);
   const close = () => {
@@ -39,6 +40,7 @@ export function SendLater(props: SendLaterProps) {
   const schedule = async (time: Time) => {
     const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...place, ...time });
     if (result.error) {
+      if (time.trigger === 'WHEN_ONLINE') close();
       if (isClosed.current) onFailed(result.error);
       setError(result.error);
       return setStep('time');
@@ -48,7 +50,7 @@ export function SendLater(props: SendLaterProps) {
     toast(confirmation(time));
   };
 
-  if (step !== 'menu') {
+  if (step !== 'menu' && !isWaiting) {
     return (
       <ScheduleMessageSheet
         busy={step === 'scheduling'}
@@ -67,12 +69,23 @@ export function SendLater(props: SendLaterProps) {
       <ActionMenu
         title={title}
         items={[
-          { icon: 'clock', label: 'Отправить позже', stays: true, onPress: () => setStep('time') },
+          {
+            icon: 'clock',
+            label: 'Отправить позже',
+            stays: true,
+            disabled: isWaiting,
+            onPress: () => setStep('time'),
+          },
           chat.conversationType === 'direct' &&
             !chat.peerIsBot && {
               icon: 'user-check',
               label: 'Когда будет в сети',
-              onPress: () => void schedule({ trigger: 'WHEN_ONLINE' }),
+              stays: true, // until the server has it: the text is still in its field, and would be sent twice
+              disabled: isWaiting,
+              onPress() {
+                setStep('waiting');
+                void schedule({ trigger: 'WHEN_ONLINE' });
+              },
             },
         ]}
         bottomOffset={composerHeight + 8}
