@@ -14,12 +14,13 @@ test('a bot is begun, pressed, asked by name and watched while it writes', async
   await button(page, 'Начать').click();
   const log = page.getByRole('log');
 
-  await button(page, 'Ау!').click();
+  await button(page, 'Ау!').dblclick();
   await button(page, 'Подсказка').click();
   await expect(page.getByText('Нажатие дошло')).toBeVisible();
   await button(page, 'Окно').click();
   await expect(page.getByText('Окно закрывается кнопкой')).toBeVisible();
   await button(page, 'ОК').click();
+  await expect(button(page, 'Подсказка')).toHaveCount(1);
 
   await input(page).click();
   await page.keyboard.type('@echo_demo_bot эй');

@@ -1,7 +1,9 @@
 import Feather from '@expo/vector-icons/Feather';
+import { useRef } from 'react';
 import { Pressable, ScrollView, Text } from 'react-native';
 import type { ReplyButton } from '@/model/contents/bot-markup';
 import type { CachedReplyKeyboard } from '@/store/reply-keyboard-store';
+import { isOver } from '@/tools/is-over';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -22,6 +24,9 @@ export function ReplyKeyboardPanel({ controls }: { controls: BotControls }) {
   );
 }
 
+/** The second tap of a double one is no second message: it would even begin another topic. */
+const DOUBLE_TAP_MS = 500;
+
 interface KeyboardProps {
   cached: CachedReplyKeyboard;
   /** It has served its one purpose. */
@@ -31,7 +36,11 @@ interface KeyboardProps {
 function Keyboard({ cached: { key: messageId, keyboard }, onUsed }: KeyboardProps) {
   const styles = useStyles();
   const view = useChatView();
+  const latest = useRef({ buttonIndex: -1, at: 0 });
   const press = ({ text, webApp, requestContact }: ReplyButton, buttonIndex: number) => {
+    const { current } = latest;
+    if (current.buttonIndex === buttonIndex && !isOver(current.at, DOUBLE_TAP_MS)) return;
+    latest.current = { buttonIndex, at: Date.now() };
     if (keyboard.oneTime) onUsed();
     const bot = botOf(view.store.getState().detail);
     if (webApp !== null && bot) {
