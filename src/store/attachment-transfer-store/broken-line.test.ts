@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { parseRange } from '@/platform/media-range';
 import { addSourceForTest } from '@/platform/stored-files.node';
+import { ApiError } from '@/session/api-client';
 import { signInSomebodyNew } from '@/storage/test-records';
 import { sealFile } from '../../../server/demo/seal-file.ts';
 import { mayStream } from './engine';
@@ -37,15 +38,14 @@ afterAll(() => void storage.close());
 
 const target = vi.hoisted(() => ({ url: '' }));
 const openSession = vi.hoisted(() => vi.fn());
-const kind = { uploadKind: 'MULTIPART', partSize: sealed.length, partCount: 1 };
-openSession.mockResolvedValue({ attachmentId: ID, ...kind });
+const askForSession = vi.hoisted(() => vi.fn());
 target.url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
 vi.mock('@/api/attachments-api', () => ({
   getStreamDownload: async () => target,
   getDownloadUrl: async () => target.url,
   getStreamUpload: async () => target,
   createAttachmentSession: openSession,
-  getAttachmentStatus: async () => ({ status: 'UPLOADING', ...kind }),
+  getAttachmentStatus: askForSession,
   completeAttachment: async () => {},
 }));
 
@@ -73,11 +73,37 @@ test('a download goes on where its line has broken, time and again', async () =>
   expect(starts).toEqual([0, ...starts.slice(1).map((_, index) => (index + 1) * 500_000)]);
 });
 
-test('an upload goes on in its session when its line has broken, which turns no streams off', async () => {
-  breaks = 2;
+test.each([
+  ['large', { uploadKind: 'MULTIPART', partSize: 1_000_000, partCount: 4 }],
+  ['small', { uploadKind: 'SINGLE' }],
+])(
+  'the upload of a %s file goes on in its session when its line has broken, which turns no streams off',
+  async (_, kind) => {
+    openSession.mockClear().mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, ...kind });
+    askForSession.mockResolvedValue({ status: 'UPLOADING', ...kind });
+    askForSession.mockRejectedValueOnce(new TypeError('Network request failed'));
+    Object.assign(target, kind);
+    received = 0;
+    breaks = 2;
+    addSourceForTest('file:///film', plain);
+    const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
+    useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
+    expect([await end('a_0'), mayStream()]).toEqual(['completed', true]);
+    expect([openSession.mock.calls.length, received]).toEqual([1, sealed.length]);
+    expect(requests.filter((request) => request.startsWith('PUT'))).toHaveLength(3); // all that is left in one piece
+  },
+);
+
+test('a session that the server cannot tell about is left for a new one', async () => {
+  openSession
+    .mockClear()
+    .mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, uploadKind: 'SINGLE' });
+  askForSession.mockReset().mockRejectedValue(new ApiError(500));
+  received = 0;
+  breaks = 1;
   addSourceForTest('file:///film', plain);
   const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
-  useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
-  expect([await end('a_0'), mayStream()]).toEqual(['completed', true]);
-  expect([openSession.mock.calls.length, received]).toEqual([1, sealed.length]);
+  useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_1', conversationId: 'chat' });
+  expect(await end('a_1')).toBe('completed');
+  expect(openSession).toHaveBeenCalledTimes(2);
 });

@@ -7,6 +7,7 @@ import {
   getPartUrls,
   getStreamUpload,
 } from '@/api/attachments-api';
+import { perAccount } from '@/core/account-store';
 import { ciphertextSize, generateFileKeyB64 } from '@/crypto/attachment-records';
 import {
   deleteUploadCache,
@@ -38,6 +39,7 @@ import {
   moveStored,
 } from '@/platform/stored-files';
 import { compressVideo } from '@/platform/video-compressor';
+import { ApiError } from '@/session/api-client';
 import type { AttachmentTransfer } from '@/storage/attachment-transfers';
 import { isOver } from '@/tools/is-over';
 import { unsavedUntil } from '../unsaved-work';
@@ -224,6 +226,15 @@ export async function dropUploadFiles(id: string) {
 
 type Session = AttachmentSession & { uploadedParts: ReadonlySet<number> };
 
+/** Those of small files, by attachment: the server tells their address only when it opens them. */
+const accountSingleSessions = perAccount(() => new Map<string, Session>());
+
+/** Any refusal asks for a new session. A lost line says nothing about the old one. */
+function unlessUnanswered(error: unknown) {
+  if (error instanceof ApiError) return null;
+  throw error;
+}
+
 /** The session of the last run where the server still has it, else a new one. */
 async function openSession(
   run: Run,
@@ -231,10 +242,13 @@ async function openSession(
   conversationId: string,
   totalBytes: number,
 ): Promise<Session | 'completed'> {
-  const known = attachmentId ? await getAttachmentStatus(attachmentId).catch(() => null) : null;
+  const known = attachmentId ? await getAttachmentStatus(attachmentId).catch(unlessUnanswered) : null;
   if (known?.status === 'COMPLETED') return 'completed';
   const { partSize, partCount, uploadedParts = [] } = known ?? {};
   const isOpen = known && known.status !== 'ABORTED';
+  const singles = accountSingleSessions();
+  const single = singles.get(attachmentId ?? '');
+  if (isOpen && single) return single;
   if (isOpen && known.uploadKind === 'MULTIPART' && partSize && partCount) {
     const parts = new Set(uploadedParts.map(({ partNumber }) => partNumber));
     return {
@@ -246,9 +260,11 @@ async function openSession(
     };
   }
   run.check();
-  const session = await createAttachmentSession(conversationId, totalBytes);
+  const opened = await createAttachmentSession(conversationId, totalBytes);
+  const session: Session = { ...opened, uploadedParts: new Set() };
+  if (session.uploadKind === 'SINGLE') singles.set(session.attachmentId, session);
   updateTransfer(run.id, { attachmentId: session.attachmentId });
-  return { ...session, uploadedParts: new Set() };
+  return session;
 }
 
 async function sendBytes(run: Run, source: Source, session: Session) {
@@ -349,7 +365,9 @@ async function tryStreamUpload(run: Run, source: Source, attachmentId: string): 
       const offset = await streamUploadOffset(target.url, run.signal);
       noteReached(run.id, offset);
       updateTransfer(run.id, { completedBytes: offset });
-      const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
+      // The server tells only of the first gap: after a break, what was sent behind it would be lost.
+      const isBegun = offset > 0 || isSealed(run, source);
+      const pieceSize = !isBegun && target.uploadKind === 'MULTIPART' && target.partSize;
       await streamFrom(run, source, target.url, offset, pieceSize || source.totalBytes, report);
       updateTransfer(run.id, { completedBytes: source.totalBytes });
       return true;
