@@ -28,7 +28,7 @@ export interface CallRecord {
   calleeId: string;
   media: CallMedia;
   transport: string;
-  /** Only "ENDED" says something to the app. */
+  /** Only "RINGING" and "ENDED" say something to the app. */
   status: string;
   endReason: CallEndReason | null;
   durationSeconds: number | null;

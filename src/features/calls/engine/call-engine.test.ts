@@ -4,7 +4,7 @@ import { setDecoyMode } from '@/core/this-account';
 import type { LocalCallRecord } from '@/model/types/calls';
 import { setOnlineForTest } from '@/platform/network.node';
 import { connections, devices, FakeStream, FakeTrack } from '@/platform/webrtc.node';
-import { tellServerEvent } from '@/session/server-events';
+import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
@@ -363,6 +363,27 @@ test('after each loss of the line both sides are shown as talking again', async 
   expect(call().phase).toBe('reconnecting');
   tell('call.status_changed', { status: 'CONNECTED' });
   expect(call().phase).toBe('active');
+});
+
+test('what the server told while the line was away is asked for when it is back', async () => {
+  const isBack = async (status: string, endReason: string | null = null) => {
+    const { callId: id, conversationId } = call();
+    vi.stubGlobal('fetch', async () => Response.json({ call: { id, conversationId, status, endReason } }));
+    tellChannelEvent('connected', undefined);
+    await pass(0);
+  };
+  await callSomebody();
+  await isBack('RINGING');
+  expect(call().phase).toBe('outgoing');
+  await isBack('ACCEPTED');
+  expect(call().phase).toBe('connecting');
+  tell('call.sdp', { type: 'answer', sdp: 'his answer' });
+  await pass(0);
+  line().become('connected');
+  await isBack('CONNECTED');
+  expect(call().phase).toBe('active');
+  await isBack('ENDED', 'HANGUP');
+  expect(call()).toMatchObject({ phase: 'ended', endReason: 'HANGUP' });
 });
 
 test('a page that is left, and a PIN that opens the other world, end the call but no ringing', async () => {

@@ -1,7 +1,9 @@
+import { getCall } from '@/api/calls-api';
 import { onDecoyModeChange } from '@/core/this-account';
 import { getAppState, onAppStateChange, onPageHide } from '@/platform/app-state';
 import { isCallInOtherTab, onSilencedByTab } from '@/platform/calls-in-tabs';
 import { type CallEventHandlers, setCallEventHandlers } from '@/session/call-events';
+import { onChannelEvent } from '@/session/server-events';
 import { onSessionEnding, useAuthStore } from '@/store/auth-store';
 import { stopRingtone } from '../call-audio';
 import { handleIncoming } from './answering-calls';
@@ -12,7 +14,7 @@ import {
   showReconnecting,
   startNegotiation,
 } from './call-connection';
-import { type CallSession, finish, liveCall, showPhase } from './call-session';
+import { type CallSession, finish, isLive, liveCall, showPhase } from './call-session';
 import { leaveCall } from './hanging-up';
 import { handleMediaUpdate } from './media-updates';
 import { attachNativeCallHandlers, restorePendingNativeCall } from './native-calls';
@@ -62,6 +64,15 @@ async function finishAnswered(session: CallSession) {
   finish(session, (await isCallInOtherTab()) ? 'ANSWERED_IN_OTHER_TAB' : 'ANSWERED_ELSEWHERE');
 }
 
+/** What the server told a channel that was dead already is lost. */
+async function catchUp() {
+  const session = liveCall();
+  const call = session && (await getCall(session.callId).catch(() => null));
+  if (!call || !isLive(session)) return;
+  if (call.status === 'ENDED') finish(session, call.endReason ?? 'HANGUP');
+  else if (session.isCaller && call.status !== 'RINGING') await startNegotiation(session);
+}
+
 function initCallService() {
   attachNativeCallHandlers();
   void restorePendingNativeCall();
@@ -70,6 +81,7 @@ function initCallService() {
     if (state === 'active') setTimeout(offerLockScreenCalls, OFFERS_AFTER_RETURN_MS);
   });
   setCallEventHandlers(callEvents);
+  onChannelEvent('connected', () => void catchUp());
   onSessionEnding(leaveCall);
   onDecoyModeChange(leaveCall);
   onPageHide(leaveCall);
