@@ -21,6 +21,7 @@ export class FakeTrack {
   enabled = true;
   muted = false;
   readyState: MediaStreamTrackState = 'live';
+  onended: (() => void) | null = null;
   constructor(
     readonly kind: 'audio' | 'video',
     public lens: Lens = 'front',
@@ -31,6 +32,12 @@ export class FakeTrack {
 
   stop() {
     this.readyState = 'ended';
+  }
+
+  /** Its device is unplugged, or may not be used any more. */
+  vanish() {
+    this.stop();
+    this.onended?.();
   }
 }
 

@@ -8,6 +8,7 @@ import { useCallStore } from '@/store/call-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { startCallAudioSession } from '../call-audio';
 import { watchAudioRoutes } from './audio-routes';
+import { keepMicrophone } from './call-controls';
 import {
   CallPermissionDeniedError,
   captureLocalStream,
@@ -50,6 +51,7 @@ export async function beginTalking(session: CallSession): Promise<boolean> {
   setAudioEnabled(stream, micEnabled);
   if (!videoEnabled) setVideoEnabled(stream, false);
   session.localStream = stream;
+  keepMicrophone(session);
   set({ localStream: stream, videoEnabled: videoEnabled && stream.getVideoTracks().length > 0 });
   return true;
 }

@@ -29,6 +29,7 @@ export function toggleMicrophone() {
   if (!session) return;
   setAudioEnabled(session.localStream, micEnabled);
   announceMedia(session);
+  if (micEnabled) void replaceLostMicrophone(session);
 }
 
 export const toggleCamera = () =>
@@ -89,8 +90,24 @@ export const switchMicrophoneDevice = () =>
       stopTrack(former);
     }
     localStream.addTrack(track);
+    keepMicrophone(session);
     await peerConnection.replaceSentTrack(track);
   });
+
+/** A headset takes its microphone along when it is unplugged, and a browser may take back its permission. */
+export function keepMicrophone(session: CallSession) {
+  for (const track of session.localStream?.getAudioTracks() ?? []) {
+    track.onended = () => void replaceLostMicrophone(session);
+  }
+}
+
+/** Without another one, both sides see that the microphone is off. */
+async function replaceLostMicrophone(session: CallSession) {
+  const isLost = () =>
+    isLive(session) && session.localStream?.getAudioTracks().some(({ readyState }) => readyState === 'ended');
+  if (isLost()) await switchMicrophoneDevice();
+  if (isLost() && call().micEnabled) toggleMicrophone();
+}
 
 /** A device that fails or is refused leaves the call as it was. */
 async function changeDevices(act: (session: CallSession) => Promise<void>) {

@@ -447,6 +447,25 @@ test('a camera comes and goes during a call, and is given back when it is off', 
   expect(openTracks()).toBe(0);
 });
 
+test('a microphone that vanishes is replaced, and shown as off when there is no other', async () => {
+  await talk();
+  const microphone = () => devices.tracks.at(-1)!;
+  const isSent = () => line().getSenders()[0]?.track === microphone();
+  microphone().vanish();
+  await pass(0);
+  expect([openTracks(), isSent(), call().micEnabled]).toEqual([1, true, true]);
+
+  takeSent();
+  devices.refused = 'microphone';
+  microphone().vanish();
+  await pass(0);
+  expect([takeSent(), call().micEnabled]).toEqual([['call.media_update'], false]);
+  devices.refused = null;
+  engine.toggleMicrophone();
+  await pass(0);
+  expect([openTracks(), isSent(), call().micEnabled]).toEqual([1, true, true]);
+});
+
 test('a video call without a camera goes on with sound', async () => {
   devices.cameras = 0;
   await talk('VIDEO');
