@@ -55,7 +55,10 @@ export const callEvents: ClientEvents = {
 
     const own = findLiveCall(core, callerId);
     const isRung = own?.record.calleeId === callerId && !own.calleeDeviceId;
-    if (own && !isRung) return refuse('IN_CALL');
+    if (own && !isRung) {
+      const isHere = [own.callerDeviceId, own.calleeDeviceId].includes(deviceId);
+      return refuse('IN_CALL', isHere ? own.record.id : undefined);
+    }
     if (own?.record.callerId === callee.id) return refuse('GLARE', own.record.id);
 
     const record: CallRecord = {

@@ -187,6 +187,14 @@ test('only people who may call get through, and only devices of a call have a sa
   });
 });
 
+test('who is in a call is told which one when it is on the same device', async () => {
+  const callId = await talk();
+  const refused = { ok: false, error: 'IN_CALL' };
+  expect((await invite(annasLine)).answer).toEqual({ ...refused, existingCallId: callId });
+  const phone = await signIn(server, anna);
+  expect((await invite(await phone.connect())).answer).toEqual(refused);
+});
+
 test('a device that renews its line misses nothing, and one that comes late still rings', async () => {
   const callId = await talk();
   boris.disconnect();

@@ -254,6 +254,17 @@ test('who talks on another device already is told so, and no call is remembered'
   expect([call().phase, finished]).toEqual(['idle', []]);
 });
 
+test('a call that a closed page has left behind is no obstacle', async () => {
+  const invited = answers['call.invite'];
+  answers['call.invite'] = () => {
+    answers['call.invite'] = invited;
+    return { ok: false, error: 'IN_CALL', existingCallId: otherCall };
+  };
+  await callSomebody();
+  expect(sent[1]).toEqual(['call.hangup', { callId: otherCall }]);
+  expect(call().phase).toBe('outgoing');
+});
+
 test('an answer that the server does not confirm ends the call for the caller, too', async () => {
   answers['call.accept'] = null;
   ring();

@@ -10,7 +10,7 @@ import type {
   CallPeer,
   DialByPhoneResult,
 } from '@/model/types/calls';
-import { keepCallInTab } from '@/platform/calls-in-tabs';
+import { isCallInOtherTab, keepCallInTab } from '@/platform/calls-in-tabs';
 import { isOnline } from '@/platform/network';
 import { randomUuid } from '@/platform/random';
 import { ApiError, apiClient, isRetriableRequestFailure } from '@/session/api-client';
@@ -84,7 +84,13 @@ async function invite(session: CallSession) {
   if (!isLive(session)) return;
   if (!isConnected) return giveUp();
 
-  const ack = await emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
+  const ask = () => emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
+  let ack = await ask();
+  if (ack?.ok === false && ack.error === 'IN_CALL' && ack.existingCallId && !(await isCallInOtherTab())) {
+    // A call of this device whose page was closed or reloaded without a line.
+    await emitCall('call.hangup', { callId: ack.existingCallId });
+    if (isLive(session)) ack = await ask();
+  }
   if (!isLive(session)) return;
   if (!ack) {
     tellEnd('call.cancel', { callId }); // it may ring there all the same
