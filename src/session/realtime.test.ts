@@ -234,6 +234,7 @@ test('what a call says is answered, or given up for good', async () => {
   newest().on('call.invite', (_payload, answer) => answer({ ok: true }));
   expect(await realtime.emitCall('call.invite', { callId: '1' })).toEqual({ ok: true });
   expect(await realtime.emitCall('call.hangup', { callId: '1' }, 50)).toBeNull();
+  await waitForConnections(2); // the first one may be dead
 });
 
 test('typing is told at most every 3 seconds, and again after a stop', async () => {

@@ -320,11 +320,17 @@ export async function emitCall<Answer = unknown>(
 ): Promise<Answer | null> {
   if (!socket) return null;
   wakeSocket();
+  const asked = socket;
+  const { id } = asked;
   // When the time is up, an event that still waits for the connection is not sent any more.
-  return socket
+  return asked
     .timeout(timeoutMs)
     .emitWithAck(event, payload)
-    .catch(() => null);
+    .catch(() => {
+      // Dead since the device has changed its network: the client library notices only after most of a minute.
+      if (asked.connected && asked.id === id) reconnectPresenceSocket();
+      return null;
+    });
 }
 
 export function emitCallSilent(event: string, payload: object) {

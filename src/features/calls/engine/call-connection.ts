@@ -1,7 +1,7 @@
 import type { ServerEvents } from '@/model/server-events';
 import type { IceConfiguration } from '@/model/types/calls';
 import { startOngoingCall } from '@/session/native-push';
-import { emitCall, emitCallSilent } from '@/session/realtime';
+import { emitCall, emitCallSilent, reconnectPresenceSocket } from '@/session/realtime';
 import { useCallStore } from '@/store/call-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { stopRingback } from '../call-audio';
@@ -80,6 +80,7 @@ export function createPeerConnection(session: CallSession, iceConfiguration: Ice
         showActive(session);
       }),
       onReconnecting: whileLive(() => {
+        reconnectPresenceSocket(); // dead as well after a change of network, and the call comes back through it
         showReconnecting(session);
         tellState(session, 'RECONNECTING');
       }),
