@@ -125,6 +125,16 @@ test('when both offer at the same time, the offer of the caller stands and the o
   expect(callee.take()).toEqual(['offer 4']);
 });
 
+test('after a lost line the offer that stands is told again: it may have got lost as well', async () => {
+  const { peer, line, take } = await connectCaller();
+  line.become('failed');
+  await pass(0);
+  line.become('connected'); // one way only, until the offer is answered
+  take();
+  expect(await peer.acceptOffer('restart of the other')).toBeNull();
+  expect(take()).toEqual(['offer 2 with a restart']);
+});
+
 test('an offer that arrives while another is made does not get in between', async () => {
   const { peer, line } = connect(true);
   await peer.acceptOffer('offer');

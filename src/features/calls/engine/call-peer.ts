@@ -46,6 +46,7 @@ export class CallPeerConnection {
   private reportedConnected = false;
   private isLost = false;
   private reofferAfterAnswer = false;
+  private offersRestart = false;
   private closed = false;
   private reconnectingTimer: Timer | null = null;
   private giveUpTimer: Timer | null = null;
@@ -106,7 +107,11 @@ export class CallPeerConnection {
   acceptOffer(sdp: string): Promise<string | null> {
     return this.step(async () => {
       if (this.pc.signalingState === 'have-local-offer') {
-        if (!this.polite) return null;
+        if (!this.polite) {
+          // With the line, the channel may have been dead, and the own offer got lost on it.
+          if (this.offersRestart) this.callbacks.onNegotiationOffer(this.pc.localDescription?.sdp ?? '');
+          return null;
+        }
         await this.pc.setLocalDescription({ type: 'rollback' });
         this.reofferAfterAnswer = true;
       }
@@ -238,6 +243,7 @@ export class CallPeerConnection {
   }
 
   private async offer(options?: RTCOfferOptions) {
+    this.offersRestart = options?.iceRestart === true;
     this.callbacks.onNegotiationOffer(await this.describeOffer(options));
     clearTimeout(this.answerTimer);
     this.answerTimer = setTimeout(() => {
