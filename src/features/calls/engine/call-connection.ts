@@ -86,6 +86,7 @@ export function createPeerConnection(session: CallSession, iceConfiguration: Ice
       }),
       onRecovered: whileLive(() => {
         tellState(session, 'CONNECTED');
+        announceMedia(session);
         showActive(session);
       }),
       onFailed: () => fail(session),

@@ -397,6 +397,16 @@ test('what the server told while the line was away is asked for when it is back'
   expect(call()).toMatchObject({ phase: 'ended', endReason: 'HANGUP' });
 });
 
+test('what was muted while the line was away is told when it is back', async () => {
+  await talk();
+  line().become('failed');
+  engine.toggleMicrophone();
+  await pass(0);
+  takeSent();
+  line().become('connected');
+  expect(takeSent()).toContain('call.media_update');
+});
+
 test('a page that is left, and a PIN that opens the other world, end the call but no ringing', async () => {
   await talk();
   takeSent();
