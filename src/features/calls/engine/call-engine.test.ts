@@ -20,10 +20,10 @@ const sent: [event: string, payload: { callId: string } & Record<string, unknown
 
 vi.mock('@/session/realtime', async (original) => ({
   ...(await original<object>()),
-  async emitCall(event: string, payload: never) {
+  async emitCall(event: string, payload: never, timeoutMs = 10_000) {
     sent.push([event, payload]);
     const answer = answers[event];
-    return typeof answer === 'function' ? answer() : (answer ?? null);
+    return typeof answer === 'function' ? answer(timeoutMs) : (answer ?? null);
   },
   emitCallSilent: (event: string, payload: never) => void sent.push([event, payload]),
   ensureSocketConnected: async () => isOnline,
@@ -405,6 +405,16 @@ test('what was muted while the line was away is told when it is back', async () 
   takeSent();
   line().become('connected');
   expect(takeSent()).toContain('call.media_update');
+});
+
+test('an end that a dead channel has swallowed is told again after ten seconds', async () => {
+  await talk();
+  answers['call.hangup'] = (timeoutMs: number) =>
+    new Promise((resolve) => setTimeout(resolve, timeoutMs, null));
+  takeSent();
+  engine.hangUp();
+  await pass(10_000);
+  expect(takeSent()).toEqual(['call.hangup', 'call.hangup']);
 });
 
 test('a page that is left, and a PIN that opens the other world, end the call but no ringing', async () => {

@@ -99,11 +99,11 @@ export function setDeadline(session: CallSession, afterMs: number, act: () => vo
   session.deadline = setTimeout(act, afterMs);
 }
 
-/** Sends the event that ends a call. When the line is out, it leaves as soon as that is back, within two minutes. */
+/** Sends the event that ends a call. When the line is out, it leaves as soon as that is back, within a minute. */
 export function tellEnd(event: string, payload: { callId: string; state?: string }) {
   ignoreCall(payload.callId);
-  const send = () => emitCall(event, payload, LINE_OUT_MS);
-  void send().then((answer) => answer ?? send()); // the line may have broken under it
+  // A dead channel opens anew after the first try.
+  void emitCall(event, payload).then((answer) => answer ?? emitCall(event, payload, LINE_OUT_MS));
 }
 
 /** Does nothing for a call that has ended already. */
