@@ -5,7 +5,7 @@ import { useCallStore } from '@/store/call-store';
 import { lockAfterAbsence } from './relock';
 
 const MINUTE = 60_000;
-type Step = 'leave' | 'call' | 'hang up' | 'come back' | 'PIN, clock put back' | number;
+type Step = 'leave' | 'call' | 'hang up' | 'come back' | 'sleep' | 'PIN, clock put back' | number;
 
 test.each<[string, Step[], boolean]>([
   ['somebody was away for two minutes', ['leave', 2 * MINUTE, 'come back'], false],
@@ -17,6 +17,10 @@ test.each<[string, Step[], boolean]>([
   ['his clock was ahead', ['PIN, clock put back', 'leave', 3 * MINUTE, 'come back'], true],
   ['his clock was ahead until now', ['leave', 'PIN, clock put back', 'come back'], true],
   ['another one comes in', ['call', 'leave', 'hang up', 3 * MINUTE, 'call', 'come back'], true],
+  ['his laptop slept in front of him', [MINUTE, 'sleep', MINUTE], true],
+  ['its browser tells only afterwards that he left', [MINUTE, 'sleep', 'leave', 'come back'], true],
+  ['he only does nothing there', [10 * MINUTE], false],
+  ['he talks as the clock is set', ['call', 'sleep', MINUTE], false],
 ])('when %s: %j', (_, steps, isLocked) => {
   vi.useFakeTimers();
   useAppLockStore.setState({ pinEnabled: true, locked: false, changedAt: 0 });
@@ -24,6 +28,7 @@ test.each<[string, Step[], boolean]>([
   const stop = lockAfterAbsence();
   for (const step of steps) {
     if (typeof step === 'number') vi.advanceTimersByTime(step);
+    else if (step === 'sleep') vi.setSystemTime(Date.now() + 3 * MINUTE);
     else if (step === 'PIN, clock put back') {
       useAppLockStore.getState().unlock();
       vi.setSystemTime(Date.now() - 60 * MINUTE);
