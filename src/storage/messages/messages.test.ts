@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { getLocalConversation, setLocalConversationPins, upsertLocalConversation } from '../conversations';
 import { writeTransaction } from '../db-queues';
 import { getAccountDb, getLocalDb } from '../local-db';
@@ -84,7 +84,9 @@ test('messages expire at their time, once', async () => {
   await upsertMessages([1, 2, 3].map((second) => message(second, { expiresAt: at(second) })));
   const ids = async () => (await expireLocalMessages(at(2))).map(({ messageId }) => messageId);
   expect(await ids()).toEqual(['message-1', 'message-2']);
+  const write = vi.spyOn(await getAccountDb(), 'batch');
   expect(await ids()).toEqual([]);
+  expect(write).not.toHaveBeenCalled();
   expect(await getMessageById('message-2')).toMatchObject({ ciphertext: null, deletedAt: at(2) });
 });
 

@@ -1,6 +1,6 @@
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { SqlStep, SqlValue } from '@/platform/sql';
-import { writeBatch } from '../db-queues';
+import { writeBatch, writeTransaction } from '../db-queues';
 import { fill, namesBy } from '../field-kinds';
 import { EMPTY_MESSAGE, MESSAGE_FIELDS } from '../fields';
 import { getLocalDb } from '../local-db';
@@ -141,15 +141,19 @@ export async function incrementDiscussionCommentCount(messageId: string, added =
 /** Empties the messages whose time is over, and answers which they were. */
 export async function expireLocalMessages(now: string): Promise<MessageLocation[]> {
   const condition = 'expiresAt IS NOT NULL AND expiresAt <= ? AND deletedAt IS NULL';
-  const answers = await writeBatch([
-    [`SELECT messageId, conversationId FROM local_messages WHERE ${condition}`, [now]],
-    [
+  let expired: MessageLocation[] = [];
+  // Usually there are none. A write, also one that changes nothing, has the other tabs read their open chats again.
+  await writeTransaction(async (raw) => {
+    expired = await raw.getAll(`SELECT messageId, conversationId FROM local_messages WHERE ${condition}`, [
+      now,
+    ]);
+    if (expired.length === 0) return;
+    await raw.run(
       `UPDATE local_messages SET ciphertext = NULL, attachmentCipherRefs = NULL, deletedAt = ?
         WHERE ${condition}`,
       [now, now],
-    ],
-  ]);
-  const expired = (answers?.[0]?.rows ?? []) as MessageLocation[];
+    );
+  });
   if (expired.length > 0) {
     notifyLocalMessagesChanged({ conversationIds: expired.map(({ conversationId }) => conversationId) });
   }
