@@ -13,12 +13,15 @@ test('two people see each other typing, writing and reading', async ({ browser }
     await expect(igor.getByText('печатает').first()).toBeVisible({ timeout: 3000 });
   }).toPass();
   await marina.keyboard.press('Enter');
+  const spoken = igor.locator('[aria-live=polite]').getByText('Марина Ветрова: Ты на связи?');
+  expect((await spoken.boundingBox())!.height).toBeLessThan(40); // one line
   await expect(igor.getByRole('log').getByText('Ты на связи?')).toBeVisible();
 
   await send(igor, 'Всегда!');
   await expect(marina.getByRole('log').getByText('Всегда!')).toBeVisible();
   await expect(igor.getByRole('log').getByLabel('Прочитано').last()).toBeVisible();
   await expect(chatRow(igor, 'Марина Ветрова').getByLabel('Прочитано')).toBeVisible();
+  await expect(igor.getByText('Вы: Всегда!')).toHaveCount(0); // nobody finds or copies it twice
 });
 
 test('a chat that is pressed but not opened reads nothing', async ({ browser }) => {

@@ -249,6 +249,7 @@ export function TimelineList({
       // biome-ignore lint/a11y/noNoninteractiveTabindex: people scroll with the keyboard
       tabIndex={0}
       role="log"
+      aria-live="off" // rows are drawn and dropped while it is scrolled
       aria-label="Сообщения"
       data-swipes-sideways=""
     >

@@ -17,6 +17,7 @@ import { useDraftRows } from '../contents/bot-draft';
 import { NoticePill } from '../contents/notice-pill';
 import { useChatState, useChatView } from '../contract';
 import { useEndRoom } from '../keyboard/use-end-room';
+import { stableKey } from '../rows/stable-key';
 import { shownRows } from '../rows/visible-rows';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../thread-navigation/new-thread-card';
@@ -31,6 +32,7 @@ import { JumpButtons, RoomForAttention } from './jump-buttons';
 import { loadMoreHistory, mayHaveOlder } from './load-more-history';
 import { type ChatPosition, savePosition } from './positions';
 import { type ReaderMove, useReaderMoves } from './reader-moves';
+import { SpokenNews, useNewKeys } from './spoken-news';
 import { chooseStart, type TimelineStart, UNREAD_GAP } from './start';
 import { renderTimelineEntry } from './timeline-entry';
 import { TimelineList } from './timeline-list';
@@ -240,12 +242,15 @@ function MessageTimeline(props: MessageTimelineProps) {
     };
   });
 
+  const [newKeys, setNewKeys] = useNewKeys();
   useArrivals(rows, isDetached, {
     onWritten: () => {
+      setNewKeys([stableKey(rows[0]!)]);
       list.current?.scrollToEnd({ animated: true });
       reading.readToEnd();
     },
     onArrival: (arrived) => {
+      setNewKeys(arrived.map(stableKey));
       if (arrived.some((row) => row.isOwn)) {
         list.current?.scrollToEnd({ animated: true, yields: true });
         return;
@@ -309,6 +314,7 @@ function MessageTimeline(props: MessageTimelineProps) {
         onReport={report}
         onReaderMove={noticeMove}
       />
+      <SpokenNews rows={rows.filter((row) => newKeys.includes(stableKey(row)))} />
       {timeline.isLoadingOlder && edge === 'start' ? (
         <PageSpinner place={{ top: coveredTop + 16, transform: BESIDE_DATE }} />
       ) : null}
