@@ -116,7 +116,7 @@ export async function setPins(page: Page, password: string, pin: string, decoyPi
   await page.keyboard.press('Enter');
   await expect(page.getByText('Придумайте PIN-код')).toBeVisible();
   await typePin(page, pin);
-  await expect(page.getByText('Повторите PIN-код')).toBeVisible();
+  await expect(page.locator('[aria-live]').getByText('Повторите PIN-код')).toBeVisible();
   await typePin(page, pin);
   await expect(page.getByText('Фейковый PIN-код')).toBeVisible();
   await typePin(page, decoyPin);

@@ -91,10 +91,14 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
   return (
     <ModalCard visible={visible} onRequestClose={cancel} style={isLow && styles.lowCard}>
       <View style={isLow && styles.texts}>
-        <Text style={styles.title} accessibilityRole="header">
-          {STEPS[setup.step].title}
-        </Text>
-        <Text style={styles.hint}>{STEPS[setup.step].hint}</Text>
+        <View accessibilityLiveRegion="polite">
+          <View key={setup.step}>
+            <Text style={styles.title} accessibilityRole="header">
+              {STEPS[setup.step].title}
+            </Text>
+            <Text style={styles.hint}>{STEPS[setup.step].hint}</Text>
+          </View>
+        </View>
         <PinDots length={PIN_LENGTH} filled={digits.length} shake={error !== null} />
         <Text style={styles.error} accessibilityLiveRegion="polite">
           {error ?? ' '}
