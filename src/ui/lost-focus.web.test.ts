@@ -33,7 +33,8 @@ function Chat({ children }: { children?: ReactNode }) {
   );
 }
 
-const button = (id: string) => createElement(Pressable, { key: id, id, role: 'button' });
+const button = (id: string, disabled = false) =>
+  createElement(Pressable, { key: id, id, role: 'button', disabled });
 const row = (id: string) => createElement(View, { key: id }, button(id), button(`${id} menu`));
 const list = (...ids: string[]) => createElement(View, { key: ids[0] }, ids.map(row));
 const page = (...nodes: ReactNode[]) => createElement(Page, null, ...nodes);
@@ -76,4 +77,15 @@ test('who left a button himself is not brought back when it vanishes', async () 
   show(page(list('b')));
   await act(() => vi.runAllTimersAsync());
   expect(document.activeElement).toBe(document.body);
+});
+
+test('a button that cannot be pressed while it works has the focus again afterwards', async () => {
+  show(page(button('save'), button('cancel')));
+  act(() => document.getElementById('save')!.focus());
+  show(page(button('save', true), button('cancel')));
+  act(() => document.getElementById('save')!.blur()); // as browsers do
+  await act(() => vi.runAllTimersAsync());
+  show(page(button('save'), button('cancel')));
+  await act(() => vi.runAllTimersAsync());
+  expect(document.activeElement?.id).toBe('save');
 });

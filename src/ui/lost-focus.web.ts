@@ -83,19 +83,24 @@ export function useKeptFocus() {
       isByKeys = held.matches(':focus-visible');
       trail = [...trail.filter((element) => element !== held && element.isConnected), held].slice(-TRAIL);
     };
-    // Some browsers say so also of what is just being removed.
+    // Some browsers say so also of what is just being removed, or disabled while it works.
     const leave = ({ target }: FocusEvent) =>
       queueMicrotask(() => {
-        if (held === target && held?.isConnected) held = null;
+        if (held === target && held?.isConnected && !held.matches(':disabled')) held = null;
       });
     const observer = new MutationObserver((records) => {
       const lost = held;
-      if (!lost || lost.isConnected) return;
+      if (!lost) return;
+      if (lost.isConnected) {
+        const isBack = records.some(({ type, target }) => type === 'attributes' && target === lost);
+        if (isBack && isByKeys && document.activeElement === document.body) focus(lost);
+        return;
+      }
       held = null;
       const gap = gapOf(lost, records);
       if (gap) setTimeout(() => passOn(lost, gap, trail, isByKeys), GRACE_MS);
     });
-    observer.observe(document.body, { childList: true, subtree: true });
+    observer.observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] });
     document.addEventListener('focusin', take);
     document.addEventListener('focusout', leave);
     return () => {
