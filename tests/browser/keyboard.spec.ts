@@ -167,6 +167,7 @@ test('without a mouse one sends a file and a voice message, and looks through an
   const second = button(ownMessage(page), 'Фото 2');
   await press(second, 'Enter', 'Shift+Tab');
   const viewer = page.getByRole('dialog', { name: 'Просмотр фото' });
+  await expect(viewer).toHaveAttribute('aria-modal', 'true');
   await expect(viewer.getByText('2 / 2')).toBeVisible();
   await press(button(viewer, '1 из 2'), 'Space');
   await expect(viewer.getByText('1 / 2')).toBeVisible();

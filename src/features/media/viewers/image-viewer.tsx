@@ -108,7 +108,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
 
   const openMenuAt = ({ pageX: x, pageY: y }: PointerPlace) => setMenu({ at: { x, y } });
   return (
-    <View ref={layer} style={styles.layer} role="dialog" aria-label="Просмотр фото" tabIndex={-1}>
+    <View ref={layer} style={styles.layer} role="dialog" aria-label="Просмотр фото" aria-modal tabIndex={-1}>
       <GestureDetector gesture={gesture}>
         <View
           ref={pages}

@@ -79,7 +79,14 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
   const { senderName, createdAt, canDelete, onForward, onReply, onDelete } = actions ?? {};
   const forward = leaveFor(onForward);
   return (
-    <View ref={layer} style={styles.viewer} role="dialog" aria-label="Просмотр видео" tabIndex={-1}>
+    <View
+      ref={layer}
+      style={styles.viewer}
+      role="dialog"
+      aria-label="Просмотр видео"
+      aria-modal
+      tabIndex={-1}
+    >
       <VideoArea source={source} playback={playback} onDownload={save} />
       <Controls isShown={!isPlaying} edge="top">
         <ViewerHeader title={senderName || video.name || 'Видео'} createdAt={createdAt} onBack={leave}>
