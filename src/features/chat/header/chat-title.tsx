@@ -214,7 +214,7 @@ function CommentsTitle({ detail }: { detail: ConversationDetail }) {
 function TypingLine({ text }: { text: string }) {
   const styles = useStyles();
   return (
-    <View style={styles.members} accessibilityLiveRegion="polite">
+    <View style={styles.members}>
       <TypingDots />
       <Text style={[styles.subtitle, styles.lively]} numberOfLines={1}>
         {text}
