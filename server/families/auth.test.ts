@@ -283,6 +283,16 @@ test('a removed device is told so, loses its channel and may come again with the
   expect(again.deviceId).not.toBe(firstId);
 });
 
+test('a sign-in elsewhere is told by the name that stands in the list of devices', async () => {
+  const anna = await signIn(server);
+  await anna.connect();
+  const browser = await signIn(server, anna, { device: false });
+  const device = { ...newDeviceKeys(), name: 'Kestrup web', platform: 'web', model: 'Firefox' };
+  await browser.call('POST', '/devices/register', device);
+  const { message } = await anna.event('message.new');
+  expect(message.systemNoticePayload.message).toBe('Вход с нового устройства: Firefox');
+});
+
 test('nobody has devices without end', async () => {
   const owner = await signIn(server);
   await server.control('PATCH', '/switches', { revokeLockDays: 3 });

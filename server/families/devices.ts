@@ -70,10 +70,10 @@ export const deviceRoutes = defineRoutes((api) => {
     for (const chatId of core.directory.chatIdsOf(account.id)) askForKey(core, chatId, id);
     const isFirst = !core.db.one('SELECT 1 FROM devices WHERE userId = ? AND id <> ?', account.id, id);
     if (!isFirst) {
-      core.directory.sendNotice(account.id, {
-        type: 'DEVICE_REGISTERED',
-        message: `Вход с нового устройства: ${text(body, 'name', { max: 200 })}`,
-      });
+      // As the person's list of devices calls it.
+      const name = optionalText(body, 'model', { max: 200 }) || text(body, 'name', { max: 200 });
+      const message = `Вход с нового устройства: ${name}`;
+      core.directory.sendNotice(account.id, { type: 'DEVICE_REGISTERED', message });
     }
     return { device: { id } };
   });
