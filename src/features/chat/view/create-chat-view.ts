@@ -21,7 +21,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
   const detail = localDetail(chatId);
   const store = createStore<ChatViewState>()(() => ({
     detail,
-    groupTitle: null,
+    groupTitle: listedChat(chatId)?.decryptedTitle ?? null,
     loadError: null,
     errorLine: null,
     people: peopleAtHand(detail),
