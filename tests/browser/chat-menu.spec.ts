@@ -43,6 +43,14 @@ test('a chat falls silent, and its messages vanish for both, old ones too', asyn
   await expect(marina.getByRole('menu', { name: 'Автоудаление: 7 дней' })).toBeVisible();
   await marina.keyboard.press('Escape');
 
+  await marina.setViewportSize({ width: 360, height: 740 });
+  await choose(marina, 'Уведомления', 'Настроить');
+  const days = marina.getByRole('checkbox');
+  await expect(days.last()).toHaveText('Вс');
+  const tops = await days.evaluateAll((chips) => chips.map((chip) => chip.getBoundingClientRect().top));
+  expect(new Set(tops).size).toBe(2); // the whole week below its parts
+  await marina.keyboard.press('Escape');
+
   await choose(marina, 'Очистить историю');
   await marina.getByRole('button', { name: 'Очистить', exact: true }).click();
   await expect(inChat(marina, /7 дней/)).toBeHidden();

@@ -104,7 +104,7 @@ function hint(from: number, to: number): string {
 const useStyles = makeStyles((colors) => ({
   hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   chips: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 6, marginTop: 12 },
-  chip: { paddingHorizontal: 10 }, // seven days stand in one line
+  chip: { paddingHorizontal: 8 }, // seven days stand in one line, also on a screen of 360 px
   wheels: {
     flexDirection: 'row',
     alignItems: 'center',
