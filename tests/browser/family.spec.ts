@@ -70,6 +70,9 @@ test('a parent registers a child, who reaches a stranger only while the parent a
 
   await marina.goto('/profile/parental');
   await marina.getByRole('button', { name: /Лиза/ }).click();
+  await marina.setViewportSize({ width: 280, height: 640 }); // as little room as large letters leave on a phone
+  const title = marina.getByText('Кто может писать', { exact: true });
+  expect((await title.boundingBox())!.height).toBeLessThan(45); // two lines
   await marina.getByRole('button', { name: 'Отозвать' }).click();
   await expect(marina.getByText('Одобренные')).toHaveCount(0);
   await send(gosha, 'Ты где?');

@@ -6,8 +6,8 @@ export const useParentalStyles = makeStyles((colors) => ({
   /** A row without a control. */
   row: { justifyContent: 'center', minHeight: 60, paddingHorizontal: 16, paddingVertical: 10 },
   rowText: { color: colors.textSecondary, fontSize: 15, lineHeight: 20 },
-  /** At the end of a row. */
-  value: { color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
+  /** At the end of a row, whose title needs room for its words. */
+  value: { maxWidth: '40%', color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'right' },
   badge: {
     minWidth: 22,
     height: 22,

@@ -104,5 +104,5 @@ export function NotificationsPage() {
 export const NotificationsScreen = widePage('notifications', NotificationsPage);
 
 const useStyles = makeStyles((colors) => ({
-  ringtone: { flexShrink: 1, color: colors.accent, fontSize: 15 },
+  ringtone: { maxWidth: '40%', color: colors.accent, fontSize: 15 }, // people's own have long names
 }));
