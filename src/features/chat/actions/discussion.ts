@@ -29,7 +29,7 @@ export async function openDiscussion(view: ChatView, row: MessageRow): Promise<v
 export function closeDiscussion(view: ChatView, { messageId }: MessageRow) {
   closeMessageMenu(view);
   if (!messageId) return;
-  askBefore('Закрыть комментарии?', 'Все комментарии удалятся у всех, без возврата.', 'Закрыть', async () => {
+  askBefore('Закрыть комментарии?', 'Все комментарии удалятся у всех безвозвратно.', 'Закрыть', async () => {
     try {
       await useMessageStore.getState().disableMessageDiscussion(view.chatId, messageId);
     } catch {
