@@ -364,6 +364,49 @@ test.each([
   await app.session().logout();
 });
 
+test('a line that hangs and then breaks at a sign-out leaves the device once in the list', async () => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  const deviceId = await app.getThisDeviceId();
+  const { fetch } = globalThis;
+  const { promise: isBroken, reject: breakOff } = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', (address: string, init: RequestInit) =>
+    init.method === 'DELETE' ? isBroken : fetch(address, init),
+  );
+  await app.session().logout();
+  breakOff(new TypeError('Failed to fetch'));
+  await vi.waitFor(async () => expect(await app.allEntries()).not.toHaveProperty('late_sign_out'));
+  vi.unstubAllGlobals();
+  await signInAgain(app, anna);
+  await vi.waitFor(async () => expect(await listDevices(app)).toEqual([{ id: deviceId, isCurrent: true }]));
+  await app.session().logout();
+});
+
+test('a sign-out that was given up and arrives all the same does not end the next session', async () => {
+  const anna = await server.createAccount();
+  const app = await signInApp(anna);
+  const { fetch } = globalThis;
+  const { promise: hasArrived, resolve: arrive } = Promise.withResolvers<void>();
+  const answers: Promise<Response>[] = [];
+  vi.stubGlobal('fetch', (address: string, init: RequestInit) => {
+    if (init.method !== 'DELETE' || address.endsWith('push-token')) return fetch(address, init);
+    const isFirst = answers.length === 0;
+    const answer = isFirst
+      ? hasArrived.then(() => fetch(address, { ...init, signal: null }))
+      : Promise.reject(new TypeError('Failed to fetch'));
+    answers.push(answer);
+    return answer;
+  });
+  await app.session().logout();
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await signInAgain(app, anna);
+  arrive();
+  await answers[0];
+  await vi.waitFor(async () => expect(await listDevices(app)).toMatchObject([{ isCurrent: true }]));
+  vi.unstubAllGlobals();
+  await app.session().logout();
+});
+
 test('a database that does not answer keeps no sign-out waiting', async () => {
   const app = await signInApp(await server.createAccount());
   const device = await import('@/storage/device-state');

@@ -1,4 +1,4 @@
-import { authService } from '@/api/auth-service';
+import { authService, revokeDeviceSession } from '@/api/auth-service';
 import { ensureDeviceNamed, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { createRetry } from '@/messaging/retry';
@@ -33,6 +33,11 @@ async function mayEndYet(deviceId: string): Promise<boolean> {
   return late?.deviceId === deviceId && !isOver(late.at, LATE_MS);
 }
 
+/** The server will not hear of it after all. Another sign-out may have been noted since. */
+export async function forgetLateSignOut(deviceId: string) {
+  if (await mayEndYet(deviceId)) await secureVault.deleteItem(SecureVaultKeys.lateSignOut);
+}
+
 /**
  * After a sign-out without a network the server still knows this device: the new session goes on with it, unless the
  * device was removed meanwhile.
@@ -41,12 +46,17 @@ export async function takeOverDevice(refreshToken: string) {
   try {
     const device = await getLocalDeviceState();
     if (!device) return;
-    if ((await hasDeviceKeys()) && !(await mayEndYet(device.deviceId))) {
-      await storeTokens(await authService.refresh({ refreshToken, deviceId: device.deviceId }));
-    } else {
-      // It is registered anew: the server lets no session change its device, and a late sign-out would end this one, too.
-      await clearLocalDeviceState();
+    const { deviceId } = device;
+    const isEnding = await mayEndYet(deviceId);
+    if (!isEnding && (await hasDeviceKeys())) {
+      await storeTokens(await authService.refresh({ refreshToken, deviceId }));
+      return;
     }
+    // It is registered anew: the server lets no session change its device, and a late sign-out would end this one, too.
+    await clearLocalDeviceState();
+    // The late sign-out may have got lost. Some servers let no new session end another one.
+    if (isEnding)
+      revokeDeviceSession(deviceId).catch((error) => log('still listed', { error: String(error) }));
   } catch (error) {
     log('the device was not taken over', { error: String(error) });
     if (error instanceof ApiError && error.status === 401) await clearLocalDeviceState().catch(() => {});

@@ -8,7 +8,7 @@ import { clearCachedUser, clearTokens, getAccessToken, setLeaving } from '@/sess
 import { getLocalDeviceState } from '@/storage/device-state';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createListeners } from '@/tools/listeners';
-import { noteLateSignOut } from './device';
+import { forgetLateSignOut, noteLateSignOut } from './device';
 import { changeSession, sessionWatch, withSessionEntries } from './entries';
 import { publish } from './state';
 
@@ -49,11 +49,17 @@ export async function leaveServer() {
   tellSessionEnding();
   disconnectPresenceSocket();
   const isSameSession = sessionWatch();
-  const leaving = new AbortController();
-  const isTold = await isDoneWithin(LEAVING_MAX_MS, tellLeaving(leaving.signal));
+  const leaving: Leaving = { stop: new AbortController(), hasAsked: false };
+  const isTold = await isDoneWithin(LEAVING_MAX_MS, tellLeaving(leaving));
   // A late answer would clear the device of whoever signs in next.
-  leaving.abort();
-  if (!isTold) await isDoneWithin(READING_MAX_MS, tellLate(isSameSession));
+  leaving.stop.abort();
+  if (!isTold) await isDoneWithin(READING_MAX_MS, tellLate(isSameSession, leaving.hasAsked));
+}
+
+interface Leaving {
+  stop: AbortController;
+  /** The request that ends the session is on its way, and may arrive also when it is given up here. */
+  hasAsked: boolean;
 }
 
 async function isDoneWithin(maxMs: number, work: Promise<void>): Promise<boolean> {
@@ -67,21 +73,28 @@ async function isDoneWithin(maxMs: number, work: Promise<void>): Promise<boolean
 }
 
 /** On a slow line the server hears of the sign-out when the device has forgotten it. Never rejects. */
-async function tellLate(isSameSession: () => boolean) {
+async function tellLate(isSameSession: () => boolean, hasAsked: boolean) {
   const logStaying = (error: unknown) => log('the device stays signed in', { error: String(error) });
   try {
     const [deviceId, accessToken] = await Promise.all([getThisDeviceId(), getAccessToken()]);
     if (!deviceId || !accessToken || !isSameSession()) return;
     // A full device takes no note. The server is to hear all the same.
     await noteLateSignOut(deviceId).catch((error) => log('not noted', { error: String(error) }));
-    revokeInBackground(deviceId, accessToken).catch(logStaying);
+    revokeInBackground(deviceId, accessToken)
+      .catch((error) => {
+        logStaying(error);
+        // What has broken off does not arrive any more. What was given up for its time may, or be at work on the server.
+        if (!hasAsked && error instanceof TypeError) return forgetLateSignOut(deviceId);
+      })
+      .catch(logStaying);
   } catch (error) {
     logStaying(error);
   }
 }
 
-async function tellLeaving(signal: AbortSignal) {
+async function tellLeaving(leaving: Leaving) {
   const isSameSession = sessionWatch();
+  const { signal } = leaving.stop;
   try {
     const device = await getLocalDeviceState();
     if (device) await unregisterPushToken(device.deviceId, signal);
@@ -89,7 +102,9 @@ async function tellLeaving(signal: AbortSignal) {
     log('unregistering the push token failed', { error: String(error) });
   }
   try {
-    if (isSameSession() && !signal.aborted) await revokeThisDeviceSession(signal);
+    if (!isSameSession() || signal.aborted) return;
+    leaving.hasAsked = true;
+    await revokeThisDeviceSession(signal);
   } catch (error) {
     // Without a network the person is signed out here all the same.
     log('ending the device session failed', { error: String(error) });
