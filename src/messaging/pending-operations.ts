@@ -8,7 +8,7 @@ import {
 } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { isDecoyMode, signInGuard } from '@/core/this-account';
-import { isPollKey } from '@/model/poll-results';
+import { isPollKey, isVoteKey, POLL_CLOSED_KEY } from '@/model/poll-results';
 import { type Turn, takeTurn, withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
@@ -83,6 +83,8 @@ export interface NotedChange {
   arrived(): Promise<void>;
   /** The server could not be reached: the change follows with all that waits. False where the device has no note of it. */
   waits(): Promise<boolean>;
+  /** Whether it has joined what waits, which now leaves: the server would refuse that after this change. */
+  follows(): Promise<boolean>;
   /** The server refuses it. */
   forget(): Promise<void>;
 }
@@ -91,8 +93,17 @@ export interface NotedChange {
 export const TOLD_NOBODY: NotedChange = {
   arrived: async () => {},
   waits: async () => true,
+  follows: async () => true,
   forget: async () => {},
 };
+
+/** Of votes, after the end of their poll. */
+async function wouldRefuseWaiting({ targetId, ...change }: Change): Promise<boolean> {
+  if (partOf(change) !== POLL_CLOSED_KEY) return false;
+  return (await listPendingOperations()).some(
+    (other) => other.targetId === targetId && isVoteKey(partOf(other)),
+  );
+}
 
 /**
  * Notes a change of a message before it is shown and sent. The note is all that the device keeps of it until the server has
@@ -121,20 +132,26 @@ export function noteChange(change: Change): NotedChange {
     await noted;
     await deletePendingOperation(operationId).finally(letGo);
   }
+  async function waits() {
+    try {
+      if (!(await noted)) return false;
+      await forgetOlder();
+    } finally {
+      letGo();
+    }
+    flushLater(0);
+    return true;
+  }
   return {
     forget,
     async arrived() {
       await forgetOlder();
       await forget();
     },
-    async waits() {
-      try {
-        if (!(await noted)) return false;
-        await forgetOlder();
-      } finally {
-        letGo();
-      }
-      flushLater(0);
+    waits,
+    async follows() {
+      if (!(await wouldRefuseWaiting(change)) || !(await waits())) return false;
+      void flushPendingOperations();
       return true;
     },
   };

@@ -10,6 +10,7 @@ const KEY_PREFIX = 'poll:';
 
 export const pollVoteKey = (option: number) => `${KEY_PREFIX}${option}`;
 export const isPollKey = (key: string | null | undefined) => Boolean(key?.startsWith(KEY_PREFIX));
+export const isVoteKey = (key: string | null | undefined) => isPollKey(key) && key !== POLL_CLOSED_KEY;
 
 export interface PollResults {
   /** Who chose each option, in the order of the votes. */

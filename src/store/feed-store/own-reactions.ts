@@ -1,6 +1,6 @@
 import { perWorld } from '@/core/account-store';
 import { ownUserId } from '@/core/this-account';
-import { isPollKey, POLL_CLOSED_KEY, POLL_VOTE_EMOJI } from '@/model/poll-results';
+import { isVoteKey, POLL_VOTE_EMOJI } from '@/model/poll-results';
 import type { FeedItem } from '@/model/types/feed';
 import type { MessageReaction } from '@/model/types/messages';
 import { changeReactions } from '@/store/message-store/changing/reactions';
@@ -15,7 +15,7 @@ const keyOf = ({ attachmentId }: Pick<MessageReaction, 'attachmentId'>) => attac
 
 function partOf(key: string): Part | null {
   if (key === '') return 'reaction';
-  return isPollKey(key) && key !== POLL_CLOSED_KEY ? 'votes' : null;
+  return isVoteKey(key) ? 'votes' : null;
 }
 
 const isOwnMark = (reaction: MessageReaction, part: Part) =>

@@ -37,6 +37,25 @@ test('an edit that did not reach the server never follows a later one that did',
   expect(await listPendingOperations()).toEqual([]);
 });
 
+test('the end of a poll follows the own vote that waits: the server takes none after it', async () => {
+  signInSomebodyNew();
+  await upsertMessages([message(1)]);
+  let isBusy = true;
+  const told: string[] = [];
+  vi.stubGlobal('fetch', async (_address: string, { body }: RequestInit) => {
+    if (isBusy) return new Response(null, { status: 503 });
+    told.push(JSON.parse(String(body)).attachmentId);
+    return Response.json({ reactions: [] });
+  });
+  const { setReaction } = useMessageStore.getState();
+  await setReaction('chat', 'message-1', '✅', 'poll:0');
+  await expect.poll(listPendingOperations).toMatchObject([{ attemptCount: 1 }]);
+  isBusy = false;
+  await setReaction('chat', 'message-1', '🛑', 'poll:closed');
+  await expect.poll(listPendingOperations).toEqual([]);
+  expect(told).toEqual(['poll:0', 'poll:closed']);
+});
+
 test('a change that finds no room on the device does not blame the line, and does not follow later', async () => {
   signInSomebodyNew();
   setOwnUserId('me');

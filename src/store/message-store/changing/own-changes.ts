@@ -68,6 +68,8 @@ export async function sendInOrder<T>(messageId: string, { noted, request }: OwnC
     checkSignIn();
     let result: T;
     try {
+      if (await noted.follows()) return null;
+      checkSignIn();
       // After another sign-in a failure is a late answer, too: nobody must hear of it.
       result = await request().finally(checkSignIn);
     } catch (error) {
