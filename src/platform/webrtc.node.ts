@@ -210,6 +210,7 @@ export async function turnCamera(track: MediaStreamTrack): Promise<TurnedCamera 
   if (devices.cameras < 2) return null;
   const lens = (track as unknown as FakeTrack).lens === 'front' ? 'back' : 'front';
   track.stop();
+  await devices.whenAsked();
   const turned = new FakeTrack('video', lens);
   devices.tracks.push(turned);
   return { track: turned as unknown as MediaStreamTrack, lens };

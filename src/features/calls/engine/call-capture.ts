@@ -8,7 +8,6 @@ import { useCallStore } from '@/store/call-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { startCallAudioSession } from '../call-audio';
 import { watchAudioRoutes } from './audio-routes';
-import { keepMicrophone } from './call-controls';
 import {
   CallPermissionDeniedError,
   captureLocalStream,
@@ -51,7 +50,6 @@ export async function beginTalking(session: CallSession): Promise<boolean> {
   setAudioEnabled(stream, micEnabled);
   if (!videoEnabled) setVideoEnabled(stream, false);
   session.localStream = stream;
-  keepMicrophone(session);
   set({ localStream: stream, videoEnabled: videoEnabled && stream.getVideoTracks().length > 0 });
   return true;
 }

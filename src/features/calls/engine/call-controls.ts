@@ -6,6 +6,7 @@ import { applyRoute } from './audio-routes';
 import {
   captureCameraTrack,
   captureMicrophoneTrack,
+  onDeviceLost,
   setAudioEnabled,
   setVideoEnabled,
   stopStream,
@@ -32,16 +33,23 @@ export function toggleMicrophone() {
   if (micEnabled) void replaceLostMicrophone(session);
 }
 
-export const toggleCamera = () =>
-  changeDevices(async (session) => {
-    const { videoEnabled } = call();
-    const hasTrack = (session.localStream?.getVideoTracks().length ?? 0) > 0;
-    if (videoEnabled || hasTrack) setVideoEnabled(session.localStream, !videoEnabled);
-    else if (!(await addCamera(session))) return;
-    if (!videoEnabled && call().audioRoute === 'EARPIECE') applyRoute('SPEAKER');
-    call().set({ videoEnabled: !videoEnabled });
-    announceMedia(session);
-  });
+export async function toggleCamera() {
+  const session = liveCall();
+  if (!session) return;
+  const videoEnabled = !(session.cameraWish ?? call().videoEnabled);
+  session.cameraWish = videoEnabled;
+  await changeDevices(() => showCamera(session, videoEnabled));
+  if (session.cameraWish === videoEnabled) session.cameraWish = null;
+}
+
+async function showCamera(session: CallSession, videoEnabled: boolean) {
+  const hasTrack = (session.localStream?.getVideoTracks().length ?? 0) > 0;
+  if (!videoEnabled || hasTrack) setVideoEnabled(session.localStream, videoEnabled);
+  else if (!(await addCamera(session))) return;
+  if (videoEnabled && call().audioRoute === 'EARPIECE') applyRoute('SPEAKER');
+  call().set({ videoEnabled });
+  announceMedia(session);
+}
 
 /** False without a camera, or when the call cannot show it (any more). */
 async function addCamera(session: CallSession): Promise<boolean> {
@@ -90,31 +98,39 @@ export const switchMicrophoneDevice = () =>
       stopTrack(former);
     }
     localStream.addTrack(track);
-    keepMicrophone(session);
     await peerConnection.replaceSentTrack(track);
   });
 
-/** A headset takes its microphone along when it is unplugged, and a browser may take back its permission. */
-export function keepMicrophone(session: CallSession) {
-  for (const track of session.localStream?.getAudioTracks() ?? []) {
-    track.onended = () => void replaceLostMicrophone(session);
-  }
-}
+const hasLost = (session: CallSession, kind: 'audio' | 'video') =>
+  isLive(session) &&
+  session.localStream?.getTracks().some((track) => track.kind === kind && track.readyState === 'ended');
 
 /** Without another one, both sides see that the microphone is off. */
 async function replaceLostMicrophone(session: CallSession) {
-  const isLost = () =>
-    isLive(session) && session.localStream?.getAudioTracks().some(({ readyState }) => readyState === 'ended');
-  if (isLost()) await switchMicrophoneDevice();
-  if (isLost() && call().micEnabled) toggleMicrophone();
+  if (hasLost(session, 'audio')) await switchMicrophoneDevice();
+  if (hasLost(session, 'audio') && call().micEnabled) toggleMicrophone();
 }
 
-/** A device that fails or is refused leaves the call as it was. */
+onDeviceLost((kind) => {
+  const session = liveCall();
+  if (!session) return;
+  if (kind === 'audio') void replaceLostMicrophone(session);
+  else void changeDevices(async () => {}); // which sees to the camera
+});
+
+/**
+ * A device that fails or is refused leaves the call as it was. Only a camera that is gone shows as off on both sides: no
+ * other one opens unasked, since who pulls it out may want to be unseen.
+ */
 async function changeDevices(act: (session: CallSession) => Promise<void>) {
   const session = liveCall();
   if (!session) return;
   await inTurn(session.callId, async () => {
-    if (isLive(session)) await act(session);
+    try {
+      if (isLive(session)) await act(session);
+    } finally {
+      if (hasLost(session, 'video')) await showCamera(session, false);
+    }
   }).catch((error) => log('no change of devices', { error: String(error) }));
   // A camera or microphone that was opened while the call ended would stay on.
   if (!isLive(session)) stopStream(session.localStream);

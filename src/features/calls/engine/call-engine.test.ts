@@ -497,6 +497,33 @@ test('a microphone that vanishes is replaced, and shown as off when there is no 
   expect([openTracks(), isSent(), call().micEnabled]).toEqual([1, true, true]);
 });
 
+test('a camera that vanishes shows as off, and another one opens with the next press', async () => {
+  await talk('VIDEO');
+  const camera = () => devices.tracks.findLast(({ kind }) => kind === 'video')!;
+  const expectGone = async () => {
+    await pass(0);
+    expect([takeSent(), openTracks(), call().videoEnabled]).toEqual([['call.media_update'], 1, false]);
+    await engine.toggleCamera();
+    const [, { track }] = line().getSenders() as [unknown, { track: unknown }];
+    expect([openTracks(), track === camera(), call().videoEnabled]).toEqual([2, true, true]);
+    takeSent();
+  };
+  await engine.flipCamera(); // the other one is watched, too
+  takeSent();
+  camera().vanish();
+  await expectGone();
+  devices.whenAsked = async () => {
+    devices.whenAsked = async () => {};
+    throw new Error('neither opens');
+  };
+  await engine.flipCamera();
+  await expectGone();
+
+  devices.whenAsked = () => Promise.reject(new Error('neither opens'));
+  await Promise.all([engine.flipCamera(), engine.toggleCamera()]); // who wants it off gets no other one
+  expect([openTracks(), call().videoEnabled]).toEqual([1, false]);
+});
+
 test('a video call without a camera goes on with sound', async () => {
   devices.cameras = 0;
   await talk('VIDEO');

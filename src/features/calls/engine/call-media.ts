@@ -2,6 +2,7 @@ import type { CallMedia } from '@/model/types/calls';
 import type { Lens } from '@/platform/camera-types';
 import { capture, darkenCamera, releaseStream, releaseTrack, turnCamera } from '@/platform/webrtc';
 import type { CaptureDevice, CaptureWish } from '@/platform/webrtc-types';
+import { createListeners } from '@/tools/listeners';
 import type { CallPeerConnection } from './call-peer';
 
 const VIDEO: MediaTrackConstraints = {
@@ -23,9 +24,19 @@ export class CallPermissionDeniedError extends Error {
   }
 }
 
+const losses = createListeners<[kind: string]>();
+
+/** A headset takes its microphone along when it is unplugged, and a browser may take back its permission. */
+export const onDeviceLost = losses.on;
+
+function watch(track: MediaStreamTrack) {
+  track.onended = () => losses.tell(track.kind);
+}
+
 async function captureOrFail(wish: CaptureWish): Promise<MediaStream> {
   const result = await capture(wish);
   if ('refused' in result) throw new CallPermissionDeniedError(result.refused);
+  result.stream.getTracks().forEach(watch);
   return result.stream;
 }
 
@@ -71,6 +82,7 @@ export async function switchCamera(
   const turned = await turnCamera(track, VIDEO);
   if (!turned) return null;
   if (turned.track !== track) {
+    watch(turned.track);
     stream.removeTrack(track);
     stream.addTrack(turned.track);
     await connection?.replaceSentTrack(turned.track);

@@ -37,6 +37,8 @@ export interface CallSession extends Readonly<CallOnScreen> {
   connectedAt: number | null;
   peerConnection: CallPeerConnection | null;
   localStream: MediaStream | null;
+  /** What the latest press makes of the camera, until it has had its turn. */
+  cameraWish: boolean | null;
   /** Until it is answered. */
   ringing: IncomingCallEvent | null;
   /** The phone's own call screen has taken over the ringing. */
@@ -65,6 +67,7 @@ export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | nul
     connectedAt: null,
     peerConnection: null,
     localStream: null,
+    cameraWish: null,
     ringing,
     isHandedOver: false,
   };
