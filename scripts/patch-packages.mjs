@@ -5,6 +5,9 @@ import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
+// npm runs this also when it only tells what it would install.
+if (process.env.npm_config_dry_run) process.exit();
+
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 const env = { ...process.env, GIT_CEILING_DIRECTORIES: path.dirname(root) };
 const apply = (...options) => spawnSync('git', ['apply', ...options], { cwd: root, env }).status === 0;
