@@ -5,7 +5,8 @@ import { useCallStore } from '@/store/call-store';
 import { lockAfterAbsence } from './relock';
 
 const MINUTE = 60_000;
-type Step = 'leave' | 'call' | 'hang up' | 'come back' | 'sleep' | 'PIN, clock put back' | number;
+type Step =
+  'leave' | 'call' | 'hang up' | 'come back' | 'sleep' | 'PIN, clock put back' | 'clock put back' | number;
 
 test.each<[string, Step[], boolean]>([
   ['somebody was away for two minutes', ['leave', 2 * MINUTE, 'come back'], false],
@@ -20,6 +21,7 @@ test.each<[string, Step[], boolean]>([
   ['his laptop slept in front of him', [MINUTE, 'sleep', MINUTE], true],
   ['its browser tells only afterwards that he left', [MINUTE, 'sleep', 'leave', 'come back'], true],
   ['he only does nothing there', [10 * MINUTE], false],
+  ['his clock is put back before his eyes', [MINUTE, 'clock put back', MINUTE], false],
   ['he talks as the clock is set', ['call', 'sleep', MINUTE], false],
 ])('when %s: %j', (_, steps, isLocked) => {
   vi.useFakeTimers();
@@ -29,8 +31,8 @@ test.each<[string, Step[], boolean]>([
   for (const step of steps) {
     if (typeof step === 'number') vi.advanceTimersByTime(step);
     else if (step === 'sleep') vi.setSystemTime(Date.now() + 3 * MINUTE);
-    else if (step === 'PIN, clock put back') {
-      useAppLockStore.getState().unlock();
+    else if (step === 'PIN, clock put back' || step === 'clock put back') {
+      if (step !== 'clock put back') useAppLockStore.getState().unlock();
       vi.setSystemTime(Date.now() - 60 * MINUTE);
     } else if (step === 'call') useCallStore.getState().set({ phase: 'active' });
     else if (step === 'hang up') useCallStore.getState().set({ phase: 'ended' });

@@ -21,7 +21,8 @@ export function lockAfterAbsence(): () => void {
   // Some browsers tell only afterwards, or not at all, that a laptop has slept with the app in front: only the time has
   // gone on without it.
   const noticeSleep = () => {
-    if (shown === 'active' && !isInCall()) lockIfAwaySince(awakeAt);
+    const hasSlept = Date.now() > awakeAt; // else the clock was put back
+    if (shown === 'active' && hasSlept && !isInCall()) lockIfAwaySince(awakeAt);
     awakeAt = Date.now();
   };
   const awakeCheck = setInterval(noticeSleep, AWAKE_CHECK_MS);
