@@ -24,6 +24,8 @@ const storage = createServer((request, response) => {
   if (breaksOff) breaks -= 1;
   if (request.method === 'HEAD') {
     response.writeHead(200, { 'Upload-Offset': String(received) }).end();
+  } else if (request.url === '/run-out') {
+    response.writeHead(403).end();
   } else if (request.method === 'PUT') {
     if (breaksOff) return void request.destroy();
     request.on('data', (bytes) => (received += bytes.length)).on('end', () => response.end());
@@ -37,13 +39,14 @@ await new Promise<void>((resolve) => void storage.listen(0, '127.0.0.1', resolve
 afterAll(() => void storage.close());
 
 const target = vi.hoisted(() => ({ url: '' }));
+const getStreamUpload = vi.hoisted(() => vi.fn(async (): Promise<typeof target | null> => target));
 const openSession = vi.hoisted(() => vi.fn());
 const askForSession = vi.hoisted(() => vi.fn());
 target.url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
 vi.mock('@/api/attachments-api', () => ({
   getStreamDownload: async () => target,
   getDownloadUrl: async () => target.url,
-  getStreamUpload: async () => target,
+  getStreamUpload,
   createAttachmentSession: openSession,
   getAttachmentStatus: askForSession,
   completeAttachment: async () => {},
@@ -106,4 +109,19 @@ test('a session that the server cannot tell about is left for a new one', async 
   useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_1', conversationId: 'chat' });
   expect(await end('a_1')).toBe('completed');
   expect(openSession).toHaveBeenCalledTimes(2);
+});
+
+test('an address that has run out is not tried again', async () => {
+  const kind = { attachmentId: ID, uploadKind: 'SINGLE' };
+  openSession.mockReset().mockResolvedValue({ ...kind, singleUploadUrl: target.url });
+  openSession.mockResolvedValueOnce({ ...kind, singleUploadUrl: `${target.url}run-out` });
+  askForSession.mockReset().mockResolvedValue({ ...kind, status: 'UPLOADING' });
+  getStreamUpload.mockResolvedValue(null);
+  addSourceForTest('file:///film', plain);
+  const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
+  const { startUpload, retryUpload } = useAttachmentTransferStore.getState();
+  startUpload({ ...file, transferId: 'a_2', conversationId: 'chat' });
+  expect(await end('a_2')).toBe('failed');
+  retryUpload('a_2');
+  expect(await end('a_2')).toBe('completed');
 });

@@ -272,6 +272,7 @@ async function sendBytes(run: Run, source: Source, session: Session) {
   if (mayBeStreamed && (await tryStreamUpload(run, source, session.attachmentId))) return;
   run.check();
   if (session.uploadKind === 'SINGLE') {
+    accountSingleSessions().delete(session.attachmentId); // another try begins anew anyhow, and the address runs out
     await ensureCacheEncrypted(run, source);
     await uploadWhole(session.singleUploadUrl, run.id, { signal: run.signal });
     updateTransfer(run.id, { completedBytes: source.totalBytes });
