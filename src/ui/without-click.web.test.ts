@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { endPressWithoutClick } from './without-click.web';
 
 test('the menu of the browser does not come after a long press that has done something', () => {
@@ -24,6 +24,7 @@ test('the second click of a double one presses nothing that the first has brough
   const button = (name: string) => {
     const element = document.body.appendChild(document.createElement('button'));
     element.tabIndex = 0;
+    element.ariaLabel = name;
     element.addEventListener('click', () => heard.push(name));
     return (detail: number, clientX = 0) =>
       element.dispatchEvent(new MouseEvent('click', { bubbles: true, detail, clientX }));
@@ -34,5 +35,24 @@ test('the second click of a double one presses nothing that the first has brough
   decline(2);
   next(3); // who goes on pressing means it
   next(2, 40); // a key beside it
-  expect(heard).toEqual(['decline', 'decline', 'next', 'next']);
+  expect(heard.splice(0)).toEqual(['decline', 'decline', 'next', 'next']);
+
+  const [back, further] = [button('Назад'), button('Назад')];
+  back(1);
+  further(2); // through two screens
+  expect(heard.splice(0)).toEqual(['Назад', 'Назад']);
+});
+
+test.each([
+  ['Написать', 'Отправить', 1],
+  ['К упоминанию, новых: 10', 'К упоминанию, новых: 9', 2],
+])('«%s» that has become «%s» hears %i clicks of a double one', (before, after, expected) => {
+  const element = document.body.appendChild(document.createElement('button'));
+  element.ariaLabel = before;
+  const press = vi.fn(() => {
+    element.ariaLabel = after;
+  });
+  element.addEventListener('click', press);
+  for (const detail of [1, 2]) element.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  expect(press).toHaveBeenCalledTimes(expected);
 });

@@ -52,18 +52,24 @@ window.addEventListener(
 
 /** Keys that stand side by side are farther apart. */
 const DOUBLE_CLICK_SLOP = 20;
-let first = { pressed: null as Element | null, label: null as string | null, x: 0, y: 0 };
+let first = { pressed: null as Element | null, label: '', x: 0, y: 0 };
 
-/** A double click is meant for what its first one has pressed, not for what has come into its place or become of it. */
+/** What the button does. A number in its name may only count what is left. */
+const purposeOf = (pressed: Element) => pressed.ariaLabel?.replace(/\d+/g, '') ?? '';
+
+/**
+ * A double click is meant for what its first one has pressed, not for what has come into its place or become of it. Only
+ * the way back may lead through two screens.
+ */
 window.addEventListener(
   'click',
   (event) => {
     const { target, detail, clientX: x, clientY: y } = event;
     if (!(target instanceof Element)) return;
     const pressed = pressedBy(target);
-    const label = pressed.ariaLabel;
-    const isSecond = detail === 2 && Math.hypot(x - first.x, y - first.y) < DOUBLE_CLICK_SLOP;
-    if (isSecond && (pressed !== first.pressed || label !== first.label)) {
+    const label = purposeOf(pressed);
+    const isSame = label === first.label && (pressed === first.pressed || label === 'Назад');
+    if (detail === 2 && !isSame && Math.hypot(x - first.x, y - first.y) < DOUBLE_CLICK_SLOP) {
       event.preventDefault();
       event.stopPropagation();
     } else first = { pressed, label, x, y };
