@@ -28,8 +28,10 @@ test('what is written after a copy of the data was put back is newer than all th
       cryptoFormat: 'STUB_V1',
       senderDeviceId: user.deviceId,
     });
-    const { revision } = await ask(user, 'GET /inbox/delta');
-    return { sequence: Number(message.sequence), revision: Number(revision) };
+    await ask(user, `PATCH /conversations/${conversation.id}/messages/${message.id}`, { ciphertext: 'хлеб' });
+    const inbox = await ask(user, 'GET /inbox/delta');
+    const changes = await ask(user, `GET /conversations/${conversation.id}/messages/changes`);
+    return [message.sequence, inbox.revision, changes.revision].map(Number);
   };
   const before = await startServer({ dataFolder: path.join(dataFolder, 'data') });
   const anna = await signIn(before);
@@ -42,7 +44,6 @@ test('what is written after a copy of the data was put back is newer than all th
 
   const after = await startServer({ dataFolder: copy });
   const written = await write(await signIn(after, anna));
-  expect(written.sequence).toBeGreaterThan(known.sequence);
-  expect(written.revision).toBeGreaterThan(known.revision);
+  expect(written.map((number, index) => number > known[index]!)).toEqual([true, true, true]);
   await after.close();
 });

@@ -149,4 +149,5 @@ function raiseCounters({ db, clock }: Core) {
   const seconds = Math.floor(clock.now() / 1000);
   db.run("UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'messages'", seconds);
   db.run('UPDATE inboxes SET revision = max(revision, ?)', seconds);
+  db.run('UPDATE conversations SET changeNumber = max(changeNumber, ?)', seconds);
 }
