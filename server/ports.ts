@@ -38,7 +38,7 @@ export function explainPort({ code, port }: NodeJS.ErrnoException & { port?: num
 export function startWith(variable: string, choice: string | number) {
   const choices = Object.entries({ ...process.env, [variable]: choice })
     .filter(([name]) => /^KESTRUP_(DATA|(WEB|API|CONTROL|APPS)_PORT)$/.test(name))
-    .map(([name, value]) => `${name}=${value}`);
+    .map(([name, value]) => `${name}=${/\s/.test(String(value)) ? `'${value}'` : value}`);
   return `${choices.join(' ')} npm start`;
 }
 
