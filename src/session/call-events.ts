@@ -2,7 +2,7 @@ import type { ServerEvents } from '@/model/server-events';
 import type { IncomingCallEvent } from '@/model/types/calls';
 import { getAppState } from '@/platform/app-state';
 import { cancelIncomingCall, isScreenOn, presentIncomingCall } from './native-push';
-import { isBackgroundConnection } from './realtime';
+import { emitCallSilent, isBackgroundConnection } from './realtime';
 import { onServerEvent } from './server-events';
 
 /** How long a call rings when the server does not tell. */
@@ -64,7 +64,11 @@ function withdrawNativeCall(callId: string) {
 }
 
 onServerEvent('call.incoming', receiveIncomingCall);
-onServerEvent('call.ringing', (event) => handlers.onRinging?.(event));
+onServerEvent('call.ringing', (event) => {
+  // A line that stood still may bring the invitation after the end of its call.
+  if (endedCalls.has(event.callId)) emitCallSilent('call.cancel', { callId: event.callId });
+  else handlers.onRinging?.(event);
+});
 onServerEvent('call.accepted', (event) => {
   // In front, the answer may have come from the native screen itself.
   if (isBackgroundConnection()) withdrawNativeCall(event.callId);

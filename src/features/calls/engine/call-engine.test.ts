@@ -417,6 +417,15 @@ test('an end that a dead channel has swallowed is told again after ten seconds',
   expect(takeSent()).toEqual(['call.hangup', 'call.hangup']);
 });
 
+test('a call that begins to ring after its end is taken back', async () => {
+  await callSomebody();
+  const { callId } = call();
+  engine.hangUp();
+  takeSent();
+  tellServerEvent('call.ringing', { callId });
+  expect(takeSent()).toEqual(['call.cancel']);
+});
+
 test('a page that is left, and a PIN that opens the other world, end the call but no ringing', async () => {
   await talk();
   takeSent();
