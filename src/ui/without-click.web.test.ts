@@ -44,7 +44,7 @@ test('the second click of a double one presses nothing that the first has brough
 });
 
 test.each([
-  ['Написать', 'Отправить', 1],
+  ['Записать', 'Отправить', 1],
   ['К упоминанию, новых: 10', 'К упоминанию, новых: 9', 2],
 ])('«%s» that has become «%s» hears %i clicks of a double one', (before, after, expected) => {
   const element = document.body.appendChild(document.createElement('button'));

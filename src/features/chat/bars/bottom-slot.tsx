@@ -60,6 +60,7 @@ function BarButton({ label, onPress }: { label: string; onPress(): void }) {
     <Bar>
       <Pressable
         accessibilityRole="button"
+        accessibilityLabel={label}
         style={({ pressed }) => [styles.button, pressed && styles.pressed]}
         onPress={onPress}
       >
