@@ -59,8 +59,8 @@ export async function applyMessageChanges(
 }
 
 /**
- * The first question for a chat's changes has no revision to begin from: stored messages may have changed at any time, and are
- * fetched again. When the chat is being opened, its newest page has just come.
+ * Without a revision that the server can begin from, as at the first question, stored messages may have changed at any time, and
+ * are fetched again. When the chat is being opened, its newest page has just come.
  */
 async function renewMessages(conversationId: string, isOpened: boolean): Promise<void> {
   const stored = await readChainLinks(conversationId, -1);
@@ -117,7 +117,8 @@ async function takeChanges(conversationId: string, isOpened: boolean): Promise<b
       upToSequence,
       limit: CHANGES_PAGE_SIZE,
     });
-    if (!changes.reset) await applyMessageChanges(conversationId, changes.messages);
+    if (changes.reset) await renewMessages(conversationId, false);
+    else await applyMessageChanges(conversationId, changes.messages);
     await setChangeRevision(conversationId, changes.revision);
     if (changes.reset || !changes.hasMore || changes.revision === since) return false;
     since = changes.revision;
