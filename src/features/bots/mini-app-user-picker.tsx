@@ -8,8 +8,8 @@ import { normalizeSearchQuery } from '@/model/search-query';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import type { UserSummary } from '@/model/types/people';
 import { useAuthStore } from '@/store/auth-store';
+import { useFirstChats } from '@/store/chats-in-place';
 import { useContactsStore } from '@/store/contacts-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
@@ -51,7 +51,7 @@ interface PeopleProps {
 
 function usePeople({ excludeUserIds }: MiniAppUsersRequest, query: string) {
   const ownId = useAuthStore((state) => state.user?.id);
-  const chats = useConversationListStore((state) => state.conversations);
+  const chats = useFirstChats();
   const contacts = useContactsStore((state) => state.contacts);
   const contactsById = useContactsStore((state) => state.contactsById);
   const excluded = useMemo(

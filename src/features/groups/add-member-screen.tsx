@@ -6,8 +6,8 @@ import { InviteLabel, LinkInstead } from '@/features/communities/joining/adding-
 import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { ownSpaceOf } from '@/model/spaces';
+import { useChatsInPlace } from '@/store/chats-in-place';
 import { useContactsStore } from '@/store/contacts-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
@@ -46,7 +46,7 @@ export function AddMemberScreen() {
  */
 function useFoundUsers({ group, spacePeople, wantsBots, addedIds }: NewMembers, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
-  const chats = useConversationListStore((state) => state.conversations);
+  const chats = useChatsInPlace();
   const offersPeople = !wantsBots && spacePeople !== null;
   const hasDirectory = !offersPeople || !ownSpaceOf(group);
   const search = useDebouncedUserSearch(hasDirectory ? query : '');

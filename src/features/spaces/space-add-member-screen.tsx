@@ -6,8 +6,8 @@ import { InviteLabel, LinkInstead } from '@/features/communities/joining/adding-
 import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import type { UserSummary } from '@/model/types/people';
+import { useChatsInPlace } from '@/store/chats-in-place';
 import { contactsStatus, useContactsStore } from '@/store/contacts-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
@@ -48,7 +48,7 @@ export function SpaceAddMemberScreen() {
 function useCandidates(wantsBots: boolean, memberIds: ReadonlySet<string>, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
   const contactsAre = useContactsStore(contactsStatus);
-  const chats = useConversationListStore((state) => state.conversations);
+  const chats = useChatsInPlace();
   const search = useDebouncedUserSearch(query);
   const suggested = useSuggestedBots(wantsBots);
   const isMember = (id: string) => memberIds.has(id);

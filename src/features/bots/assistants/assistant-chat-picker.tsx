@@ -3,7 +3,7 @@ import { FlatList } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { foldForSearch } from '@/model/letters';
 import type { LocalConversationRecord } from '@/storage/types';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { useChatsInPlace } from '@/store/chats-in-place';
 import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
 import { SettingsRow } from '@/ui/settings-row';
@@ -28,7 +28,7 @@ export function ChatPicker({ visible, onClose, ...list }: ChatPickerProps) {
 
 function Chats({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>) {
   const { bottom } = useSafeAreaInsets();
-  const chats = useConversationListStore((state) => state.conversations);
+  const chats = useChatsInPlace();
   const chatTitle = useChatTitle();
   const [query, setQuery] = useState('');
   const wanted = foldForSearch(query.trim());

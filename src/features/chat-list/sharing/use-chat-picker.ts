@@ -6,26 +6,14 @@ import { hasNameLike } from '@/messaging/chat-texts';
 import { pluralWord } from '@/model/plural';
 import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
+import { useChatsInPlace } from '@/store/chats-in-place';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 
-/** As they stood when the list was first whole: a message that comes meanwhile moves no chat under the finger. */
-function useConversationsInPlace() {
-  const conversations = useConversationListStore((state) => state.conversations);
-  const isComplete = useConversationListStore((state) => state.isComplete);
-  const [places, setPlaces] = useState<Map<string, number> | null>(null);
-  if (isComplete && !places) {
-    setPlaces(new Map(conversations.map(({ conversationId }, place) => [conversationId, place])));
-  }
-  if (!places) return conversations;
-  const placeOf = ({ conversationId }: LocalConversationRecord) => places.get(conversationId) ?? places.size;
-  return [...conversations].sort((a, b) => placeOf(a) - placeOf(b));
-}
-
 /** Chats that can be written to, of which the user chooses some. */
 export function useChatPicker(title: string) {
-  const conversations = useConversationsInPlace();
+  const conversations = useChatsInPlace();
   const contacts = useContactsStore((state) => state.contactsById);
   const [spaceId, setSpaceId] = useState(() => useSpacesStore.getState().activeSpaceId);
   const [query, setQuery] = useState('');

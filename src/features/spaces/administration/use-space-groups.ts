@@ -3,13 +3,14 @@ import { useExits } from '@/features/chat-actions/use-exits';
 import { openGroupsOf } from '@/features/groups/joining/open-groups';
 import { askBefore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
+import { useChatsInPlace } from '@/store/chats-in-place';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { useContents } from '@/ui/use-contents';
 import { listSpaceGroups, type SpaceGroup } from './group-rows';
 
 /** The groups of a space, or its channels: those one is in, and those one may join. */
 export function useSpaceGroups(spaceId: string, isChannel: boolean) {
-  const listed = useConversationListStore((state) => state.conversations);
+  const listed = useChatsInPlace();
   const secretIds = useConversationListStore((state) => state.secretIds);
   const isMadeUp = useAppLockStore((state) => state.decoyMode);
   const asked = isMadeUp ? null : spaceId;

@@ -1,0 +1,29 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test } from 'vitest';
+import { chat } from '@/storage/test-records';
+import { openPage } from '../../tests/helpers/page';
+import { useChatsInPlace, useFirstChats } from './chats-in-place';
+import { useConversationListStore } from './conversation-list-store';
+
+const { show } = openPage();
+
+function Choice() {
+  const chats = useChatsInPlace().map(
+    ({ conversationId, lastPreviewText }) => conversationId + lastPreviewText,
+  );
+  return `${chats} after ${useFirstChats().map(({ conversationId }) => conversationId)}`;
+}
+
+test('a message moves no chat of those to choose from, once the list is whole', async () => {
+  const listed = (isComplete: boolean, ...chats: string[]) =>
+    act(async () => {
+      const conversations = chats.map(([id, text]) => chat({ conversationId: id!, lastPreviewText: text! }));
+      useConversationListStore.setState({ isComplete, conversations });
+    });
+  await listed(false, 'a1');
+  await act(async () => show(createElement(Choice)));
+  await listed(true, 'b1', 'a1');
+  await listed(true, 'c1', 'a2', 'b1');
+  expect(document.body.textContent).toBe('b1,a2,c1 after b,a');
+});
