@@ -5,6 +5,7 @@
  *   await mailedCode(baseURL, anna.email);
  */
 import { expect } from '@playwright/test';
+import { ports } from '../../server/ports.ts';
 
 interface Person {
   userId: string;
@@ -14,10 +15,12 @@ interface Person {
   displayName: string;
 }
 
-/** The page, the API and the control port have three ports in a row. */
+/** Of `npm start`, or with the page's own port before it, and that of the API, in a row. */
+const portBeside = (page: number) => (page === ports.web ? ports.control : page + 2);
+
 async function control<Answer>(pageUrl: string | undefined, method: string, path: string, body?: object) {
   const url = new URL(path, pageUrl);
-  url.port = String(Number(url.port) + 2);
+  url.port = String(portBeside(Number(url.port)));
   const answer = await fetch(url, {
     method,
     headers: { 'Content-Type': 'application/json', 'X-Local-Control': '1' },
