@@ -15,7 +15,7 @@ interface Person {
   displayName: string;
 }
 
-/** Of `npm start`, or with the page's own port before it, and that of the API, in a row. */
+/** `npm start` has ports of its own. Tests and the bench have three in a row: the page, the API and this one. */
 const portBeside = (page: number) => (page === ports.web ? ports.control : page + 2);
 
 async function control<Answer>(pageUrl: string | undefined, method: string, path: string, body?: object) {

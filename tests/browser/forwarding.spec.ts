@@ -1,4 +1,4 @@
-import { expect, type Page, type Route } from '@playwright/test';
+import { type Browser, expect, type Page, type Route } from '@playwright/test';
 import { sendSealedFile } from '../helpers/sealed-files.ts';
 import { newPerson, say } from './control.ts';
 import { composer, newFriends, signIn, WIDE } from './people.ts';
@@ -58,14 +58,20 @@ test('messages of every kind reach two chats once, though one file failed at fir
   }
 });
 
-test('of an album the photo on show is passed on, alone', async ({ browser, baseURL }) => {
+/** Igor in his chat with Marina, and somebody else to whom he may pass something on. */
+async function openWithOther(browser: Browser, baseURL: string | undefined) {
   const { igor, marina } = await newFriends(baseURL);
   const other = await newPerson(baseURL, { displayName: 'Лена Орлова' });
-  await say(baseURL, marina.username, igor.username, ['Привет']);
   await say(baseURL, other.username, igor.username, ['Я тут']);
+  await say(baseURL, marina.username, igor.username, ['Это всем']);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  return { igor, other, page };
+}
+
+test('of an album the photo on show is passed on, alone', async ({ browser, baseURL }) => {
+  const { other, page } = await openWithOther(browser, baseURL);
   await dropPhotos(composer(page), 3);
   await page.getByRole('button', { name: 'Отправить', exact: true }).click();
   const photos = (reader: Page) => reader.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
@@ -87,13 +93,7 @@ test('a chat stays in its place when a message comes while chats are being chose
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  const other = await newPerson(baseURL, { displayName: 'Лена Орлова' });
-  await say(baseURL, other.username, igor.username, ['Я тут']);
-  await say(baseURL, marina.username, igor.username, ['Это всем']);
-  const page = await openWindow(browser, WIDE);
-  await signIn(page, igor.email, igor.password);
-  await page.getByRole('button', { name: /Марина Ветрова/ }).click();
+  const { igor, other, page } = await openWithOther(browser, baseURL);
   await inChat(page, 'Это всем').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Переслать' }).click();
   const rows = page.getByRole('dialog').locator('[id^=chat-row-]');

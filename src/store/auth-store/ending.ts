@@ -49,17 +49,19 @@ export async function leaveServer() {
   tellSessionEnding();
   disconnectPresenceSocket();
   const isSameSession = sessionWatch();
-  const leaving: Leaving = { stop: new AbortController(), hasAsked: false };
-  const isTold = await isDoneWithin(LEAVING_MAX_MS, tellLeaving(leaving));
+  const leaving = new AbortController();
+  const { signal } = leaving;
+  let hasAsked = false; // what ends the session has left then, and may arrive also when it is given up here
+  const tell = async () => {
+    await endPushes(signal);
+    if (!isSameSession() || signal.aborted) return;
+    hasAsked = true;
+    await endOnServer(signal);
+  };
+  const isTold = await isDoneWithin(LEAVING_MAX_MS, tell());
   // A late answer would clear the device of whoever signs in next.
-  leaving.stop.abort();
-  if (!isTold) await isDoneWithin(READING_MAX_MS, tellLate(isSameSession, leaving.hasAsked));
-}
-
-interface Leaving {
-  stop: AbortController;
-  /** The request that ends the session is on its way, and may arrive also when it is given up here. */
-  hasAsked: boolean;
+  leaving.abort();
+  if (!isTold) await isDoneWithin(READING_MAX_MS, tellLate(isSameSession, hasAsked));
 }
 
 async function isDoneWithin(maxMs: number, work: Promise<void>): Promise<boolean> {
@@ -92,18 +94,17 @@ async function tellLate(isSameSession: () => boolean, hasAsked: boolean) {
   }
 }
 
-async function tellLeaving(leaving: Leaving) {
-  const isSameSession = sessionWatch();
-  const { signal } = leaving.stop;
+async function endPushes(signal: AbortSignal) {
   try {
     const device = await getLocalDeviceState();
     if (device) await unregisterPushToken(device.deviceId, signal);
   } catch (error) {
     log('unregistering the push token failed', { error: String(error) });
   }
+}
+
+async function endOnServer(signal: AbortSignal) {
   try {
-    if (!isSameSession() || signal.aborted) return;
-    leaving.hasAsked = true;
     await revokeThisDeviceSession(signal);
   } catch (error) {
     // Without a network the person is signed out here all the same.
