@@ -38,7 +38,8 @@ export function explainPort({ code, port }: NodeJS.ErrnoException & { port?: num
 export function startWith(variable: string, choice: string | number) {
   const choices = Object.entries({ ...process.env, [variable]: choice })
     .filter(([name]) => /^KESTRUP_(DATA|(WEB|API|CONTROL|APPS)_PORT)$/.test(name))
-    .map(([name, value]) => `${name}=${/\s/.test(String(value)) ? `'${value}'` : value}`);
+    .map(([name, value]) => `${name}=${/\s/.test(String(value)) ? `'${value}'` : value}`)
+    .sort(); // the system's own order differs
   return `${choices.join(' ')} npm start`;
 }
 
