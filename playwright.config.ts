@@ -19,7 +19,7 @@ export default defineConfig({
     locale: 'ru-RU',
     screenshot: 'only-on-failure',
     serviceWorkers: 'block', // it stores the whole app for each new window: only tests that need it allow it
-    launchOptions: { executablePath: BROWSER, args: BROWSER_ARGS },
+    launchOptions: { ...BROWSER, args: BROWSER_ARGS },
   },
   webServer: url
     ? undefined

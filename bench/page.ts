@@ -1,12 +1,13 @@
 /** A browser with the meter in its pages. All times are taken inside the page: the way to it from here is long. */
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { WHOLE_BROWSER } from '../tests/browser/address.ts';
 
 export const VIEWPORT = { width: 390, height: 844 };
 
 /** Its own process and a real folder, as a person's browser has. */
 export async function openBrowser(folder = '', device: BrowserContextOptions = {}): Promise<BrowserContext> {
   const context = await chromium.launchPersistentContext(folder, {
-    executablePath: '/usr/bin/chromium',
+    ...WHOLE_BROWSER,
     args: [
       '--no-sandbox',
       '--enable-precise-memory-info',

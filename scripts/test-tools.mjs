@@ -3,6 +3,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
+import { chromium } from 'playwright-core';
 
 const has = (command, ...args) => spawnSync(command, args, { stdio: 'ignore' }).status === 0;
 
@@ -11,9 +12,19 @@ function giveUp(text) {
   process.exit(1);
 }
 
+/** Ubuntu has Chromium only as a snap, which no test can drive: there Playwright fetches its own. */
+const isDebian = has('grep', '-qx', 'ID=debian', '/etc/os-release');
+
+if (!isDebian) {
+  // Fetches only what is missing, also after an interrupted run. The libraries it needs take a password.
+  const libraries = existsSync(chromium.executablePath()) ? [] : ['--with-deps'];
+  const { status } = spawnSync('playwright', ['install', ...libraries, 'chromium'], { stdio: 'inherit' });
+  if (status !== 0) giveUp('Chromium could not be fetched: check the network and try again.');
+}
+
 const missing = [];
-if (!has('which', 'chromium')) missing.push('chromium');
-if (!has('which', 'chromium-headless-shell')) missing.push('chromium-headless-shell');
+if (isDebian && !has('which', 'chromium')) missing.push('chromium');
+if (isDebian && !has('which', 'chromium-headless-shell')) missing.push('chromium-headless-shell');
 if (!has('sh', '-c', 'fc-list | grep -qi "color emoji"')) missing.push('fonts-noto-color-emoji');
 if (!has('java', '-version')) missing.push('default-jre-headless');
 

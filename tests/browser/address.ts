@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+
 /**
  * Beside a server that somebody uses on this machine, and beside the tests of another work tree. The page is built for
  * its API.
@@ -10,11 +12,15 @@ export const TEST_CONTROL_PORT = TEST_PORT + 2;
 /** The password of every demo person. */
 export const DEMO_PASSWORD = 'demo-pass-1';
 
+/** Debian's, or the one that Playwright has fetched (scripts/test-tools.mjs). */
+const browser = (path: string, channel?: string) =>
+  existsSync(path) ? { executablePath: path } : { channel };
+
 /** Without the windows and menus of a whole browser, which cost more than our page. */
-export const BROWSER = '/usr/bin/chromium-headless-shell';
+export const BROWSER = browser('/usr/bin/chromium-headless-shell');
 
 /** For files and several tabs at once, whose faults the small one does not show. */
-export const WHOLE_BROWSER = '/usr/bin/chromium';
+export const WHOLE_BROWSER = browser('/usr/bin/chromium', 'chromium');
 
 export const BROWSER_ARGS = [
   '--no-sandbox',

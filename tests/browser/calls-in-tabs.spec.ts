@@ -4,7 +4,7 @@ import { chatRow, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args: BROWSER_ARGS } });
+test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

@@ -11,7 +11,7 @@ import { killableBrowser } from './killed.ts';
 import { chatRow, composer, openFriends, pickFiles, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
-test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args: BROWSER_ARGS } });
+test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
 
 /** A window of a new person who has a chat with another new one. */
 async function openChatOfTwo(

@@ -5,7 +5,7 @@ import { beginToReload, chatRow, composer, openFriends, pickFiles, someSeconds }
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
-test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args: BROWSER_ARGS } });
+test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
 
 const inChat = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 const send = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();

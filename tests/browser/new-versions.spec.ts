@@ -7,7 +7,7 @@ import { openWindow } from './windows.ts';
 
 // A page that comes by way of the test has no address: it could not ask the server of this machine.
 const args = [...BROWSER_ARGS, '--disable-features=LocalNetworkAccessChecks'];
-test.use({ launchOptions: { executablePath: BROWSER, args } });
+test.use({ launchOptions: { ...BROWSER, args } });
 
 /** Those of workers are not asked for through the page. */
 const SCRIPT = /(?<!worker)-(?:\d+v)?([0-9a-f]{32}\.js)/g;

@@ -9,7 +9,7 @@ import { openWindow } from './windows.ts';
 
 // A busy browser guesses where a finger goes, and moves the messages too far.
 const args = [...BROWSER_ARGS, '--disable-features=ResamplingScrollEvents'];
-test.use({ launchOptions: { executablePath: WHOLE_BROWSER, args } });
+test.use({ launchOptions: { ...WHOLE_BROWSER, args } });
 
 interface Way {
   /** How far the messages have come down. */

@@ -15,7 +15,7 @@ import { startServer } from '../helpers/server';
 let browser: Browser;
 beforeAll(async () => {
   setActiveAccountScope('anna');
-  browser = await chromium.launch({ executablePath: BROWSER, args: ['--no-sandbox'] });
+  browser = await chromium.launch({ ...BROWSER, args: ['--no-sandbox'] });
 });
 afterAll(() => browser.close());
 
