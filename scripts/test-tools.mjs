@@ -53,12 +53,10 @@ if (!existsSync(merger)) {
   console.log('Fetching the merger of Android manifests …');
   mkdirSync(path.dirname(merger), { recursive: true });
   const folder = mkdtempSync(path.resolve(`${merger}-`));
-  const download = () =>
-    has(
-      'sh',
-      '-c',
-      `cd ${folder} && apt-get download -o APT::Sandbox::User=root ${MERGER_PACKAGES.join(' ')}`,
-    );
+  const download = () => {
+    const args = ['download', '-o', 'APT::Sandbox::User=root', ...MERGER_PACKAGES];
+    return spawnSync('apt-get', args, { cwd: folder, stdio: 'ignore' }).status === 0;
+  };
   // Unpacked only: to install the first of them would bring 130 others.
   const isFetched =
     (download() || (has('apt-get', 'update') && download())) &&

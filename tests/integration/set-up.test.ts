@@ -16,3 +16,18 @@ test('a first start without a network says so, even when npm calls it a success'
   expect([preparing.status, preparing.stderr]).toEqual([1, expect.stringContaining('check the network')]);
   rmSync(folder, { recursive: true });
 });
+
+test('what the tests need comes also into a folder whose name has a space', () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'kestrup tools-'));
+  const commands = { 'apt-get': 'touch package.deb', dpkg: 'mkdir -p "$3/usr/share/java"' };
+  for (const [name, script] of Object.entries(commands)) {
+    writeFileSync(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  }
+  const fetching = spawnSync(process.execPath, [path.resolve('scripts/test-tools.mjs')], {
+    cwd: folder,
+    env: { ...process.env, PATH: `${folder}:${process.env.PATH}` },
+    encoding: 'utf8',
+  });
+  expect([fetching.status, fetching.stderr]).toEqual([0, '']);
+  rmSync(folder, { recursive: true });
+});
