@@ -28,7 +28,12 @@ const storage = createServer((request, response) => {
     response.writeHead(403).end();
   } else if (request.method === 'PUT') {
     if (breaksOff) return void request.destroy();
-    request.on('data', (bytes) => (received += bytes.length)).on('end', () => response.end());
+    request.on('data', (bytes) => (received += bytes.length));
+    const take = () => {
+      requests.push('taken');
+      response.end();
+    };
+    request.on('end', () => setTimeout(take, 50));
   } else {
     response.writeHead(rangeStart > 0 ? 206 : 200, { 'Content-Length': sealed.length - rangeStart });
     const end = breaksOff ? rangeStart + 500_000 : sealed.length;
@@ -77,11 +82,11 @@ test('a download goes on where its line has broken, time and again', async () =>
 });
 
 test.each([
-  ['large', { uploadKind: 'MULTIPART', partSize: 1_000_000, partCount: 4 }],
-  ['small', { uploadKind: 'SINGLE' }],
+  ['large', { uploadKind: 'MULTIPART', partSize: 1_000_000, partCount: 4 }, 4],
+  ['small', { uploadKind: 'SINGLE' }, 1],
 ])(
   'the upload of a %s file goes on in its session when its line has broken, which turns no streams off',
-  async (_, kind) => {
+  async (_, kind, pieces) => {
     openSession.mockClear().mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, ...kind });
     askForSession.mockResolvedValue({ status: 'UPLOADING', ...kind });
     askForSession.mockRejectedValueOnce(new TypeError('Network request failed'));
@@ -93,7 +98,8 @@ test.each([
     useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
     expect([await end('a_0'), mayStream()]).toEqual(['completed', true]);
     expect([openSession.mock.calls.length, received]).toEqual([1, sealed.length]);
-    expect(requests.filter((request) => request.startsWith('PUT'))).toHaveLength(3); // all that is left in one piece
+    const afterBreaks = requests.slice(requests.lastIndexOf('HEAD 0') + 1);
+    expect(afterBreaks.join()).toBe(Array(pieces).fill('PUT 0,taken').join()); // one after the other
   },
 );
 

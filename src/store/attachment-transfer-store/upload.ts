@@ -366,9 +366,8 @@ async function tryStreamUpload(run: Run, source: Source, attachmentId: string): 
       const offset = await streamUploadOffset(target.url, run.signal);
       noteReached(run.id, offset);
       updateTransfer(run.id, { completedBytes: offset });
-      // The server tells only of the first gap: after a break, what was sent behind it would be lost.
-      const isBegun = offset > 0 || isSealed(run, source);
-      const pieceSize = !isBegun && target.uploadKind === 'MULTIPART' && target.partSize;
+      // Also of what a break has left: phones copy each piece before they send it.
+      const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
       await streamFrom(run, source, target.url, offset, pieceSize || source.totalBytes, report);
       updateTransfer(run.id, { completedBytes: source.totalBytes });
       return true;
@@ -389,11 +388,14 @@ async function streamFrom(
 ) {
   const { totalBytes } = source;
   const pieces: { start: number; end: number }[] = [];
-  for (let start = offset; start < totalBytes; start += pieceSize) {
-    pieces.push({ start, end: Math.min(start + pieceSize, totalBytes) });
+  for (let start = offset, end: number; start < totalBytes; start = end) {
+    end = Math.min(start - (start % pieceSize) + pieceSize, totalBytes);
+    pieces.push({ start, end });
   }
+  // The server tells only of the first gap: after a break, what was sent behind it would be lost.
+  const atOnce = offset > 0 || isSealed(run, source) ? 1 : STREAMS_AT_ONCE;
   const sent = new Map<number, number>();
-  await sendPieces(run, source, pieces, STREAMS_AT_ONCE, ({ start, end }) =>
+  await sendPieces(run, source, pieces, atOnce, ({ start, end }) =>
     streamUpload(url, run.id, [start, end], totalBytes, {
       signal: run.signal,
       onProgress(bytes) {
