@@ -16,8 +16,17 @@ function giveUp(text) {
   process.exit(1);
 }
 
+// An older Node leaves out packages that it could not run, though nothing is to run on it. Its npm can fetch a newer one.
 if (Number(process.versions.node.split('.')[0]) < 20) {
-  giveUp(`Node ${process.versions.node} is too old: install Node 20 or newer.`);
+  const newer = [
+    '--yes',
+    '--loglevel=error',
+    '--package=node@24',
+    '--package=npm@11',
+    '--call=node scripts/prepare.mjs',
+  ];
+  const { status } = spawnSync('npx', newer, { cwd: root, stdio: 'inherit' });
+  process.exit(status ?? 1);
 }
 
 // The stamp is written last, so an interrupted install is seen and done again.
