@@ -9,7 +9,7 @@ export default defineConfig({
   outputDir: 'dist/browser-tests',
   workers: 4,
   fullyParallel: true,
-  timeout: 90_000,
+  timeout: 180_000, // on four cores some need half of it
   expect: { timeout: 20_000 },
   retries: process.env.CI ? 1 : 0, // the report names what needed it
   reporter: process.env.CI ? 'list' : 'line',
