@@ -1,7 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { parseRange } from '@/platform/media-range';
 import { addSourceForTest } from '@/platform/stored-files.node';
 import { ApiError } from '@/session/api-client';
 import { signInSomebodyNew } from '@/storage/test-records';
@@ -16,24 +15,33 @@ const ID = '10000000-0000-4000-8000-000000000011';
 
 const requests: string[] = [];
 let breaks = 0;
-let received = 0;
+/** Where pieces begin that are refused once. */
+const refused = new Set<number>();
+const received = new Uint8Array(sealed.length);
+const offset = () => (received.includes(0) ? received.indexOf(0) : received.length);
 const storage = createServer((request, response) => {
-  const { rangeStart = 0 } = parseRange(request.headers.range);
+  const range = request.headers['content-range'] ?? request.headers.range ?? '';
+  const rangeStart = Number(/\d+/.exec(range) ?? 0);
   requests.push(`${request.method} ${rangeStart}`);
   const breaksOff = request.method !== 'HEAD' && breaks > 0;
   if (breaksOff) breaks -= 1;
   if (request.method === 'HEAD') {
-    response.writeHead(200, { 'Upload-Offset': String(received) }).end();
+    response.writeHead(200, { 'Upload-Offset': String(offset()) }).end();
   } else if (request.url === '/run-out') {
     response.writeHead(403).end();
+  } else if (refused.delete(rangeStart)) {
+    response.writeHead(502).end();
   } else if (request.method === 'PUT') {
-    if (breaksOff) return void request.destroy();
-    request.on('data', (bytes) => (received += bytes.length));
+    if (breaksOff) {
+      received.fill(1, rangeStart, rangeStart + 300_000);
+      return void request.destroy();
+    }
     const take = () => {
+      received.fill(1, rangeStart, rangeStart + Number(request.headers['content-length']));
       requests.push('taken');
       response.end();
     };
-    request.on('end', () => setTimeout(take, 50));
+    request.resume().on('end', () => setTimeout(take, 50));
   } else {
     response.writeHead(rangeStart > 0 ? 206 : 200, { 'Content-Length': sealed.length - rangeStart });
     const end = breaksOff ? rangeStart + 500_000 : sealed.length;
@@ -60,7 +68,10 @@ vi.mock('@/api/attachments-api', () => ({
 beforeEach(() => {
   signInSomebodyNew();
   requests.length = 0;
+  received.fill(0);
 });
+
+const LARGE = { uploadKind: 'MULTIPART', partSize: 1_000_000, partCount: 4 };
 
 /** Where nobody waits for the next try. */
 async function end(id: string) {
@@ -82,8 +93,8 @@ test('a download goes on where its line has broken, time and again', async () =>
 });
 
 test.each([
-  ['large', { uploadKind: 'MULTIPART', partSize: 1_000_000, partCount: 4 }, 4],
-  ['small', { uploadKind: 'SINGLE' }, 1],
+  ['large', LARGE, [300_000, 1_000_000, 2_000_000, 3_000_000]],
+  ['small', { uploadKind: 'SINGLE' }, [600_000]],
 ])(
   'the upload of a %s file goes on in its session when its line has broken, which turns no streams off',
   async (_, kind, pieces) => {
@@ -91,24 +102,32 @@ test.each([
     askForSession.mockResolvedValue({ status: 'UPLOADING', ...kind });
     askForSession.mockRejectedValueOnce(new TypeError('Network request failed'));
     Object.assign(target, kind);
-    received = 0;
     breaks = 2;
     addSourceForTest('file:///film', plain);
     const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
     useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
     expect([await end('a_0'), mayStream()]).toEqual(['completed', true]);
-    expect([openSession.mock.calls.length, received]).toEqual([1, sealed.length]);
+    expect([openSession.mock.calls.length, offset()]).toEqual([1, sealed.length]);
     const afterBreaks = requests.slice(requests.lastIndexOf('HEAD 0') + 1);
-    expect(afterBreaks.join()).toBe(Array(pieces).fill('PUT 0,taken').join()); // one after the other
+    expect(afterBreaks).toEqual(pieces.flatMap((start) => [`PUT ${start}`, 'taken'])); // one after the other
   },
 );
+
+test('an upload that gets on stays a stream, though now and then a piece is refused', async () => {
+  openSession.mockResolvedValue({ attachmentId: ID, ...LARGE });
+  Object.assign(target, LARGE);
+  refused.add(1_000_000).add(3_000_000);
+  addSourceForTest('file:///film', plain);
+  const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
+  useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_3', conversationId: 'chat' });
+  expect([await end('a_3'), mayStream(), offset()]).toEqual(['completed', true, sealed.length]);
+});
 
 test('a session that the server cannot tell about is left for a new one', async () => {
   openSession
     .mockClear()
     .mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, uploadKind: 'SINGLE' });
   askForSession.mockReset().mockRejectedValue(new ApiError(500));
-  received = 0;
   breaks = 1;
   addSourceForTest('file:///film', plain);
   const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };

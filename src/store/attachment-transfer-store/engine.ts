@@ -223,11 +223,13 @@ export function switchStreamOff(reason: string) {
   hasStreams = false;
 }
 
-/** A stream that gets on is not given up, however often its line breaks. */
-export function noteReached(id: string, bytes: number) {
+/** Whether it has got on: such a stream is not given up, however often its line breaks. */
+export function noteReached(id: string, bytes: number): boolean {
   const engine = accountEngine();
-  if (bytes > (engine.reached.get(id) ?? 0)) engine.attempts = 0;
+  const isFurther = bytes > (engine.reached.get(id) ?? 0);
+  if (isFurther) engine.attempts = 0;
   engine.reached.set(id, bytes);
+  return isFurther;
 }
 
 /** Lets a failed try of a stream pass, or throws what ends the run. */

@@ -357,14 +357,14 @@ async function sendPieces<Piece extends { end: number }>(
 
 /** False when this server, or its storage, does not take streams. */
 async function tryStreamUpload(run: Run, source: Source, attachmentId: string): Promise<boolean> {
-  const target = await getStreamUpload(attachmentId);
-  if (!target) return false;
   const report = streamProgress(run.id);
   for (let tries = 0; tries < STREAM_TRIES; tries++) {
+    const target = await getStreamUpload(attachmentId); // each time: the address of a long upload runs out
+    if (!target) return false;
     run.check();
     try {
       const offset = await streamUploadOffset(target.url, run.signal);
-      noteReached(run.id, offset);
+      if (noteReached(run.id, offset)) tries = 0;
       updateTransfer(run.id, { completedBytes: offset });
       // Also of what a break has left: phones copy each piece before they send it.
       const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
