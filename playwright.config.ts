@@ -4,6 +4,8 @@ import { BROWSER, BROWSER_ARGS, TEST_URL } from './tests/browser/address.ts';
 /** KESTRUP_URL: try the tests on a page that is already served, with its demo people. */
 const url = process.env.KESTRUP_URL;
 
+process.env.LC_ALL = 'C.UTF-8'; // where no language is set, browsers save no file under a Russian name
+
 export default defineConfig({
   testDir: 'tests/browser',
   outputDir: 'dist/browser-tests',

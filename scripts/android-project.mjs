@@ -70,7 +70,8 @@ try {
       ...['--main', app, '--libs', libraries.join(':'), '--out', merged],
       ...['--placeholder', 'applicationId=app.kestrup'],
     ],
-    { encoding: 'utf8' },
+    // Where no language is set, it would open nothing in a folder with a Russian name.
+    { encoding: 'utf8', env: { ...process.env, LC_ALL: 'C.UTF-8' } },
   );
   // It ends well also after a conflict, but then writes nothing.
   if (existsSync(merged)) status = 0;

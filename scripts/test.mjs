@@ -6,9 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { TEST_API_PORT, TEST_URL } from '../tests/browser/address.ts';
 
-/** Where no language is set, browsers save no file under a Russian name, and Java opens none. */
-const language = { LC_ALL: 'C.UTF-8' };
-const env = { ...process.env, ...language, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' };
+const env = { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' };
 /** The page is built for one server: here the one of the browser tests. */
 const pageEnv = {
   ...env,
