@@ -4,7 +4,16 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -16,16 +25,22 @@ function giveUp(text) {
   process.exit(1);
 }
 
-// An older Node leaves out packages that it could not run, though nothing is to run on it. Its npm can fetch a newer one.
-if (Number(process.versions.node.split('.')[0]) < 20) {
-  const newer = [
-    '--yes',
-    '--loglevel=error',
-    '--package=node@24',
-    '--package=npm@11',
-    '--call=node scripts/prepare.mjs',
-  ];
-  const { status } = spawnSync('npx', newer, { cwd: root, stdio: 'inherit' });
+// Some packages ask for a Node that can `require` modules, and the npm of an older one leaves them out, though nothing is
+// to run on that Node. It can fetch our own: anew each time, as half of one would not be told from a whole.
+if (!process.features.require_module) {
+  console.log('Fetching a newer Node …');
+  const { devDependencies } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));
+  const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-node-'));
+  const bin = path.join(folder, 'node_modules', '.bin');
+  const options = ['--ignore-scripts=false', '--no-audit', '--no-fund', '--prefix', folder];
+  spawnSync('npm', ['install', ...options, `node@${devDependencies.node}`, 'npm@11'], { stdio: 'ignore' });
+  const { status, error } = spawnSync(path.join(bin, 'node'), ['scripts/prepare.mjs'], {
+    cwd: root,
+    env: { ...process.env, PATH: `${bin}:${process.env.PATH}` },
+    stdio: 'inherit',
+  });
+  rmSync(folder, { recursive: true, force: true });
+  if (error) giveUp('A newer Node could not be fetched: check the network and run the command again.');
   process.exit(status ?? 1);
 }
 
