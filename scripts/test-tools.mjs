@@ -12,19 +12,18 @@ function giveUp(text) {
   process.exit(1);
 }
 
-/** Ubuntu has Chromium only as a snap, which no test can drive: there Playwright fetches its own. */
-const isDebian = has('grep', '-qx', 'ID=debian', '/etc/os-release');
+const missing = [];
 
-if (!isDebian) {
-  // Fetches only what is missing, also after an interrupted run. The libraries it needs take a password.
+if (has('grep', '-qi', 'ubuntu', '/etc/os-release')) {
+  // It has Chromium only as a snap, which no test can drive. This fetches only what is missing, also after an interrupted
+  // run. The libraries that it needs take a password.
   const libraries = existsSync(chromium.executablePath()) ? [] : ['--with-deps'];
   const { status } = spawnSync('playwright', ['install', ...libraries, 'chromium'], { stdio: 'inherit' });
   if (status !== 0) giveUp('Chromium could not be fetched: check the network and try again.');
+} else {
+  missing.push(...['chromium', 'chromium-headless-shell'].filter((name) => !has('which', name)));
 }
 
-const missing = [];
-if (isDebian && !has('which', 'chromium')) missing.push('chromium');
-if (isDebian && !has('which', 'chromium-headless-shell')) missing.push('chromium-headless-shell');
 if (!has('sh', '-c', 'fc-list | grep -qi "color emoji"')) missing.push('fonts-noto-color-emoji');
 if (!has('java', '-version')) missing.push('default-jre-headless');
 
