@@ -73,6 +73,12 @@ beforeEach(() => {
 
 const LARGE = { uploadKind: 'MULTIPART', partSize: 1_000_000, partCount: 4 };
 
+function upload(transferId: string) {
+  addSourceForTest('file:///film', plain);
+  const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
+  useAttachmentTransferStore.getState().startUpload({ ...file, transferId, conversationId: 'chat' });
+}
+
 /** Where nobody waits for the next try. */
 async function end(id: string) {
   const tries = setInterval(resumeDeferredTransfers, 20);
@@ -103,9 +109,7 @@ test.each([
     askForSession.mockRejectedValueOnce(new TypeError('Network request failed'));
     Object.assign(target, kind);
     breaks = 2;
-    addSourceForTest('file:///film', plain);
-    const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
-    useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
+    upload('a_0');
     expect([await end('a_0'), mayStream()]).toEqual(['completed', true]);
     expect([openSession.mock.calls.length, offset()]).toEqual([1, sealed.length]);
     const afterBreaks = requests.slice(requests.lastIndexOf('HEAD 0') + 1);
@@ -117,10 +121,8 @@ test('an upload that gets on stays a stream, though now and then a piece is refu
   openSession.mockResolvedValue({ attachmentId: ID, ...LARGE });
   Object.assign(target, LARGE);
   refused.add(1_000_000).add(3_000_000);
-  addSourceForTest('file:///film', plain);
-  const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
-  useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_3', conversationId: 'chat' });
-  expect([await end('a_3'), mayStream(), offset()]).toEqual(['completed', true, sealed.length]);
+  upload('a_1');
+  expect([await end('a_1'), mayStream(), offset()]).toEqual(['completed', true, sealed.length]);
 });
 
 test('a session that the server cannot tell about is left for a new one', async () => {
@@ -129,10 +131,8 @@ test('a session that the server cannot tell about is left for a new one', async 
     .mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, uploadKind: 'SINGLE' });
   askForSession.mockReset().mockRejectedValue(new ApiError(500));
   breaks = 1;
-  addSourceForTest('file:///film', plain);
-  const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
-  useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_1', conversationId: 'chat' });
-  expect(await end('a_1')).toBe('completed');
+  upload('a_2');
+  expect(await end('a_2')).toBe('completed');
   expect(openSession).toHaveBeenCalledTimes(2);
 });
 
@@ -142,11 +142,8 @@ test('an address that has run out is not tried again', async () => {
   openSession.mockResolvedValueOnce({ ...kind, singleUploadUrl: `${target.url}run-out` });
   askForSession.mockReset().mockResolvedValue({ ...kind, status: 'UPLOADING' });
   getStreamUpload.mockResolvedValue(null);
-  addSourceForTest('file:///film', plain);
-  const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
-  const { startUpload, retryUpload } = useAttachmentTransferStore.getState();
-  startUpload({ ...file, transferId: 'a_2', conversationId: 'chat' });
-  expect(await end('a_2')).toBe('failed');
-  retryUpload('a_2');
-  expect(await end('a_2')).toBe('completed');
+  upload('a_3');
+  expect(await end('a_3')).toBe('failed');
+  useAttachmentTransferStore.getState().retryUpload('a_3');
+  expect(await end('a_3')).toBe('completed');
 });
