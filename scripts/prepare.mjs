@@ -4,16 +4,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import {
-  copyFileSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -25,12 +16,13 @@ function giveUp(text) {
   process.exit(1);
 }
 
-// Some packages ask for a Node that can `require` modules, and the npm of an older one leaves them out, though nothing is
-// to run on that Node. It can fetch our own: anew each time, as half of one would not be told from a whole.
+// Some packages ask for a Node that can `require` modules. The npm of an older one leaves them out, though they will run on
+// the project's own Node. So that one is fetched first: anew each time, because a broken fetch looks like a whole one.
 if (!process.features.require_module) {
   console.log('Fetching a newer Node …');
   const { devDependencies } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));
-  const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-node-'));
+  const folder = path.join(root, 'dist', 'newer-node');
+  rmSync(folder, { recursive: true, force: true });
   const bin = path.join(folder, 'node_modules', '.bin');
   const options = ['--ignore-scripts=false', '--no-audit', '--no-fund', '--prefix', folder];
   spawnSync('npm', ['install', ...options, `node@${devDependencies.node}`, 'npm@11'], { stdio: 'ignore' });

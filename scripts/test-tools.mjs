@@ -15,8 +15,8 @@ function giveUp(text) {
 const missing = [];
 
 if (has('grep', '-qi', 'ubuntu', '/etc/os-release')) {
-  // It has Chromium only as a snap, which no test can drive. This fetches only what is missing, also after an interrupted
-  // run. The libraries that it needs take a password.
+  // Ubuntu has Chromium only as a snap, which no test can drive. Playwright fetches only what is missing, also after an
+  // interrupted run. The libraries take a password.
   const libraries = existsSync(chromium.executablePath()) ? [] : ['--with-deps'];
   const { status } = spawnSync('playwright', ['install', ...libraries, 'chromium'], { stdio: 'inherit' });
   if (status !== 0) giveUp('Chromium could not be fetched: check the network and try again.');
