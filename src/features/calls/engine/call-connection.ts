@@ -60,6 +60,13 @@ export function showReconnecting(session: CallSession) {
   playReconnectingSound();
 }
 
+/** The line is up. The other side knows nothing of what was muted meanwhile. */
+export function goOnTalking(session: CallSession) {
+  tellState(session, 'CONNECTED');
+  announceMedia(session);
+  showActive(session);
+}
+
 /** Ready to talk, with the sound and picture that were captured before. */
 export function createPeerConnection(session: CallSession, iceConfiguration: IceConfiguration) {
   const { callId } = session;
@@ -75,20 +82,14 @@ export function createPeerConnection(session: CallSession, iceConfiguration: Ice
       onRemoteStream: whileLive((remoteStream) => useCallStore.getState().set({ remoteStream })),
       onConnected: whileLive(() => {
         clearTimeout(session.deadline);
-        tellState(session, 'CONNECTED');
-        announceMedia(session); // the other side knows nothing of what was muted before
-        showActive(session);
+        goOnTalking(session);
       }),
       onReconnecting: whileLive(() => {
         reconnectPresenceSocket(); // dead as well after a change of network, and the call comes back through it
         showReconnecting(session);
         tellState(session, 'RECONNECTING');
       }),
-      onRecovered: whileLive(() => {
-        tellState(session, 'CONNECTED');
-        announceMedia(session);
-        showActive(session);
-      }),
+      onRecovered: whileLive(() => goOnTalking(session)),
       onFailed: () => fail(session),
       onNegotiationOffer: whileLive((sdp) => void emitCall('call.sdp', { callId, type: 'offer', sdp })),
     },

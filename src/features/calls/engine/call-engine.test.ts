@@ -376,7 +376,7 @@ test('after each loss of the line both sides are shown as talking again', async 
   expect(call().phase).toBe('active');
 });
 
-test('what the server told while the line was away is asked for when it is back', async () => {
+test('what was told while the channel was away is asked for, and told again, when it is back', async () => {
   const isBack = async (status: string, endReason: string | null = null) => {
     const { callId: id, conversationId } = call();
     vi.stubGlobal('fetch', async () => Response.json({ call: { id, conversationId, status, endReason } }));
@@ -391,8 +391,11 @@ test('what the server told while the line was away is asked for when it is back'
   tell('call.sdp', { type: 'answer', sdp: 'his answer' });
   await pass(0);
   line().become('connected');
+  tell('call.status_changed', { status: 'RECONNECTING' });
+  takeSent();
   await isBack('CONNECTED');
   expect(call().phase).toBe('active');
+  expect(takeSent()).toEqual(['call.state', 'call.media_update']); // the other side may have missed them
   await isBack('ENDED', 'HANGUP');
   expect(call()).toMatchObject({ phase: 'ended', endReason: 'HANGUP' });
 });

@@ -8,6 +8,7 @@ import { onSessionEnding, useAuthStore } from '@/store/auth-store';
 import { stopRingtone } from '../call-audio';
 import { handleIncoming } from './answering-calls';
 import {
+  goOnTalking,
   handleRemoteIce,
   handleRemoteSdp,
   showActive,
@@ -64,12 +65,13 @@ async function finishAnswered(session: CallSession) {
   finish(session, (await isCallInOtherTab()) ? 'ANSWERED_IN_OTHER_TAB' : 'ANSWERED_ELSEWHERE');
 }
 
-/** What the server told a channel that was dead already is lost. */
+/** What was told on a channel that was dead already is lost in both directions. */
 async function catchUp() {
   const session = liveCall();
   const call = session && (await getCall(session.callId).catch(() => null));
   if (!call || !isLive(session)) return;
   if (call.status === 'ENDED') finish(session, call.endReason ?? 'HANGUP');
+  else if (session.peerConnection?.isUp()) goOnTalking(session);
   else if (session.isCaller && call.status !== 'RINGING') await startNegotiation(session);
 }
 

@@ -93,6 +93,10 @@ export class CallPeerConnection {
       // Otherwise the first offer is still to come, and has everything in it.
     });
 
+  isUp(): boolean {
+    return ['connected', 'completed'].includes(this.pc.iceConnectionState);
+  }
+
   hasRemoteVideo(): boolean {
     return this.pc
       .getReceivers()
@@ -180,10 +184,6 @@ export class CallPeerConnection {
       else if (pc.iceConnectionState === 'failed') this.lose();
       else if (pc.iceConnectionState === 'disconnected') this.waitForReturn();
     };
-  }
-
-  private isUp(): boolean {
-    return ['connected', 'completed'].includes(this.pc.iceConnectionState);
   }
 
   private comeUp() {
