@@ -69,6 +69,16 @@ test.each([
   expect(document.activeElement?.id).toBe(heir);
 });
 
+test('whoever is typing when the field vanishes presses nothing with the next key', async () => {
+  show(page(createElement(TextInput, { key: 'field', id: 'field' }), button('mute')));
+  const field = document.getElementById('field')!;
+  act(() => field.focus());
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
+  show(page(button('mute')));
+  await act(() => vi.runAllTimersAsync());
+  expect(document.activeElement).toBe(document.body);
+});
+
 test('who left a button himself is not brought back when it vanishes', async () => {
   show(page(list('a', 'b')));
   act(() => document.getElementById('a')!.focus());

@@ -48,6 +48,10 @@ function stopAfter({ parent, after }: Gap): HTMLElement | undefined {
 
 const focus = (element: HTMLElement | null | undefined) => element?.focus({ preventScroll: true });
 
+/** Whoever is typing would press a button with the next space. Enter closes forms; a message goes on after it. */
+const isTypedIn = (lost: HTMLElement) =>
+  lost.matches('[contenteditable]') || (lastKey?.length === 1 && lost.matches('input, textarea'));
+
 function passOn(lost: HTMLElement, gap: Gap, trail: HTMLElement[], isByKeys: boolean) {
   if (document.activeElement !== document.body) return;
   const window = [...document.querySelectorAll<HTMLElement>(LAYERS)].at(-1);
@@ -56,7 +60,7 @@ function passOn(lost: HTMLElement, gap: Gap, trail: HTMLElement[], isByKeys: boo
   for (let place: Element | null = gap.parent; place && scope.contains(place); place = place.parentElement) {
     if (heirs.get(place)?.(lost)) return;
   }
-  if (!isByKeys) return focus(window);
+  if (!isByKeys || isTypedIn(lost)) return focus(window);
   const stops = focusStops(scope);
   focus(stopAfter(gap) ?? trail.findLast((element) => stops.includes(element)) ?? window);
 }
