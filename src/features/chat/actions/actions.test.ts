@@ -231,6 +231,12 @@ test.each([
   expect(after?.pinnedMessages?.map(({ messageId }) => messageId)).toEqual(pins);
 });
 
+test('whoever closes the comments of a channel post reads how no new ones begin', () => {
+  const detail = { isChannel: true, discussionsEnabled: true } as ConversationDetail;
+  closeDiscussion(openChat([], { detail }), message({ messageId: 'm1' }));
+  expect(useAppAlertStore.getState().queue.at(-1)!.message).toContain('в настройках канала');
+});
+
 test('what ends for everybody and for good ends only after a question', async () => {
   const disableMessageDiscussion = vi.fn(async () => {});
   const setReaction = vi.fn(async () => {});

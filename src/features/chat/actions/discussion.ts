@@ -25,11 +25,15 @@ export async function openDiscussion(view: ChatView, row: MessageRow): Promise<v
   }
 }
 
-/** The comments go with it, also those of others. */
+/** The comments go with it, also those of others. Below a channel's post anybody may begin new ones. */
 export function closeDiscussion(view: ChatView, { messageId }: MessageRow) {
   closeMessageMenu(view);
   if (!messageId) return;
-  askBefore('Закрыть комментарии?', 'Все комментарии удалятся у всех безвозвратно.', 'Закрыть', async () => {
+  const { detail } = view.store.getState();
+  const loss = 'Все комментарии удалятся у всех безвозвратно.';
+  const advice = 'Чтобы не начались новые, сначала выключите комментарии в настройках канала.';
+  const consequence = detail?.isChannel && detail.discussionsEnabled ? `${loss} ${advice}` : loss;
+  askBefore('Закрыть комментарии?', consequence, 'Закрыть', async () => {
     try {
       await useMessageStore.getState().disableMessageDiscussion(view.chatId, messageId);
     } catch {
