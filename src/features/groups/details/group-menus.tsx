@@ -78,7 +78,7 @@ export function GroupMenus({ menu, setMenu, detail, silence, exits, onChanged }:
       label: 'Уведомления',
       onPress: () => open('notifications'),
     },
-    manages && { icon: 'watch', label: 'Автоудаление', onPress: () => open('auto-delete') },
+    manages && !isChannel && { icon: 'watch', label: 'Автоудаление', onPress: () => open('auto-delete') },
     manages && {
       icon: 'settings',
       label: 'Управление',
