@@ -51,6 +51,16 @@ beforeEach(() => {
   useFeedStore.getState().setActiveSpace('s1');
 });
 
+test('a post that was begun for a space is not left for others when the space goes', () => {
+  written().write('post', 'Только для своих');
+  useFeedStore.getState().setActiveSpace(null);
+  useFeedStore.getState().setActiveSpace('s1');
+  useSpacesStore.setState({ spaces: [space('s1')] });
+  expect(writtenFor(null, written()).text).toBe('Только для своих');
+  useSpacesStore.setState({ spaces: [space('s3')] });
+  expect(writtenFor(null, written()).text).toBe('');
+});
+
 test('a post goes to those named above it, and takes only what was there when it was sent', async () => {
   const poll = { poll: { question: 'Куда?', options: ['a', 'b'] } as never, images: [] };
   useFeedStore.getState().openPostComposer();

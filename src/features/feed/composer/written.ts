@@ -4,6 +4,8 @@ import { type StagedAttachment, withStaged } from '@/features/media/picking/stag
 import { keepWaitingFiles } from '@/features/media/picking/waiting-files';
 import type { Poll } from '@/model/contents/poll';
 import type { FeedItem } from '@/model/types/feed';
+import { useFeedStore } from '@/store/feed-store';
+import { useSpacesStore } from '@/store/spaces-store';
 
 export interface WrittenPoll {
   poll: Poll;
@@ -104,3 +106,12 @@ export function writtenFor(
 
 export const hasContent = ({ text, staged, poll }: WrittenPiece): boolean =>
   text.trim() !== '' || staged.length > 0 || poll !== null;
+
+/** A post that was begun for the people of a space goes with it, as messages do: it would be offered to all contacts. */
+useFeedStore.subscribe(({ activeSpaceId }, { activeSpaceId: formerId }) => {
+  const { spaces } = useSpacesStore.getState();
+  // Without an account, or with made-up chats, there are no spaces.
+  if (!formerId || activeSpaceId || spaces.length === 0 || spaces.some(({ id }) => id === formerId)) return;
+  const written = useWrittenStore.getState();
+  written.takeOut(writtenFor(null, written));
+});
