@@ -56,6 +56,10 @@ test('people who share a chat see each other come, type and go; strangers see no
   }
   await boris.event('presence.offline');
   await boris.event('presence.online');
+  await anna.call('PATCH', '/users/me/privacy', { lastSeen: 'CONTACTS' });
+  await boris.event('presence.offline');
+  await anna.call('POST', `/contacts/${boris.id}`);
+  await boris.event('presence.online');
   anna.disconnect();
   expect(await boris.event('typing.update')).toMatchObject({ isTyping: false });
   const { lastSeenAt } = await boris.event('presence.offline');

@@ -30,6 +30,19 @@ export function presenceChanged(core: Core, userId: string) {
   timer.unref();
 }
 
+/** For a change of who may see the person online: he goes or comes for those whom it concerns. */
+export function changeWitnesses<Answer>(core: Core, userId: string, change: () => Answer): Answer {
+  if (!shownOnline(core).has(userId)) return change();
+  const before = witnessIds(core, userId);
+  const answer = change();
+  const now = witnessIds(core, userId);
+  const gone = { userId, lastSeenAt: null, lastSeenApprox: 'recently' };
+  const without = (ids: string[], others: string[]) => ids.filter((id) => !others.includes(id));
+  core.events.sendToAccounts(without(before, now), 'presence.offline', gone);
+  core.events.sendToAccounts(without(now, before), 'presence.online', { userId });
+  return answer;
+}
+
 /** At once. Of an account that is gone everybody learns the same, whoever might know more before. */
 export function leaveForGood(core: Core, userId: string, acquaintanceIds: string[]) {
   shownOnline(core).delete(userId);

@@ -5,7 +5,7 @@ import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { flag, optionalText, records, text } from '../core/input.ts';
-import { onlineUserIds } from '../core/presence.ts';
+import { changeWitnesses } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { enterMessage } from './messages-store.ts';
 import { askAboutContact } from './parental-store.ts';
@@ -30,13 +30,17 @@ export const contactRoutes = defineRoutes((api) => {
   });
 
   api.delete('/contacts/imported', ({ core, account }) => {
-    const { changes } = core.db.run('DELETE FROM contacts WHERE ownerId = ? AND isImported = 1', account.id);
+    const { changes } = changeWitnesses(core, account.id, () =>
+      core.db.run('DELETE FROM contacts WHERE ownerId = ? AND isImported = 1', account.id),
+    );
     tellOwner(core, account.id);
     return { removed: changes };
   });
 
   api.delete('/contacts/:userId', ({ core, account, params }) => {
-    core.db.run('DELETE FROM contacts WHERE ownerId = ? AND userId = ?', account.id, params.userId);
+    changeWitnesses(core, account.id, () =>
+      core.db.run('DELETE FROM contacts WHERE ownerId = ? AND userId = ?', account.id, params.userId),
+    );
     tellOwner(core, account.id);
   });
 
@@ -94,30 +98,18 @@ export const contactRoutes = defineRoutes((api) => {
   });
 
   api.post('/blocks/:userId', ({ core, account, params }) => {
-    const person = otherPerson(core, account.id, params.userId);
-    const isSeen = seesOnline(core, person.id, account.id);
-    core.db.run('INSERT OR IGNORE INTO blocks (userId, blockedId) VALUES (?, ?)', account.id, person.id);
+    const { id } = otherPerson(core, account.id, params.userId);
+    changeWitnesses(core, account.id, () =>
+      core.db.run('INSERT OR IGNORE INTO blocks (userId, blockedId) VALUES (?, ?)', account.id, id),
+    );
     tellOwner(core, account.id);
-    // He sees the person go, as everybody does who closes the app.
-    if (isSeen) {
-      core.events.sendToAccount(person.id, 'presence.offline', {
-        userId: account.id,
-        lastSeenAt: null,
-        lastSeenApprox: 'recently',
-      });
-    }
   });
 
   api.delete('/blocks/:userId', ({ core, account, params }) => {
-    const { changes } = core.db.run(
-      'DELETE FROM blocks WHERE userId = ? AND blockedId = ?',
-      account.id,
-      params.userId,
+    changeWitnesses(core, account.id, () =>
+      core.db.run('DELETE FROM blocks WHERE userId = ? AND blockedId = ?', account.id, params.userId),
     );
     tellOwner(core, account.id);
-    if (changes > 0 && seesOnline(core, params.userId, account.id)) {
-      core.events.sendToAccount(params.userId, 'presence.online', { userId: account.id });
-    }
   });
 
   api.post('/reports', ({ core, account, body }) => {
@@ -146,12 +138,14 @@ export function addContact(core: Core, ownerId: string, userId: string, isImport
   const isKnown = core.db.one('SELECT 1 FROM contacts WHERE ownerId = ? AND userId = ?', ownerId, userId);
   if (!isKnown && askAboutContact(core, ownerId, userId, isImported)) return false;
   // Adding by hand what the phone book had brought makes it an ordinary contact.
-  core.db.run(
-    `INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, ?)
-       ON CONFLICT (ownerId, userId) DO UPDATE SET isImported = min(isImported, excluded.isImported)`,
-    ownerId,
-    userId,
-    isImported,
+  changeWitnesses(core, ownerId, () =>
+    core.db.run(
+      `INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, ?)
+         ON CONFLICT (ownerId, userId) DO UPDATE SET isImported = min(isImported, excluded.isImported)`,
+      ownerId,
+      userId,
+      isImported,
+    ),
   );
   tellOwner(core, ownerId);
   return true;
@@ -159,10 +153,6 @@ export function addContact(core: Core, ownerId: string, userId: string, isImport
 
 /** His devices ask for the lists again. */
 const tellOwner = (core: Core, ownerId: string) => core.events.sendToAccount(ownerId, 'contacts.changed', {});
-
-function seesOnline(core: Core, viewerId: string, userId: string) {
-  return onlineUserIds(core).has(userId) && core.directory.presenceWitnessIds(userId).includes(viewerId);
-}
 
 function listContacts(core: Core, ownerId: string): Contact[] {
   const rows = core.db.all<SealedFields & { userId: string }>(

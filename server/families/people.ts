@@ -27,6 +27,7 @@ import {
   texts,
 } from '../core/input.ts';
 import { perServer } from '../core/memory.ts';
+import { changeWitnesses } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
 import { countUsers, mayMeetBot } from './bots-reach.ts';
@@ -103,10 +104,12 @@ export const peopleRoutes = defineRoutes((api) => {
       if (locked[field]) throw fail(403, 'PARENTAL_CONTROL_RESTRICTED');
       privacy[field] = text(body, field, { form: /^(EVERYONE|CONTACTS|NOBODY)$/ }) as 'EVERYONE';
     }
-    core.db.run(
-      'INSERT OR REPLACE INTO privacy_settings (userId, settings) VALUES (?, ?)',
-      account.id,
-      JSON.stringify(privacy),
+    changeWitnesses(core, account.id, () =>
+      core.db.run(
+        'INSERT OR REPLACE INTO privacy_settings (userId, settings) VALUES (?, ?)',
+        account.id,
+        JSON.stringify(privacy),
+      ),
     );
     return { privacy: privacyOf(core, account.id) };
   });
