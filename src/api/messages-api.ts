@@ -163,6 +163,9 @@ const SEND_REFUSALS = new Map([
   ['PARENTAL_SPACE_RESTRICTED', 'Ограничение родительского контроля'],
 ]);
 
+/** Why somebody may not write there, by the server's word for it. */
+export const getRefusalText = (code: string | null | undefined) => SEND_REFUSALS.get(code ?? '');
+
 const UNKNOWN_FAILURE = 'Что-то пошло не так, попробуйте ещё раз';
 
 /** What to tell the user when his message was not sent, changed or deleted. */
@@ -175,7 +178,7 @@ export function getMessageErrorMessage(error: unknown, action: 'send' | 'edit' |
   }
   if (action === 'send') {
     if (status === 404) return 'Чат не найден или вы больше не участник';
-    return (status === 403 && SEND_REFUSALS.get(body?.message)) || UNKNOWN_FAILURE;
+    return (status === 403 && getRefusalText(body?.message)) || UNKNOWN_FAILURE;
   }
   if (status === 404) return 'Сообщение не найдено или уже удалено';
   if (status !== 403) return UNKNOWN_FAILURE;

@@ -114,6 +114,22 @@ test('an upload goes on after lost answers, also when it was cancelled and wante
   expect(await receiveFile('wanted.pdf', 3_000_000)).toMatchObject(ARRIVED);
 });
 
+test('a file that the other person does not take says so', async () => {
+  const { conversationId } = people.withBoris;
+  const path = `/conversations/${conversationId}/attachments`;
+  const body = { message: 'PRIVACY_MESSAGES_RESTRICTED' };
+  await switches({ failNext: { count: 1, status: 403, path, body } });
+  await sendFile('unwanted.pdf', 10);
+  const told = await people.anna.client.run(async ({ messages, waitUntil }, chatId) => {
+    const findFailed = () =>
+      messages().byConversation[chatId]?.rows.find(({ sendStatus }) => sendStatus === 'failed');
+    const { key, errorMessage } = await waitUntil(findFailed);
+    await messages().discardPendingMessage(chatId, key);
+    return errorMessage;
+  }, conversationId);
+  expect(told).toBe('Пользователь ограничил круг лиц, которые могут ему писать');
+});
+
 test('an own file is on the device as soon as it is sent, and is not fetched back', async () => {
   await sendFile('own.pdf', 3_000_000);
   const own = await people.anna.client.run(

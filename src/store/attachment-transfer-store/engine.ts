@@ -130,7 +130,8 @@ function settleFailure(id: string, work: Work, error: unknown, failure: string) 
   }
   log('failed', { id, error: String(error) });
   if (isDeviceFull(error)) toast('На устройстве закончилось место');
-  updateTransfer(id, { status: 'failed', errorMessage: (error as Error)?.message || failure });
+  const refusal = error instanceof ApiError && error.status === 403 && error.body?.message;
+  updateTransfer(id, { status: 'failed', errorMessage: refusal || (error as Error)?.message || failure });
 }
 
 export function stopRun(id: string) {

@@ -1,3 +1,4 @@
+import { getRefusalText } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import {
   encodeAttachmentMessage,
@@ -168,7 +169,8 @@ export function watchUploads(): void {
       const ignore = (error: unknown) => log('upload not followed', { clientMessageId, error });
       if (transfer.status === 'completed') finishUploads(clientMessageId).catch(ignore);
       if (transfer.status !== 'failed') continue;
-      fail(localPendingIdOf(clientMessageId), UPLOAD_FAILED, 0).catch(ignore); // the transfer's own words are for developers
+      const reason = getRefusalText(transfer.errorMessage) ?? UPLOAD_FAILED; // other words are for developers
+      fail(localPendingIdOf(clientMessageId), reason, 0).catch(ignore);
     }
   });
 }
