@@ -241,3 +241,14 @@ test('a notification of a message that is not here yet waits for the sync, but n
     atUnread: '1',
   });
 });
+
+test('an empty chat that lies below is still known to be empty when it comes up again', async () => {
+  vi.useRealTimers();
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
+  vi.stubGlobal('fetch', async () => Response.json({ messages: [], cursors: [], hasMore: false }));
+  await upsertLocalConversation(chat());
+  await useMessageStore.getState().openConversation({ conversationId: 'chat' });
+  await openChatScreen('chat');
+  expect(router.navigate).toHaveBeenCalledOnce();
+  expect(useMessageStore.getState().byConversation.chat?.hasMoreOlder).toBe(false);
+});

@@ -175,8 +175,15 @@ interface Preparation {
 /** Begun with the press on a chat. */
 const worldPress = perWorld(() => ({ preparation: null as Preparation | null }));
 
+/** A preload would forget that. If the chat's screen lies below, nobody asks the server again, and it waits for ever. */
+function isKnownEmpty(conversationId: string): boolean {
+  const timeline = useMessageStore.getState().byConversation[conversationId];
+  return timeline?.rows.length === 0 && !timeline.isLoadingInitial && !timeline.hasMoreOlder;
+}
+
 function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOptions = {}): Preparation {
-  const wantsMessages = fromPush || (!messageId && !hasFreshPreload(conversationId));
+  const isAtHand = hasFreshPreload(conversationId) || isKnownEmpty(conversationId);
+  const wantsMessages = fromPush || (!messageId && !isAtHand);
   return {
     conversationId,
     begunAt: Date.now(),
