@@ -60,6 +60,13 @@ test('a sheet that its owner closes slides out, and comes when it is called back
   expect(onClosed).not.toHaveBeenCalled();
 });
 
+test('a sheet that opens as soon as its screen has come stays open', async () => {
+  open({ visible: false });
+  open({ visible: true });
+  await act(async () => {});
+  expect(sheet()).not.toBeNull();
+});
+
 test('a sheet stays while it may not close', () => {
   open({ mayClose: () => false });
   after(260);

@@ -50,7 +50,8 @@ export function Sheet(props: SheetProps) {
   if (visible !== shown.visible) setShown({ visible, isDrawn: visible || shown.isDrawn });
   const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(visible, props.onClosed, {
     mayClose: props.mayClose,
-    onGone: () => setShown((now) => (now.isDrawn ? { ...now, isDrawn: false } : now)),
+    // A closed sheet has no way out: its end would come late, and take off one that has opened meanwhile.
+    onGone: shown.isDrawn ? () => setShown((now) => ({ ...now, isDrawn: false })) : undefined,
   });
   if (!shown.isDrawn) return null;
   return (

@@ -7,22 +7,28 @@ interface Timing {
   done?: (finished: boolean) => void;
 }
 
+/** Without a height there would be no way to slide. */
+Object.defineProperty(document.documentElement, 'clientHeight', { value: 800 });
+
 /** A value that has arrived or is on its way; a new one takes its place and ends the way. */
 function makeSharedValue(value: unknown) {
-  let stop = () => {};
+  let stop: (() => void) | null = null;
   return {
     get: () => value,
     set(next: unknown) {
-      stop();
-      stop = () => {};
+      const wasMoving = stop !== null;
+      stop?.();
+      stop = null;
       const timing = next as Timing | null;
       if (typeof timing !== 'object' || timing === null || !('target' in timing)) {
         value = next;
         return;
       }
+      // The way to where it already is has no length, and what follows it comes a moment later.
+      if (!wasMoving && timing.target === value) return queueMicrotask(() => timing.done?.(true));
       const timer = setTimeout(() => {
         value = timing.target;
-        stop = () => {};
+        stop = null;
         timing.done?.(true);
       }, timing.duration);
       stop = () => {
