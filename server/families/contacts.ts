@@ -154,10 +154,11 @@ export function addContact(core: Core, ownerId: string, userId: string, isImport
 /** His devices ask for the lists again. */
 const tellOwner = (core: Core, ownerId: string) => core.events.sendToAccount(ownerId, 'contacts.changed', {});
 
+/** In the order in which devices keep them, so that nothing moves when the answer comes. */
 function listContacts(core: Core, ownerId: string): Contact[] {
   const rows = core.db.all<SealedFields & { userId: string }>(
     `SELECT userId, aliasCiphertext, aliasVersion, noteCiphertext, noteVersion, photoCiphertext, photoVersion
-       FROM contacts WHERE ownerId = ?`,
+       FROM contacts JOIN accounts ON accounts.id = userId WHERE ownerId = ? ORDER BY username COLLATE NOCASE`,
     ownerId,
   );
   const ids = rows.map(({ userId }) => userId);

@@ -60,6 +60,17 @@ test('privacy rules and blocks decide who finds and sees a person', async () => 
   expect((await boris.call('GET', '/blocks')).body.users).toMatchObject([{ id: anna.id }]);
 });
 
+test('contacts come by their user names, whatever their ids are', async () => {
+  const names = ['vera', 'Gleb', 'anton', 'kira', 'Dina'];
+  for (const username of names) {
+    const { userId } = await server.createAccount({ username });
+    await anna.call('POST', `/contacts/${userId}`);
+  }
+  const { contacts } = (await anna.call('GET', '/contacts')).body;
+  const shown = contacts.map(({ username }: { username: string }) => username);
+  expect(shown).toEqual(['anton', 'Dina', 'Gleb', 'kira', 'vera']);
+});
+
 test('contacts: repeats succeed, sealed parts count their versions, imported ones can go together', async () => {
   const eva = await signIn(server);
   for (let time = 0; time < 2; time += 1) {
