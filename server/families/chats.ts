@@ -7,6 +7,7 @@
 
 import { randomUUID } from 'node:crypto';
 import type { MemberRole, NotificationSchedule, TopicsLayout } from '../../src/model/types/chats';
+import { readBotWishes } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import type { ChatFacts } from '../core/directory.ts';
 import { perServer } from '../core/memory.ts';
@@ -237,20 +238,29 @@ export function seatMember(
 ) {
   const lastSequence = chat.lastSequence ?? 0;
   core.db.run(
-    `INSERT INTO conversation_members (conversationId, userId, role, joinedAt, visibleAfter, countedAfter)
-       VALUES (?, ?, ?, ?, ?, ?)
+    `INSERT INTO conversation_members
+         (conversationId, userId, role, botAdminRights, joinedAt, visibleAfter, countedAfter)
+       VALUES (?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT (conversationId, userId) DO UPDATE SET role = excluded.role, joinedAt = excluded.joinedAt,
-         leftAt = NULL, membershipVersion = membershipVersion + 1, tag = NULL, botAdminRights = NULL,
+         leftAt = NULL, membershipVersion = membershipVersion + 1, tag = NULL,
+         botAdminRights = excluded.botAdminRights,
          visibleAfter = max(visibleAfter, excluded.visibleAfter), countedAfter = excluded.countedAfter,
          unreadCount = 0, hidden = 0, archived = 0`,
     chat.id,
     userId,
     role,
+    role === 'ADMIN' ? firstBotRights(core, chat, userId) : null,
     core.clock.iso(),
     seesHistory ? 0 : lastSequence,
     lastSequence,
   );
   countMembers(core, chat.id);
+}
+
+/** A bot begins with what it asks for: without a list it would have every right. */
+function firstBotRights(core: Core, { kind }: Chat, userId: string) {
+  const wishes = readBotWishes(core, userId);
+  return wishes && (kind === 'group' || kind === 'channel') ? JSON.stringify(wishes[kind]) : null;
 }
 
 export function countMembers(core: Core, conversationId: string) {

@@ -97,13 +97,14 @@ test('nobody hears what became of messages from before his time', async () => {
   expect(heard).not.toContain(old.id);
 });
 
-test('whoever leads a group learns which rights a bot asks for', async () => {
+test('a bot that joins a group leads it by the rights that it asks for', async () => {
   const chatId = await makeGroup();
   const bot = await server.people.create({ bot: { group: ['pin_messages'] } });
   const { body } = await anna.call('POST', `/conversations/${chatId}/members`, { userId: bot.userId });
   expect(body.member).toMatchObject({
     user: { isBot: true },
     botRequestedAdminRights: { group: ['pin_messages'], channel: [] },
+    botAdminRights: ['pin_messages'],
   });
 });
 

@@ -161,15 +161,10 @@ test('a bot leads a group, and its space, with the rights that were chosen for i
   await signIn(page, anna.email, anna.password);
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
   const title = page.getByRole('heading', { name: 'Права бота' });
-  for (const [address, role, right, isOnThen] of [
-    // It asks for nothing in spaces, and for everything in groups.
-    [
-      `/space/details?spaceId=${spaceId}&view=bots`,
-      'Администратор пространства',
-      'Группы пространства',
-      true,
-    ],
-    [`/group/details?chatId=${conversation.id}`, 'Администратор группы', 'Закрепление сообщений', false],
+  // It asks for nothing.
+  for (const [address, role, right] of [
+    [`/space/details?spaceId=${spaceId}&view=bots`, 'Администратор пространства', 'Группы пространства'],
+    [`/group/details?chatId=${conversation.id}`, 'Администратор группы', 'Закрепление сообщений'],
   ] as const) {
     const toggle = page.getByRole('switch', { name: right });
     await page.goto(address);
@@ -179,7 +174,7 @@ test('a bot leads a group, and its space, with the rights that were chosen for i
     await expect(title).toHaveCount(0);
     await expect(page.getByText(role, { exact: true })).toBeVisible();
     await press('Права бота');
-    await expect(toggle).toBeChecked({ checked: isOnThen });
+    await expect(toggle).toBeChecked();
   }
   await press('Снять права администратора');
   await expect(page.getByText('Администратор группы', { exact: true })).toHaveCount(0);
