@@ -160,8 +160,9 @@ function contentPolicy(page: string, apiUrl: string) {
     `media-src 'self' blob: data: ${apiUrl}`,
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data:",
-    // Mini apps of the local server have addresses of their own.
-    `frame-src https: ${apiUrl} http://localhost:*`,
+    // Mini apps of the local server have addresses of their own. A link of theirs to a telephone leads nowhere; refused
+    // here, it would take the page with it.
+    `frame-src https: tel: sms: mailto: ${apiUrl} http://localhost:*`,
     "object-src 'none'",
     // In a stranger's frame the signed-in app would take presses meant for what lies over it.
     "frame-ancestors 'none'",

@@ -59,6 +59,12 @@ test('a mini app gets its answers, and nothing that it was not given', async ({ 
   await answered('"status":"cancelled"');
   await expect(picker).toHaveCount(0);
 
+  // A page cannot call anybody, and stays where it is.
+  await app.locator('body').evaluate(() => {
+    location.assign('tel:+79990000000');
+    return new Promise((resolve) => setTimeout(resolve, 500));
+  });
+
   await app.getByRole('link', { name: 'На чужую страницу' }).click();
   await expect(app.getByText('Никто не представился')).toBeVisible();
   await press('Прочитать');
