@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
+import { useMiniAppStore } from '@/store/mini-app-store';
 import './old-page.web';
 
 const page = vi.hoisted(() => ({
@@ -27,6 +28,18 @@ test('a new version ends no call: the page asks, and begins anew by itself only 
   expect([page.begin.mock.calls.length, questions()]).toEqual([0, 1]);
   useCallStore.getState().set({ phase: 'ended' });
   page.handleOld('during a call');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(page.begin).toHaveBeenCalledOnce();
+});
+
+test('nor does it take a mini app away: nobody can see whether something is written there', async () => {
+  page.begin.mockClear();
+  useMiniAppStore.setState({ activeId: 'app' });
+  page.handleOld('over a mini app');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(page.begin).not.toHaveBeenCalled();
+  useMiniAppStore.getState().closeAll();
+  page.handleOld('over a mini app');
   await vi.advanceTimersByTimeAsync(0);
   expect(page.begin).toHaveBeenCalledOnce();
 });

@@ -3,6 +3,7 @@ import { onOldPage } from '@/platform/old-page.web';
 import { reloadOnce } from '@/storage/reload-once';
 import { type AppAlertButton, appAlert, isAsking } from '@/store/alert-store';
 import { isInCall } from '@/store/call-store';
+import { useMiniAppStore } from '@/store/mini-app-store';
 import { forgetUnsavedWork, hasUnsavedWork } from '@/store/unsaved-work';
 import { timeLeft } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
@@ -32,6 +33,7 @@ async function untilNobodyWrites() {
  * somebody writes elsewhere.
  */
 function isFormBegun(): boolean {
+  if (useMiniAppStore.getState().activeId) return true; // its fields are out of sight
   const fields = document.querySelectorAll<HTMLInputElement>('input, textarea');
   return [...fields].some((field) => {
     const at = field.value && writtenAt.get(field);

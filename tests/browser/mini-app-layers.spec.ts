@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { newPerson } from './control.ts';
-import { goTo, signIn, WIDE } from './people.ts';
+import { beginToReload, goTo, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -108,6 +108,7 @@ test('the same button brings an app back, and another one of its bot asks first'
   await note.fill('не сохранено');
   await page.frameLocator('iframe').getByRole('button', { name: 'Спросить при закрытии' }).click();
   await leave();
+  await beginToReload(page);
   await below.first().click();
   await expect(note).toBeInViewport();
   await expect(note).toHaveValue('не сохранено');

@@ -10,6 +10,7 @@ import {
   selectMiniAppEntry,
   useMiniAppStore,
 } from '@/store/mini-app-store';
+import { addUnsavedWork } from '@/store/unsaved-work';
 import { useBackPress } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
 import { outOfReach } from '@/ui/out-of-reach';
@@ -68,6 +69,9 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
     insets,
     setScrolledToTop: (isAtTop) => isPageAtTop.set(isAtTop),
   });
+
+  // What its page would lose, it would lose with ours, too.
+  useEffect(() => (ui.closingConfirmation ? addUnsavedWork() : undefined), [ui.closingConfirmation]);
 
   const [isMenuOpen, setMenuOpen] = useState(false);
   if (isHidden && isMenuOpen) setMenuOpen(false);
