@@ -3,7 +3,7 @@ import { type ReactNode, useContext } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { getDesktopShell } from '@/session/desktop-shell';
-import { useMiniAppBarOffset, useMiniAppStore } from '@/store/mini-app-store';
+import { isMiniAppInFront, useMiniAppBarOffset, useMiniAppStore } from '@/store/mini-app-store';
 import { fetchedLater } from '@/ui/fetched-later';
 import { useKeyboardMotion } from '@/ui/keyboard-motion';
 import { lockedAway, outOfReach } from '@/ui/out-of-reach';
@@ -35,7 +35,7 @@ export function MiniAppHosts() {
  */
 export function AboveMiniAppBar({ children }: { children: ReactNode }) {
   const offset = useMiniAppBarOffset();
-  const isCovered = useMiniAppStore(({ activeId, minimized }) => activeId !== null && !minimized);
+  const isCovered = useMiniAppStore(isMiniAppInFront);
   const isLocked = useContext(LockedContext);
   const isForwarding = usePathname() === '/forward'; // the bar is away there
   const { height: keyboard } = useKeyboardMotion();

@@ -180,6 +180,9 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
 export const selectMiniAppEntry = ({ entries }: Open, sessionId: string | null): MiniAppEntry | null =>
   entries.find(isOf(sessionId)) ?? null;
 
+/** It lies over every screen. */
+export const isMiniAppInFront = ({ activeId, minimized }: Open): boolean => activeId !== null && !minimized;
+
 /** The one that has to go when a page of this bot opens. */
 export const selectMiniAppInTheWay = ({ entries }: Open, botUserId: string): MiniAppEntry | null =>
   entries.find(({ session }) => session.botUserId === botUserId) ??

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson } from './control.ts';
-import { beginToReload, goTo, signIn, WIDE } from './people.ts';
+import { act, newPerson, say } from './control.ts';
+import { atRest, beginToReload, chatRow, goTo, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -125,4 +125,29 @@ test('the same button brings an app back, and another one of its bot asks first'
   await question.getByRole('button', { name: 'Закрыть' }).click(); // the app has such a button, too
   await expect(note).toHaveValue('');
   await expect(page.locator('iframe')).toHaveCount(1);
+});
+
+test('what is said in a chat below a mini app is read when that has gone', async ({ browser, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const page = await openWindow(browser, { hasTouch: true });
+  await signIn(page, igor.email, igor.password);
+  await openApp(page, 'echo_demo_bot');
+  await page.getByRole('button', { name: 'Начать' }).tap();
+  const leave = page.getByRole('dialog', { name: 'Эхо' }).getByRole('button', { name: 'Свернуть' }).last();
+  await leave.tap();
+  const chat = chatRow(page, marina.displayName);
+  const path = `/conversations/${(await chat.getAttribute('id'))!.replace('chat-row-', '')}`;
+  type Answer = { conversation: { unreadCount: number } };
+  const unread = async () =>
+    (await act<Answer>(baseURL, igor.username, 'GET', path)).conversation.unreadCount;
+  await chat.tap();
+  await expect.poll(unread).toBe(0);
+  await page.getByRole('button', { name: 'Развернуть мини-приложение' }).tap();
+  await expect(noteOf(page, 'Эхо')).toBeInViewport();
+
+  await say(baseURL, marina.username, igor.username, ['Ты тут?']);
+  await expect(page.getByRole('log').getByText('Ты тут?')).toBeAttached();
+  expect(await atRest(unread)).toBe(1);
+  await leave.tap();
+  await expect.poll(unread).toBe(0);
 });

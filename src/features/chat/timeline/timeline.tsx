@@ -7,6 +7,7 @@ import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
 import { awayArrivalKeys, justWritten, keepReaderPlace, useMessageStore } from '@/store/message-store';
+import { isMiniAppInFront, useMiniAppStore } from '@/store/mini-app-store';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { stopAll } from '@/tools/listeners';
 import { hapticTap } from '@/ui/haptics';
@@ -221,7 +222,13 @@ function MessageTimeline(props: MessageTimelineProps) {
     attention.seeInView();
   });
   useEffect(() => {
-    return stopAll(onWindowFocus(seeAgain), onAppStateChange(seeAgain));
+    return stopAll(
+      onWindowFocus(seeAgain),
+      onAppStateChange(seeAgain),
+      useMiniAppStore.subscribe((now, before) => {
+        if (isMiniAppInFront(before) && !isMiniAppInFront(now)) seeAgain();
+      }),
+    );
   }, []);
   useEffect(() => {
     view.timeline = {

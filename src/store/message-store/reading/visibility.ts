@@ -1,5 +1,6 @@
 import { getAppState } from '@/platform/app-state';
 import { getDesktopShell } from '@/session/desktop-shell';
+import { isMiniAppInFront, useMiniAppStore } from '../../mini-app-store';
 import { messageState } from '../state';
 import { timelineOf } from '../timeline/timelines';
 
@@ -13,6 +14,7 @@ const isAppInFront = () => getAppState() === 'active' && isWindowFocused();
 export const isChatInView = (conversationId: string): boolean =>
   messageState.getState().activeConversationId === conversationId &&
   !getDesktopShell()?.isWindowHidden() &&
+  !isMiniAppInFront(useMiniAppStore.getState()) &&
   isAppInFront();
 
 /** Whether the newest messages of the chat in front would be on the screen. */
