@@ -70,12 +70,15 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
   await settle();
   expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['later']);
 
-  // So does a notification that brings back the screens of an app that went on without them.
+  // So does a notification that brings back the screens of an app that went on without them. No mini app stays before it.
+  const { useMiniAppStore } = await import('@/store/mini-app-store');
+  useMiniAppStore.setState({ activeId: 'app' });
   openChatScreen.mockClear();
   takeInitialAnswer.mockResolvedValueOnce(tap({ notificationId: 'next', data: { conversationId: 'next' } }));
   startPushWiring()();
   await settle();
   expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['next']);
+  expect(useMiniAppStore.getState().minimized).toBe(true);
 
   // And an invite, whoever was signed in before.
   push.mockClear();

@@ -25,6 +25,7 @@ import {
 } from '@/session/notifications';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { markConversationReadFromNotification, useMessageStore } from '@/store/message-store';
+import { useMiniAppStore } from '@/store/mini-app-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useUnreadStore } from '@/store/unread-store';
 import { handleQuickReply, pruneNotificationReplyClaims, sendQuickReply } from '@/tasks/quick-reply';
@@ -95,6 +96,7 @@ function openFromNotification(response: NotificationResponse): boolean {
   }
   const route = extractRouteTarget(response.data);
   if (!route || !claimNotificationResponse(response)) return false;
+  useMiniAppStore.getState().minimize(); // it lies over the chat, also over one that is open already
   openChat(route.conversationId, route.messageId);
   return true;
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { useMiniAppStore } from '@/store/mini-app-store';
 import { redirectSystemPath } from './deep-links';
 import { consumePendingPushOpen, type PushOpenTarget, setPushOpenListener } from './push-open';
 
@@ -35,4 +36,10 @@ test('a chat link waits for the sign-in at start and opens at once later', () =>
   expect(redirectSystemPath({ path: 'kestrup://chats/c2?messageId=', initial: false })).toBe('');
   stop();
   expect(opened).toEqual([{ conversationId: 'c2' }]);
+});
+
+test('a mini app does not stay before what a link opens', () => {
+  useMiniAppStore.setState({ activeId: 'app' });
+  redirectSystemPath({ path: 'https://k.example/group-invite?token=t', initial: false });
+  expect(useMiniAppStore.getState().minimized).toBe(true);
 });

@@ -1,3 +1,4 @@
+import { useMiniAppStore } from '@/store/mini-app-store';
 import { dispatchPushOpen, type PushOpenTarget, stashPushOpen } from './push-open';
 
 /** Fixed routes under /chats/ that are no conversation ids. */
@@ -22,6 +23,7 @@ const TOKEN_LINKS = [
  * the chat opens through the push-open slot as soon as somebody is signed in.
  */
 export function redirectSystemPath({ path, initial }: { path: string; initial: boolean }): string {
+  useMiniAppStore.getState().minimize(); // it lies over every screen
   try {
     return rewrite(path, initial) ?? path;
   } catch {
