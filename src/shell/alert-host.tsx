@@ -1,5 +1,5 @@
 import Feather from '@expo/vector-icons/Feather';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import { type AppAlertButton, type AppAlertRequest, useAppAlertStore } from '@/store/alert-store';
 import { ModalWindow } from '@/ui/modal-window';
@@ -11,6 +11,18 @@ import { alertRules } from './alert-rules';
 export function AppAlertHost() {
   const request = useAppAlertStore((state) => state.queue[0]);
   return request ? <AlertDialog key={request.id} request={request} /> : null;
+}
+
+/** By then whoever taps on a page has seen that something else lies under his finger. */
+const TAPPING_MS = 700;
+
+function useIsSeen({ options }: AppAlertRequest): boolean {
+  const [isSeen, setSeen] = useState(!options?.isOfPage);
+  useEffect(() => {
+    const timer = setTimeout(() => setSeen(true), TAPPING_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return isSeen;
 }
 
 function AlertDialog({ request }: { request: AppAlertRequest }) {
@@ -82,11 +94,13 @@ function AlertButtons({
 }) {
   const styles = useStyles();
   const { split, stacked, cancelButton } = alertRules(request);
+  const isSeen = useIsSeen(request);
   const draw = (button: AppAlertButton, look?: 'cell' | 'line') => (
     <AlertButton
       key={request.buttons.indexOf(button)}
       button={button}
       look={look}
+      disabled={!isSeen && button !== cancelButton}
       onPress={() => onPress(button)}
     />
   );
@@ -108,10 +122,12 @@ function AlertButtons({
 function AlertButton({
   button,
   look,
+  disabled,
   onPress,
 }: {
   button: AppAlertButton;
   look?: 'cell' | 'line';
+  disabled: boolean;
   onPress(): void;
 }) {
   const styles = useStyles();
@@ -125,6 +141,7 @@ function AlertButton({
   return (
     <Pressable
       accessibilityRole="button"
+      disabled={disabled}
       style={({ pressed }) => [
         styles.button,
         look === 'cell' && styles.cell,

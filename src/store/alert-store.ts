@@ -19,6 +19,8 @@ export interface AppAlertOptions {
   onDismiss?: () => void;
   /** Whose question it is, so that it can be withdrawn. */
   asker?: string;
+  /** A mini app's page asks, perhaps just where somebody taps on it. */
+  isOfPage?: boolean;
 }
 
 export interface AppAlertRequest {

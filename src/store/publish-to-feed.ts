@@ -80,7 +80,7 @@ export async function confirmAndShareToFeed(
         { text: 'Отмена', style: 'cancel', onPress: cancel },
         { text: 'Опубликовать', onPress: () => void publish() },
       ],
-      { asker, onDismiss: cancel },
+      { asker, isOfPage: asker !== undefined, onDismiss: cancel },
     );
   });
 }

@@ -39,7 +39,8 @@ export async function showPopup(
         onPress: () => answer(id),
       }),
     );
-    appAlert(title, message, choices, { cancelable: true, onDismiss: () => answer(null), asker });
+    const onDismiss = () => answer(null);
+    appAlert(title, message, choices, { cancelable: true, isOfPage: true, onDismiss, asker });
   });
 }
 

@@ -1,0 +1,31 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { appAlert } from '@/store/alert-store';
+import { openPage } from '../../tests/helpers/page';
+import { AppAlertHost } from './alert-host';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+vi.mock('@/ui/modal-window', () => import('@/ui/modal-window.web'));
+vi.mock('@/ui/theme/host-scheme', () => ({}));
+
+const { show } = openPage();
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('whoever taps on a page does not answer what it asks just there', () => {
+  const publish = vi.fn();
+  appAlert('Опубликовать?', undefined, [{ text: 'Да', onPress: publish }], { isOfPage: true });
+  show(createElement(AppAlertHost));
+  const tap = () => act(() => document.querySelector('button')?.click());
+  for (let taps = 0; taps < 3; taps++) {
+    tap();
+    act(() => void vi.advanceTimersByTime(200));
+  }
+  expect(publish).not.toHaveBeenCalled();
+  act(() => void vi.advanceTimersByTime(1000));
+  tap();
+  expect(publish).toHaveBeenCalledOnce();
+});
