@@ -80,6 +80,9 @@ const NO_CALL: CallState = {
 export const isInCall = ({ phase }: CallState = useCallStore.getState()): boolean =>
   phase !== 'idle' && phase !== 'ended';
 
+/** It lies over every screen. */
+export const isCallInFront = ({ phase, minimized }: CallState): boolean => phase !== 'idle' && !minimized;
+
 /** As soon as it rings, here or at the other person, in this tab or another one. Returns what stops the listening. */
 export function onCallBegin(act: () => void) {
   return stopAll(

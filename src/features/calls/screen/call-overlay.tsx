@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useAppLockStore } from '@/store/app-lock-store';
-import { useCallStore } from '@/store/call-store';
+import { isCallInFront, useCallStore } from '@/store/call-store';
 import { dismissEndedCall, setMinimized } from '../call-service';
 import { endShownMs } from './call-looks';
 import { CallScreen } from './call-screen';
@@ -13,7 +13,7 @@ export function CallOverlay() {
   const isInPip = usePictureInPicture();
   const returns = useReturns();
   const isLocked = useAppLockStore((state) => state.locked);
-  const isShown = useCallStore(({ phase, minimized }) => phase !== 'idle' && !minimized);
+  const isShown = useCallStore(isCallInFront);
   return isShown && !isLocked ? <CallScreen isInPip={isInPip} returns={returns} /> : null;
 }
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { MiniAppSession } from '@/model/types/bots';
 import { openedUrls } from '@/platform/links.node';
 import { useAppAlertStore } from '@/store/alert-store';
+import { useCallStore } from '@/store/call-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
 import { openMiniAppInternalLink, showPopup } from './client-actions';
 import { screenActions } from './screen-actions';
@@ -74,6 +75,12 @@ test('of many links at once the first one counts, and none out of view', () => {
   for (const page of ['one', 'two', 'three']) openExternalLink(`https://${page}.example`);
   openInternalLink('/@echo_bot');
   expect([openedUrls, push.mock.calls]).toEqual([['https://one.example'], []]);
+});
+
+test('a page asks nothing over a call', async () => {
+  useCallStore.getState().set({ phase: 'incoming' });
+  expect(await screenActions('s', vi.fn()).showPopup('', 'text', [])).toBeNull();
+  useCallStore.getState().reset();
 });
 
 test('a page that asks anew at once leaves time to close it', async () => {

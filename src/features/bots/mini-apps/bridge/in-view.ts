@@ -1,5 +1,6 @@
 import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { useAppLockStore } from '@/store/app-lock-store';
+import { isCallInFront, useCallStore } from '@/store/call-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
 
 /** Also behind the lock. A window of its own has no bar to wait in. */
@@ -9,4 +10,6 @@ export const isInFront = (
 ): boolean => activeId === sessionId && (!minimized || isMiniAppWindow());
 
 export const isInView = (sessionId: string): boolean =>
-  isInFront(useMiniAppStore.getState(), sessionId) && !useAppLockStore.getState().locked;
+  isInFront(useMiniAppStore.getState(), sessionId) &&
+  !useAppLockStore.getState().locked &&
+  !isCallInFront(useCallStore.getState());
