@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MiniAppSession } from '@/model/types/bots';
 import { settings } from '@/settings';
+import { useMediaToastStore } from '@/store/media-toast-store';
 import { type MiniAppUi, useMiniAppStore } from '@/store/mini-app-store';
 import { DarkPalette } from '@/ui/theme/palettes';
 import type { MiniAppBridgeContext } from './context';
@@ -222,6 +223,7 @@ test("a stranger's page behind a link reads no storage and sends no data", async
   ]);
   expect(calls.data).toHaveBeenCalledWith('s', 'text');
   expect(context.close).toHaveBeenCalledWith(true);
+  expect(useMediaToastStore.getState().message).toMatch(/^Не удалось отправить/);
 });
 
 test('camera and microphone are asked for once, for each address', async () => {

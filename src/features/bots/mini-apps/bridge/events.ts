@@ -7,6 +7,7 @@ import {
 } from '@/features/mini-app-launch/home-screen';
 import type { MiniAppUi } from '@/store/mini-app-store';
 import { DEFAULT_MINI_APP_UI, selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
+import { toast } from '@/store/toast';
 import { hapticMiniApp } from '@/ui/haptics';
 import { askPatiently } from './ask-patiently';
 import type { MiniAppBridgeContext, SpeakingPage } from './context';
@@ -110,7 +111,10 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
 
   async web_app_data_send({ context: { session, close }, page, fields: { data } }) {
     if (session.source !== 'keyboard' || !page.isLaunched || typeof data !== 'string') return;
-    await sendMiniAppData(session.sessionId, data).catch(() => {}); // the protocol has no answer for it
+    // The protocol has no answer for the page, which goes in any case.
+    await sendMiniAppData(session.sessionId, data).catch(() =>
+      toast('Не удалось отправить данные боту — попробуйте ещё раз'),
+    );
     close(true);
   },
   async web_app_share_to_feed({ context, fields, answer }) {
