@@ -4,6 +4,7 @@ import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
 import { noteReactionScrollActivity } from '@/features/emoji/reactions/effects';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
+import { isCallInFront, useCallStore } from '@/store/call-store';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
 import { awayArrivalKeys, justWritten, keepReaderPlace, useMessageStore } from '@/store/message-store';
@@ -227,6 +228,9 @@ function MessageTimeline(props: MessageTimelineProps) {
       onAppStateChange(seeAgain),
       useMiniAppStore.subscribe((now, before) => {
         if (isMiniAppInFront(before) && !isMiniAppInFront(now)) seeAgain();
+      }),
+      useCallStore.subscribe((now, before) => {
+        if (isCallInFront(before) && !isCallInFront(now)) seeAgain();
       }),
     );
   }, []);

@@ -1,5 +1,6 @@
 import { getAppState } from '@/platform/app-state';
 import { getDesktopShell } from '@/session/desktop-shell';
+import { isCallInFront, useCallStore } from '../../call-store';
 import { isMiniAppInFront, useMiniAppStore } from '../../mini-app-store';
 import { messageState } from '../state';
 import { timelineOf } from '../timeline/timelines';
@@ -15,6 +16,7 @@ export const isChatInView = (conversationId: string): boolean =>
   messageState.getState().activeConversationId === conversationId &&
   !getDesktopShell()?.isWindowHidden() &&
   !isMiniAppInFront(useMiniAppStore.getState()) &&
+  !isCallInFront(useCallStore.getState()) &&
   isAppInFront();
 
 /** Whether the newest messages of the chat in front would be on the screen. */
