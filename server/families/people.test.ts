@@ -11,7 +11,7 @@ beforeEach(async () => {
   anna = await signIn(server, await server.createAccount({ username: 'anna_k', displayName: 'Анна Котова' }));
   boris = await signIn(
     server,
-    await server.createAccount({ username: 'boris_l', displayName: 'Борис Лунёв', phone: '+79001112233' }),
+    await server.createAccount({ username: 'boris_l', displayName: 'Лунёв Борис Ян', phone: '+79001112233' }),
   );
 });
 afterEach(() => server.close());
@@ -25,6 +25,7 @@ async function find(user: ApiUser, text: string, more = '') {
 test.each([
   ['лунев', true],
   ['БОРИС', true],
+  ['борис ян', true],
   ['boris_l', true],
   ['boris_l@example.com', true],
   ['рис', false],

@@ -170,10 +170,11 @@ function search(core: Core, account: Account, query: Record<string, string | und
     .map(({ id }) => id);
 }
 
-/** From the beginning of a word. */
+/** From the beginning of a word, over as many as there are. */
 function hasWord(value: string, start: string) {
-  const [folded, wanted] = [foldForSearch(value), foldForSearch(start)];
-  return folded.startsWith(wanted) || folded.split(/[\s_-]+/).some((word) => word.startsWith(wanted));
+  const wanted = foldForSearch(start);
+  const words = foldForSearch(value).split(/(?<=[\s_-])/);
+  return words.some((_word, index) => words.slice(index).join('').startsWith(wanted));
 }
 
 /** Ids of those whose rules let the asker find them, and who have not blocked him. */
