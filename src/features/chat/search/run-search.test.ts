@@ -6,6 +6,7 @@ import type { ChatView } from '../contract';
 import { changeSearch, openChatSearch } from './open-search';
 import { runSearch } from './run-search';
 
+type SearchReport = (found: HistorySearchMatch[], more: boolean) => void;
 const searchConversationHistory = vi.fn(async (..._asked: unknown[]) => true);
 const matches = (...ids: string[]) => ids.map((messageId) => ({ messageId }) as HistorySearchMatch);
 let view: ChatView;
@@ -21,10 +22,7 @@ afterEach(() => void vi.useRealTimers());
 
 const search = () => view.store.getState().search!;
 const report = (found: HistorySearchMatch[], more: boolean, run = 0) =>
-  (searchConversationHistory.mock.calls[run]![2] as (found: HistorySearchMatch[], more: boolean) => void)(
-    found,
-    more,
-  );
+  (searchConversationHistory.mock.calls[run]![2] as SearchReport)(found, more);
 
 test('what is typed without a pause is one search, and blanks are none', () => {
   let stop = runSearch(view, '  ');
@@ -66,5 +64,24 @@ test('without a line nothing is said to be missing, and the search goes on with 
   setOnlineForTest(true);
   expect(search()).toMatchObject({ status: 'loading' });
   expect(searchConversationHistory).toHaveBeenCalledTimes(2);
+  stop();
+});
+
+test('a search that the line has broken off goes on with it, and the shown match stays', async () => {
+  searchConversationHistory.mockImplementationOnce(async (...asked) => {
+    (asked[2] as SearchReport)(matches('9', '7'), false);
+    return false;
+  });
+  const stop = runSearch(view, 'дача');
+  await vi.advanceTimersByTimeAsync(300);
+  changeSearch(view, () => ({ active: 1 }));
+  setOnlineForTest(true);
+  for (const found of [matches('11'), matches('11', '9')]) {
+    report(found, true, 1);
+    expect(search()).toMatchObject({ matches: matches('9', '7'), active: 1, status: 'loading' });
+  }
+  const whole = matches('11', '9', '7');
+  report(whole, false, 1);
+  expect(search()).toMatchObject({ matches: whole, active: 2, jumps: 1, status: 'success' });
   stop();
 });

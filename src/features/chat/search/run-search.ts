@@ -26,6 +26,9 @@ export function runSearch(view: ChatView, query: string): () => void {
       // Newer ones may turn up later: the match that is shown stays the same.
       const shown = search.matches[search.active]?.messageId;
       const active = matches.findIndex(({ messageId }) => messageId === shown);
+      // After a broken line it first comes again to what was found before.
+      const isBehind = active < 0 || matches.length < search.matches.length;
+      if (!isFirst && mayHaveMore && isBehind) return {};
       return { matches, status, active: Math.max(0, active) };
     });
   };
@@ -37,8 +40,7 @@ export function runSearch(view: ChatView, query: string): () => void {
   };
   const timer = setTimeout(search, TYPING_PAUSE_MS);
   const stop = onLineBack(() => {
-    const { status, matches } = view.store.getState().search ?? {};
-    if (status !== 'error' || matches?.length !== 0) return;
+    if (view.store.getState().search?.status !== 'error') return;
     begin();
     void search();
   });
