@@ -52,6 +52,11 @@ export const hasVisibleLetters = (text: string): boolean =>
 /** Of a name: further lines would push away what stands below it, or say something in its owner's place. */
 export const onOneLine = (text: string): string => text.replace(/[\n\v\f\r\u0085\u2028\u2029]+/g, ' ');
 
-/** What is typed and what is looked through, made alike: hardly anybody types "ё". */
-export const foldForSearch = (text: string | null | undefined): string =>
-  (text ?? '').toLowerCase().replaceAll('ё', 'е');
+/** As one line, with each letter as one character: names of files from a Mac have "й" as two. */
+export const plainLine = (text: string): string => text.normalize('NFC').replace(/\s+/g, ' ');
+
+/** Of a plain line: hardly anybody types "ё". */
+export const foldLetters = (line: string): string => line.toLowerCase().replaceAll('ё', 'е');
+
+/** What is typed and what is looked through, made alike. */
+export const foldForSearch = (text: string | null | undefined): string => foldLetters(plainLine(text ?? ''));

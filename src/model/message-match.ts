@@ -1,4 +1,4 @@
-import { foldForSearch, letterEnd, letterStart, previewOf } from './letters';
+import { foldForSearch, foldLetters, letterEnd, letterStart, plainLine, previewOf } from './letters';
 import { stripMarkup } from './markup';
 import { parseAttachmentMessage } from './message-content';
 
@@ -18,9 +18,8 @@ const LEAD = 24;
 export function matchMessage(renderText: string, wanted: string): MessageMatch | null {
   const { caption, attachments } = parseAttachmentMessage(renderText);
   for (const [index, text] of [stripMarkup(caption), ...attachments.map(({ name }) => name)].entries()) {
-    const line = text?.replace(/\s+/g, ' ') ?? '';
-    if (!foldForSearch(line).includes(wanted)) continue;
-    return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(line, wanted) };
+    if (!text || !foldForSearch(text).includes(wanted)) continue;
+    return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(plainLine(text), wanted) };
   }
   return null;
 }
@@ -45,7 +44,7 @@ function foldWithPlaces(line: string) {
   let folded = '';
   let place = 0;
   for (const letter of line) {
-    const lower = foldForSearch(letter);
+    const lower = foldLetters(letter);
     for (let index = 0; index < lower.length; index++) places.push(place);
     folded += lower;
     place += letter.length;

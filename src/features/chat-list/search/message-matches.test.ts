@@ -26,6 +26,8 @@ test.each([
   ['an emoji with a skin tone', 'ура 👍🏽!', '👍', 'ура <👍🏽>!'],
   ['a cut that would halve an emoji', `${'🙂'.repeat(20)}xyz`, 'xyz', `…${'🙂'.repeat(12)}<xyz>`],
   ['a letter that grows in lower case', 'İİ abc', 'abc', 'İİ <abc>'],
+  ['a name that a Mac has written', 'Мой счёт.pdf'.normalize('NFD'), 'мой счет', '<Мой счёт>.pdf'],
+  ['spaces copied with a text', 'и  ещё', 'и  ещё', '<и ещё>'],
   ['no match', 'abc', 'd', null],
 ])('%s', (_name, renderText, query, expected) => {
   expect(search(renderText, query)).toBe(expected);
