@@ -72,8 +72,8 @@ test('the better match stands first, and those one writes with most lately among
   expect(findPeople(contacts, '@Grom ').map(({ id }) => id)).toEqual(['b', 'a']);
 
   const people = ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((id) => person(id));
-  const chat = (participantId: string | null, updatedAt: string, type = 'direct') =>
-    ({ type, participantId, updatedAt }) as never;
+  const chat = (participantId: string | null, lastMessageAt: string, type = 'direct') =>
+    ({ type, participantId, lastMessageAt, updatedAt: '1' }) as never;
   const chats = [
     chat('a', '1'),
     chat('a', '9'),

@@ -18,14 +18,15 @@ export function findPeople(contacts: Contact[], text: string): Contact[] {
     .map(({ contact }) => contact);
 }
 
-type Chat = Pick<LocalConversationRecord, 'type' | 'participantId' | 'updatedAt'>;
+type Chat = Pick<LocalConversationRecord, 'type' | 'participantId' | 'updatedAt' | 'lastMessageAt'>;
 
 /** Those in whose chats something has happened last. */
 export function frequentPeople(contacts: Contact[], chats: Chat[]): Contact[] {
   const lastTimes = new Map<string, string>();
-  for (const { type, participantId, updatedAt } of chats) {
+  for (const { type, participantId, updatedAt, lastMessageAt } of chats) {
     if (type !== 'direct' || !participantId) continue;
-    if (updatedAt > (lastTimes.get(participantId) ?? '')) lastTimes.set(participantId, updatedAt);
+    const time = lastMessageAt ?? updatedAt;
+    if (time > (lastTimes.get(participantId) ?? '')) lastTimes.set(participantId, time);
   }
   const timeOf = ({ id }: Contact) => lastTimes.get(id) ?? '';
   return contacts
