@@ -60,14 +60,14 @@ export async function countStoredNewer(conversationId: string, sequence: string)
 
 export type StoredLink = Pick<
   StoredMessage,
-  'sequence' | 'prevSequence' | 'senderId' | 'deletedAt' | 'hiddenLocally'
+  'messageId' | 'sequence' | 'prevSequence' | 'senderId' | 'deletedAt' | 'hiddenLocally'
 >;
 
 /** The newest messages without their texts; a limit of -1 reads all. */
 export async function readChainLinks(conversationId: string, limit: number): Promise<StoredLink[]> {
   const db = await getLocalDb();
   return db.getAll<StoredLink>(
-    `SELECT sequence, prevSequence, senderId, deletedAt, hiddenLocally FROM local_messages
+    `SELECT messageId, sequence, prevSequence, senderId, deletedAt, hiddenLocally FROM local_messages
       WHERE conversationId = ? ORDER BY CAST(sequence AS INTEGER) DESC LIMIT ?`,
     [conversationId, limit],
   );

@@ -8,6 +8,7 @@ import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
 import { ingestInboxMessages } from '../arriving/arrivals';
 import { syncMessageChanges } from '../arriving/change-feed';
+import { readWholeHistory, type TakeHistory } from './whole-history';
 
 /** From 9 to 145: as texts, many numbers on the way would be in the wrong order. */
 
@@ -80,6 +81,30 @@ test('a search also looks through what is missing in between', async () => {
   await upsertMessages(upTo(145, 106));
   await store().searchConversationHistory(context, 'дача', () => {}, { cancelled: false });
   expect(await stored()).toEqual(whole);
+});
+
+test('a search leaves out nothing that the timeline fetches meanwhile', async () => {
+  await store().openConversation(context, { atEnd: true });
+  const read = new Set<string>();
+  const take: TakeHistory = async (texts) => {
+    for (const { sequence } of texts) read.add(sequence);
+    await store().prefetchOlderHistory(context, { rowsAhead: 60 });
+  };
+  await readWholeHistory(context, () => false, take);
+  expect(read.size).toBe(145);
+});
+
+test('nor what closes a hole meanwhile', async () => {
+  history = upTo(9);
+  await store().openConversation(context, { atEnd: true });
+  await upsertMessages(upTo(145, 106));
+  const read = new Set<string>();
+  const take: TakeHistory = async (texts) => {
+    for (const { sequence } of texts) read.add(sequence);
+    await upsertMessages(upTo(105, 10));
+  };
+  await readWholeHistory(context, () => false, take);
+  expect(read.size).toBe(145);
 });
 
 test('what was changed before the device could hear of changes is renewed', async () => {

@@ -66,8 +66,8 @@ export async function readWholeHistory(
 
   let moreToCome = true;
   try {
-    await readMissingPages(context, isCancelled, async (page, isLast) => {
-      const fresh = page.messages.map(({ id }) => id).filter((id) => !known.has(id));
+    await readMissingPages(context, isCancelled, async (messageIds, isLast = false) => {
+      const fresh = messageIds.filter((id) => !known.has(id));
       for (const id of fresh) known.add(id);
       moreToCome = !isLast;
       await take(await readMessageTexts(fresh), moreToCome, true);
@@ -80,14 +80,19 @@ export async function readWholeHistory(
   return true;
 }
 
-/** Fetches what the device lacks: first the holes in its history, then what lies below it. */
+const idsOf = ({ messages }: MessagePage) => messages.map(({ id }) => id);
+
+/** Fetches what the device lacks: first the holes in its history, then what lies below its end. */
 async function readMissingPages(
   context: ConversationContext,
   isCancelled: () => boolean,
-  onPage: (page: MessagePage, isLast: boolean) => Promise<void>,
+  onMessages: (messageIds: string[], isLast?: boolean) => Promise<void>,
 ): Promise<void> {
   const { conversationId } = context;
+  const { hasMore, beforeSequence } = await readHistoryEnd(conversationId);
   const links = await readChainLinks(conversationId, -1);
+  // The timeline fetches, too, while the device is being read.
+  await onMessages(links.map(({ messageId }) => messageId));
   for (const [index, newer] of links.entries()) {
     const older = links[index + 1];
     if (!older || areNeighbours(newer, older)) continue;
@@ -96,18 +101,18 @@ async function readMissingPages(
       if (isCancelled()) return;
       const page = await fetchPage(context, { beforeSequence: edge, limit: HISTORY_PAGE_SIZE });
       if (isCancelled()) return;
-      await onPage(page, false);
+      await onMessages(idsOf(page));
       edge = lowestSequence(page.messages.map((message) => message.sequence));
     }
   }
-  for (;;) {
-    const { hasMore, beforeSequence } = await readHistoryEnd(conversationId);
-    if (isCancelled() || !hasMore) return;
-    const page = await fetchPage(context, { beforeSequence, limit: HISTORY_PAGE_SIZE });
+  let edge = beforeSequence;
+  while (hasMore && !isCancelled()) {
+    const page = await fetchPage(context, { beforeSequence: edge, limit: HISTORY_PAGE_SIZE });
     if (isCancelled()) return;
-    await advanceSyncState(conversationId, page, beforeSequence);
+    await advanceSyncState(conversationId, page, edge);
     if (isCancelled() || page.messages.length === 0) return;
-    await onPage(page, !page.hasMore);
+    await onMessages(idsOf(page), !page.hasMore);
     if (!page.hasMore) return;
+    edge = lowestSequence(page.messages.map((message) => message.sequence)) ?? undefined;
   }
 }
