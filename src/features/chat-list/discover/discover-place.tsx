@@ -2,9 +2,9 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useThemeStore } from '@/store/theme-store';
-import { fetchedLater } from '@/ui/fetched-later';
+import { fetchedLater, Nothing } from '@/ui/fetched-later';
 
-const Discover = fetchedLater(() => import('./discover').then((file) => file.Discover));
+const Discover = fetchedLater(() => import('./discover').then((file) => file.Discover), Nothing);
 
 /** Below the chats of the active space. Nothing of it is fetched before the chats are there. */
 export function DiscoverPlace({ spaceId }: { spaceId: string }) {
