@@ -81,6 +81,7 @@ export function joinSpace(
   setOwnChatsAside(core, spaceId, account.id, null);
   core.events.sendToAccount(account.id, 'space.added', {});
   tellOfOpenedBots(core, spaceId, account.id);
+  if (account.isBot) return; // it would read and lead in groups that nobody has added it to
   const defaults = core.db.all<Chat>(
     'SELECT * FROM conversations WHERE spaceId = ? AND isAutoJoined = 1 AND deletedAt IS NULL',
     spaceId,

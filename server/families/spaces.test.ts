@@ -57,6 +57,16 @@ test('an invited person joins with the default groups, and leaves with all group
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
 });
 
+test('a bot of the space is in no default group by itself', async () => {
+  const spaceId = await makeSpace(anna);
+  const path = '/conversations/group';
+  const chatId = (await anna.call('POST', path, { memberIds: [], spaceId })).body.conversation.id;
+  await anna.call('PATCH', `/spaces/${spaceId}/auto-join-groups`, { groupIds: [chatId] });
+  const { userId } = await server.people.create({ bot: {} });
+  expect((await anna.call('POST', `/spaces/${spaceId}/members`, { userId })).status).toBe(204);
+  expect((await anna.call('GET', `/conversations/${chatId}`)).body.conversation.memberCount).toBe(1);
+});
+
 test('who joins by the link has answered the invitation as well', async () => {
   const spaceId = await makeSpace(anna);
   await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
