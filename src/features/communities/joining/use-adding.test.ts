@@ -15,6 +15,7 @@ function Page() {
     into: 'group',
     async add(userId) {
       if (userId === 'anna') throw new ApiError(403, { message: 'SPACE_LIMIT_REACHED_FOR_INVITEE' });
+      if (userId === 'vera') throw new ApiError(403, { message: 'E2E_MEMBER_NOT_READY' });
     },
     explain: () => 'Не вышло',
     countText: (count, isAnyFull) => `Не добавлено: ${count}${isAnyFull ? ', лимит' : ''}`,
@@ -23,11 +24,12 @@ function Page() {
   return null;
 }
 
-test('who can be in no more spaces keeps nobody behind him out', async () => {
+test('who can be in no more spaces, or has no device, keeps nobody behind him out', async () => {
   await act(async () => createRoot().render(createElement(Page)));
-  adding.addAll(['anna', 'boris'].map((id) => ({ id }) as UserSummary));
+  adding.addAll(['anna', 'vera', 'boris'].map((id) => ({ id }) as UserSummary));
   await act(async () => useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress!());
-  expect(adding).toMatchObject({ addedIds: new Set(['boris']), error: 'Не добавлено: 1, лимит' });
+  const error = 'Не вышло\nНе добавлено: 1, лимит';
+  expect(adding).toMatchObject({ addedIds: new Set(['boris']), error });
   await act(async () => adding.addOne({ id: 'anna' } as UserSummary));
   expect(adding.error).toMatch('3 пространства');
 });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { pluralWord } from '@/model/plural';
 import type { UserSummary } from '@/model/types/people';
+import { ApiError } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
 import { isInviteRestrictedError, sendInviteLinkMessage } from './invite-restrictions';
 import { isSpaceLimitReachedForInviteeError, SPACE_LIMIT_FOR_INVITEE_MESSAGE } from './space-limits';
@@ -15,6 +16,10 @@ interface AddingOptions {
   writeInvitation(): Promise<string>;
   onAdded?(): void;
 }
+
+/** It holds for this person alone: he is in by now, or has no device that could have the keys. */
+const concernsOne = (reason: unknown) =>
+  reason instanceof ApiError && (reason.status === 409 || reason.body?.message === 'E2E_MEMBER_NOT_READY');
 
 /** Adds people to something, one by one or all at once. */
 export function useAdding(options: AddingOptions) {
@@ -59,7 +64,7 @@ export function useAdding(options: AddingOptions) {
       else if (isSpaceLimitReachedForInviteeError(reason)) full += 1;
       else if (reason) {
         failure = explain(reason);
-        break;
+        if (!concernsOne(reason)) break;
       }
     }
     setAddingAll(false);
