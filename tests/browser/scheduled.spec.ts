@@ -108,3 +108,15 @@ test('on a slow line, a message for when somebody is there cannot be sent a seco
   await expect(composer(marina)).toHaveText('');
   await expect(igor.getByRole('log').getByText('Ты тут?')).toHaveCount(1);
 });
+
+test('who cannot write any more still finds what he has scheduled', async ({ browser, baseURL }) => {
+  const { marina, friends } = await openFriends(browser);
+  await openSheet(marina, 'Не забудь ключи');
+  await marina.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).tap();
+  await expect(composer(marina)).toHaveText('');
+  await act(baseURL, friends.marina.username, 'POST', `/blocks/${friends.igor.userId}`);
+  await marina.reload();
+  await expect(marina.getByRole('button', { name: 'Разблокировать' })).toBeVisible();
+  await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
+  await expect(marina.getByRole('button', { name: /Не забудь ключи/ })).toBeVisible();
+});

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { unblockUserWithToast } from '@/features/people/block-actions';
@@ -5,6 +6,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { personOf, useObstacle } from '../actions/may-write';
 import { useChatState, useChatView } from '../contract';
 import { applyMute } from '../menus/silence';
+import { ScheduledButton } from '../scheduled/scheduled-button';
 import { useMayAnnounce } from '../sends/announce';
 import { Bar } from './bar';
 import { FloatingComposer, useNoComposer } from './floating-composer';
@@ -54,10 +56,23 @@ export function BottomSlot() {
   return <FloatingComposer />;
 }
 
-function BarButton({ label, onPress }: { label: string; onPress(): void }) {
+/** Whoever may not write here any more may have messages that wait for their time. */
+function ReaderBar({ children }: { children: ReactNode }) {
   const styles = useStyles();
   return (
     <Bar>
+      <View style={styles.row}>
+        {children}
+        <ScheduledButton />
+      </View>
+    </Bar>
+  );
+}
+
+function BarButton({ label, onPress }: { label: string; onPress(): void }) {
+  const styles = useStyles();
+  return (
+    <ReaderBar>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={label}
@@ -66,16 +81,16 @@ function BarButton({ label, onPress }: { label: string; onPress(): void }) {
       >
         <Text style={styles.buttonText}>{label}</Text>
       </Pressable>
-    </Bar>
+    </ReaderBar>
   );
 }
 
 function BarNote({ text }: { text: string }) {
   const styles = useStyles();
   return (
-    <Bar>
+    <ReaderBar>
       <Text style={styles.note}>{text}</Text>
-    </Bar>
+    </ReaderBar>
   );
 }
 
@@ -86,8 +101,9 @@ function BottomInset() {
 }
 
 const useStyles = makeStyles((colors) => ({
-  button: { alignItems: 'center', paddingVertical: 6 },
+  row: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 12 },
+  button: { flex: 1, alignItems: 'center', paddingVertical: 6 },
   pressed: { opacity: 0.7 },
   buttonText: { color: colors.accent, fontSize: 16, fontWeight: '600' },
-  note: { paddingVertical: 6, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
+  note: { flex: 1, paddingVertical: 6, color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
 }));
