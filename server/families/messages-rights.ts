@@ -79,14 +79,14 @@ function checkMayWriteTo(core: Core, { chat, userId }: Seat, partnerId: string, 
   checkMayReach(core, userId, partnerId, chat.spaceId, { isTrial });
   if (partner.isBot) checkBotAccess(core, partnerId, chat.spaceId);
   const { messagingReady, readinessReason } = readinessOf(partner);
-  if (!messagingReady) {
+  // Nobody would read it; in the global space the two can go on.
+  const hasLeft = !!findMember(core, chat.id, partnerId)?.leftAt;
+  if (!messagingReady || hasLeft) {
     throw fail(403, 'this person cannot receive messages yet', {
       errorCode: 'RECIPIENT_NOT_READY',
-      reason: readinessReason,
+      reason: messagingReady ? 'LEFT_SPACE' : readinessReason,
     });
   }
-  // Nobody would read it; in the global space the two can go on.
-  if (findMember(core, chat.id, partnerId)?.leftAt) throw fail(403, 'this person has left the space');
 }
 
 function hasMessages(core: Core, conversationId: string) {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { asDataUri, plainWebp } from '../../tests/helpers/plain-picture';
@@ -137,7 +138,7 @@ test('a deleted account goes offline, leaves its groups to others and keeps its 
   const eva = await signIn(server);
   await anna.call('POST', `/conversations/${led}/members`, { userId: eva.id });
   await anna.call('PATCH', `/conversations/${led}/members/${eva.id}/role`, { role: 'ADMIN' });
-  await anna.call('POST', '/conversations/direct', { userId: boris.id });
+  const { body } = await anna.call('POST', '/conversations/direct', { userId: boris.id });
   await boris.call('POST', '/conversations/direct', { userId: anna.id });
   await boris.call('POST', `/contacts/${anna.id}`);
   await boris.connect();
@@ -161,4 +162,7 @@ test('a deleted account goes offline, leaves its groups to others and keeps its 
       participant: expect.objectContaining({ username: null, messagingReady: false }),
     }),
   );
+  const message = { clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1' };
+  const answer = await boris.call('POST', `/conversations/${body.conversation.id}/messages`, message);
+  expect(answer.body.reason).toBe('DELETED');
 });

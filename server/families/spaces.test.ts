@@ -106,7 +106,8 @@ test('the own chats of a space go and come back with the person', async () => {
   const chatId = (await anna.call('POST', '/conversations/direct', direct)).body.conversation.id;
   const say = async () => {
     const message = { clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1' };
-    return (await anna.call('POST', `/conversations/${chatId}/messages`, message)).status;
+    const { status, body } = await anna.call('POST', `/conversations/${chatId}/messages`, message);
+    return body.errorCode ?? status;
   };
   expect(await say()).toBe(200);
   await anna.call('POST', `/spaces/${spaceId}/announce`, { text: 'Встреча в пять' });
@@ -121,7 +122,7 @@ test('the own chats of a space go and come back with the person', async () => {
   expect(await unread()).toEqual([0, 0]);
   const { conversations } = (await boris.call('GET', `/inbox/delta?since=${revision}`)).body;
   expect(conversations).toMatchObject([{ removed: true }, { removed: true }]);
-  expect(await say()).toBe(403);
+  expect(await say()).toBe('RECIPIENT_NOT_READY');
   expect((await anna.call('POST', '/conversations/direct', direct)).body.conversation.spaceId).toBeNull();
 
   await join(boris, spaceId);
