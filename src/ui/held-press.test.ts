@@ -26,3 +26,19 @@ test('a press that ended while the page was busy is no long one', () => {
   vi.advanceTimersByTime(3000);
   expect(onLongPress).toHaveBeenCalledOnce();
 });
+
+test('a long press during which the page was busy is still one when it has ended', () => {
+  vi.useFakeTimers();
+  const onLongPress = vi.fn();
+  const press = new PressResponder({ onLongPress }).getEventHandlers();
+  const preventDefault = vi.fn();
+  const hold = (time: number) => {
+    press.onResponderGrant({ ...event, timeStamp: 0 });
+    press.onResponderRelease({ ...event, timeStamp: time, preventDefault });
+  };
+  hold(300);
+  expect(onLongPress).not.toHaveBeenCalled();
+  hold(700);
+  expect(onLongPress).toHaveBeenCalledOnce();
+  expect(preventDefault).toHaveBeenCalledOnce();
+});

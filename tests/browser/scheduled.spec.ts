@@ -120,3 +120,18 @@ test('who cannot write any more still finds what he has scheduled', async ({ bro
   await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
   await expect(marina.getByRole('button', { name: /Не забудь ключи/ })).toBeVisible();
 });
+
+test('a message that is held to be sent later does not leave at once, however busy the page is', async ({
+  browser,
+}) => {
+  const { marina } = await openFriends(browser);
+  await marina.evaluate(() => {
+    const beBusy = () => {
+      const end = performance.now() + 900;
+      while (performance.now() < end);
+    };
+    addEventListener('touchstart', () => setTimeout(beBusy, 100), { capture: true });
+  });
+  await holdSend(marina, 'Не забудь ключи');
+  await expect(marina.getByRole('menuitem', { name: 'Отправить позже' })).toBeVisible();
+});
