@@ -38,8 +38,13 @@ export function useDefaultGroups(spaceId: string | undefined) {
     setTurned((before) => ({ ...before, [group.id]: !isSelected(group) }));
   const save = async () => {
     if (!spaceId || !options) return;
-    const chosen = options.filter(isSelected).map(({ id }) => id);
-    await run(() => setAutoJoinGroups(spaceId, chosen).then(goBack), 'Не удалось сохранить изменения');
+    await run(async () => {
+      // Others may have chosen some meanwhile, or deleted one.
+      const groups = await listGroupsForAutoJoinPicker(spaceId);
+      const chosen = groups.filter(isSelected).map(({ id }) => id);
+      await setAutoJoinGroups(spaceId, chosen);
+      goBack();
+    }, 'Не удалось сохранить изменения');
   };
   return { options, missing, isSelected, toggle, isSaving, save, error };
 }
