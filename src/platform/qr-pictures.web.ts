@@ -1,5 +1,7 @@
 /** Larger pictures take long and are read no better. Smaller ones lose the code of a photo from afar. */
 const WIDTHS = [800, 1600];
+/** Named, though it is the usual: the package goes on with what the camera has asked for. */
+const ALSO_LIGHT_ON_DARK = { inversionAttempts: 'attemptBoth' } as const;
 
 /** The text of the first QR code in a picture; null without one. */
 export async function readQrPicture(uri: string): Promise<string | null> {
@@ -15,7 +17,7 @@ export async function readQrPicture(uri: string): Promise<string | null> {
     if (!context) throw new Error('no canvas');
     context.drawImage(image, 0, 0, canvas.width, canvas.height);
     const { data } = context.getImageData(0, 0, canvas.width, canvas.height);
-    const text = jsQR(data, canvas.width, canvas.height)?.data;
+    const text = jsQR(data, canvas.width, canvas.height, ALSO_LIGHT_ON_DARK)?.data;
     if (text) return text;
   }
   return null;
