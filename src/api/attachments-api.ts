@@ -2,6 +2,7 @@ import { isAttachmentId } from '@/model/contents/attachments';
 import { ALWAYS, ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
+import { askAgain } from '@/session/repeats';
 
 /** The server may have to copy a large file. */
 const FORWARD_TIMEOUT_MS = 60_000;
@@ -80,12 +81,12 @@ export async function deleteStoredAttachment(attachmentId: string): Promise<void
   await ensureDeleted(apiPath`/attachments/${checked(attachmentId)}`, ALWAYS);
 }
 
-/** The same stored bytes under a new id for another chat; the file's key stays. */
+/** The same stored bytes under a new id for another chat; the file's key stays. An id too many does no harm. */
 export function forwardAttachment(attachmentId: string, targetConversationId: string) {
-  return apiClient.post<{ attachmentId: string; size: number }>(
-    apiPath`/attachments/${checked(attachmentId)}/forward`,
-    { targetConversationId },
-    { ...ALWAYS, timeoutMs: FORWARD_TIMEOUT_MS },
+  const path = apiPath`/attachments/${checked(attachmentId)}/forward`;
+  const options = { ...ALWAYS, timeoutMs: FORWARD_TIMEOUT_MS };
+  return askAgain(() =>
+    apiClient.post<{ attachmentId: string; size: number }>(path, { targetConversationId }, options),
   );
 }
 

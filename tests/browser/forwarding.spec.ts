@@ -43,7 +43,7 @@ test('messages of every kind reach two chats once, though one file failed at fir
   await screen.getByRole('button', { name: /Лена Орлова/ }).click();
   await expect(screen.getByText('2 получателя')).toBeVisible();
   expect(page.url()).not.toContain('LOC1');
-  await page.route('**/attachments/*/forward', (route) => route.abort(), { times: 1 });
+  await page.route('**/attachments/*/forward', (route) => route.abort(), { times: 3 });
   await screen.getByRole('button', { name: 'Отправить' }).click();
   await expect(screen.getByText(/Не удалось переслать сообщение/)).toBeVisible();
   await screen.getByRole('button', { name: 'Отправить' }).click();

@@ -1,0 +1,11 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { forwardAttachment } from './attachments-api';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('a file is passed on though one answer was lost: an album asks for many', async () => {
+  const copy = { attachmentId: 'copy', size: 1 };
+  const answer = vi.fn(async () => Response.json(copy));
+  vi.stubGlobal('fetch', answer.mockRejectedValueOnce(new TypeError('Failed to fetch')));
+  expect(await forwardAttachment(crypto.randomUUID(), 'chat')).toEqual(copy);
+});
