@@ -1,6 +1,13 @@
 import type { EditState, PictureFile } from '@/model/types/media';
-import { blurPicture, cutPicture, openForEditing, paintPicture, turnPicture } from '@/platform/pictures';
-import type { Painting, PictureArea } from '@/platform/pictures-types';
+import {
+  blurPicture,
+  cutPicture,
+  getImageSize,
+  openForEditing,
+  paintPicture,
+  turnPicture,
+} from '@/platform/pictures';
+import type { Painting, PictureArea, PictureSize } from '@/platform/pictures-types';
 import { createDevLogger } from '@/tools/dev-logger';
 
 const LONGEST_SIDE = 2560;
@@ -17,39 +24,63 @@ export async function makeBlurSource(uri: string, width: number, height: number)
   }
 }
 
-async function withBlur({ uri, width, height }: PictureFile, strokes: EditState['strokes']) {
-  return { uri, width, height, blurUri: await makeBlurSource(uri, width, height), strokes };
+export async function loadEditState(source: string): Promise<EditState> {
+  const { uri, width, height } = await openForEditing(source);
+  return { uri, width, height, blurUri: await makeBlurSource(uri, width, height), strokes: [] };
 }
 
-export async function loadEditState(uri: string): Promise<EditState> {
-  return withBlur(await openForEditing(uri), []);
-}
+// The blurred copy is turned and cut along. One made anew of a small part would show what was hidden there.
 
 /** A quarter to the left. */
-export async function rotateEditState({ uri, width, strokes }: EditState): Promise<EditState> {
-  return withBlur(
-    await turnPicture(uri),
-    strokes.map((stroke) => ({
+export async function rotateEditState(state: EditState): Promise<EditState> {
+  const blurUri = state.blurUri && (await turnPicture(state.blurUri)).uri;
+  return {
+    ...(await turnPicture(state.uri)),
+    blurUri,
+    strokes: state.strokes.map((stroke) => ({
       ...stroke,
-      points: stroke.points.map(({ x, y }) => ({ x: y, y: width - x })),
+      points: stroke.points.map(({ x, y }) => ({ x: y, y: state.width - x })),
     })),
-  );
+  };
+}
+
+/** The nearest whole pixels of a picture, one at least. */
+function pixelsIn(picture: PictureSize, area: PictureArea): PictureArea {
+  const x = Math.min(Math.max(0, Math.round(area.x)), picture.width - 1);
+  const y = Math.min(Math.max(0, Math.round(area.y)), picture.height - 1);
+  return {
+    x,
+    y,
+    width: Math.max(1, Math.min(Math.round(area.width), picture.width - x)),
+    height: Math.max(1, Math.min(Math.round(area.height), picture.height - y)),
+  };
+}
+
+async function cutBlur(uri: string, { width }: PictureSize, area: PictureArea): Promise<string> {
+  const size = await getImageSize(uri);
+  const scale = size.width / width;
+  const part = {
+    x: area.x * scale,
+    y: area.y * scale,
+    width: area.width * scale,
+    height: area.height * scale,
+  };
+  return (await cutPicture(uri, pixelsIn(size, part))).uri;
 }
 
 /** The same state when nothing is cut off. Strokes go on outside the new picture. */
 export async function cropEditState(state: EditState, area: PictureArea): Promise<EditState> {
-  const x = Math.max(0, Math.round(area.x));
-  const y = Math.max(0, Math.round(area.y));
-  const width = Math.max(1, Math.min(Math.round(area.width), state.width - x));
-  const height = Math.max(1, Math.min(Math.round(area.height), state.height - y));
-  if (x === 0 && y === 0 && width === state.width && height === state.height) return state;
-  return withBlur(
-    await cutPicture(state.uri, { x, y, width, height }),
-    state.strokes.map((stroke) => ({
+  const part = pixelsIn(state, area);
+  if (part.width === state.width && part.height === state.height) return state;
+  const blurUri = state.blurUri && (await cutBlur(state.blurUri, state, part));
+  return {
+    ...(await cutPicture(state.uri, part)),
+    blurUri,
+    strokes: state.strokes.map((stroke) => ({
       ...stroke,
-      points: stroke.points.map((point) => ({ x: point.x - x, y: point.y - y })),
+      points: stroke.points.map(({ x, y }) => ({ x: x - part.x, y: y - part.y })),
     })),
-  );
+  };
 }
 
 /** A PNG of the picture with what is painted on it, as large as it was up to what chats show. */

@@ -14,6 +14,7 @@ const write = (picture: PictureSize) => {
 };
 
 vi.mock('@/platform/pictures', () => ({
+  getImageSize: async (uri: string) => files.get(uri),
   openForEditing: async (uri: string) => {
     if (uri === 'broken') throw new Error('no picture');
     return { uri, ...files.get(uri) };
@@ -23,7 +24,7 @@ vi.mock('@/platform/pictures', () => ({
     const { width, height } = files.get(uri)!;
     return write({ width: height, height: width });
   },
-  blurPicture: async (_uri: string, of: PictureSize) => write(of).uri,
+  blurPicture: async () => write({ width: 640, height: 480 }).uri,
   paintPicture: async (...wish: unknown[]) => {
     paintPicture(...wish);
     return write(wish[1] as PictureSize);
@@ -58,6 +59,18 @@ test('a step back after a cut brings all of the picture and its strokes', async 
   reset();
   undo();
   expect([steps(), current().strokes]).toEqual([1, []]);
+});
+
+test('what is blurred is no easier to read in a small part of the picture', async () => {
+  const { openCrop, moveCrop, applyCrop, rotateDraft, current } = await open();
+  openCrop();
+  moveCrop({ x: 1000, y: 1500, width: 1000, height: 500 });
+  await applyCrop();
+  expect(files.get(current().blurUri!)).toEqual({ width: 160, height: 80 });
+  openCrop();
+  await rotateDraft();
+  await applyCrop();
+  expect(files.get(current().blurUri!)).toEqual({ width: 80, height: 160 });
 });
 
 test('a cut that cuts nothing is no step, and a turn alone is one', async () => {
