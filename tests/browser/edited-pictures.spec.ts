@@ -57,6 +57,9 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
   await button(marina, 'Закрыть редактор').tap();
   await stayWithWork(marina);
   await button(marina, 'Готово').tap();
+  await expect(button(marina, 'Закрыть редактор')).toHaveCount(0);
+  await marina.goBack();
+  await stayWithWork(marina);
   await button(marina, 'Прикрепить').last().tap();
   await button(marina, 'Отправить').tap();
   await expect(photos(igor)).toHaveCount(1);

@@ -10,6 +10,7 @@ import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
 import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
+import { askToLeave, useUnsaved } from '@/ui/unsaved';
 import { FilterStrip } from './filter-strip';
 import { FilteredImage } from './filtered-image';
 import { ImageEditor } from './image-editor';
@@ -45,12 +46,16 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
     void review.measure();
     return review.end;
   }, [review]);
-  useBackPress(true, isPanelOpen ? review.leaveFilters : onClose);
+  useUnsaved(true);
+  const isChanged = picture !== null && picture.uri !== uri;
+  const leaveBy = (leave: () => void) => (isChanged ? () => askToLeave(leave) : leave);
+  const close = leaveBy(onClose);
+  useBackPress(true, isPanelOpen ? review.leaveFilters : close);
 
   return (
     <View ref={layer} style={styles.page} tabIndex={-1}>
       <View style={[styles.topBar, { marginTop: top }]}>
-        <IconButton icon="x" size={24} color="#FFFFFF" disc={44} label="Закрыть" onPress={onClose} />
+        <IconButton icon="x" size={24} color="#FFFFFF" disc={44} label="Закрыть" onPress={close} />
         <IconButton
           icon="edit-2"
           size={24}
@@ -67,7 +72,7 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
           <FilterPanel review={review} />
         ) : (
           <View style={styles.row}>
-            <WordButton icon="rotate-ccw" label="Переснять" onPress={onRetake} />
+            <WordButton icon="rotate-ccw" label="Переснять" onPress={leaveBy(onRetake)} />
             <WordButton
               icon="paperclip"
               label="Прикрепить"
