@@ -14,6 +14,7 @@ import {
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useUnsaved } from '@/ui/unsaved';
 import { CapturedPhotoReview } from '../editor/photo-review';
 import { CaptureButton, RecordingTime, RoundButton } from './camera-controls';
 import { CameraWindow, tellCameraError } from './camera-window';
@@ -46,6 +47,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const { photo, isTaking } = useStore(capture.store);
   const recording = useWhileShown(createVideoRecording);
   const isRecording = useStore(recording.store, (now) => now.isRecording);
+  useUnsaved(isRecording);
   const isBusy = useStore(recording.store, (now) => now.isStarting || now.isRecording);
   // One question after the other.
   const recent = useRecentMedia(state.isReady || state.isRefused);
