@@ -29,6 +29,9 @@ export function setForegroundRule(mayShow: (data: NotificationData) => Promise<b
   });
 }
 
+/** A phone has only one page. */
+export function leaveMessagesToOthers() {}
+
 export async function getNotificationPermission(): Promise<NotificationPermission> {
   return (await Notifications.getPermissionsAsync()).status as NotificationPermission;
 }

@@ -43,6 +43,16 @@ test('only the page in front tells of a message, and hidden pages tell of it in 
   expect(shown).toEqual(['m']); // the browser has put one in the place of the other
 });
 
+test('a message is told of also while a page is in front that shows none', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('Notification', Notification);
+  shown.length = 0;
+  (await openPage({ inFront: true })).leaveMessagesToOthers();
+  const page = await openPage({ inFront: false });
+  await page.showNotification({ title: 'Анна', body: 'Привет', data: { messageId: 'm' } });
+  expect(shown).toEqual(['m']);
+});
+
 test('where only a service worker may show them, the next page finds and closes what it has shown', async () => {
   const left = new Map<string, object>();
   const registration = {

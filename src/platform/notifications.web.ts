@@ -27,9 +27,10 @@ const answers = createListeners<[answer: NotificationAnswer]>();
 const IN_FRONT = 'kestrup-page-in-front';
 let leaveFront: (() => void) | null = null;
 let ownHold: Promise<unknown> = Promise.resolve();
+let showsMessages = true;
 
 function noteFront() {
-  const isInFront = document.visibilityState === 'visible' && document.hasFocus();
+  const isInFront = showsMessages && document.visibilityState === 'visible' && document.hasFocus();
   if (!navigator.locks || isInFront === (leaveFront !== null)) return;
   if (leaveFront) {
     leaveFront();
@@ -45,6 +46,12 @@ function noteFront() {
 noteFront();
 for (const event of ['focus', 'blur']) window.addEventListener(event, noteFront);
 document.addEventListener('visibilitychange', noteFront);
+
+/** For a page that shows no messages: the others tell of them also while it is in front. */
+export function leaveMessagesToOthers() {
+  showsMessages = false;
+  noteFront();
+}
 
 async function isAnotherPageInFront(): Promise<boolean> {
   noteFront();

@@ -3,6 +3,7 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { MiniAppOverlays } from '@/features/bots/mini-apps/overlay/mini-app-overlays';
 import { delegateToMainWindow } from '@/features/mini-app-launch/desktop-windows';
 import type { MiniAppSession } from '@/model/types/bots';
+import { leaveMessagesToOthers } from '@/platform/notifications';
 import { secureItemsChanged } from '@/platform/secure-store';
 import { setUnauthorizedHandler } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
@@ -33,6 +34,7 @@ export function MiniAppWindowRoot() {
 
 async function fillWindow() {
   releaseSplash();
+  leaveMessagesToOthers();
   // Two windows that renew the same tokens would each make the other's worthless.
   setUnauthorizedHandler(async () => (await delegateToMainWindow('refreshToken')) === true);
   const ownWindow = getDesktopShell()!.miniAppWindow!;
