@@ -23,7 +23,7 @@ export {
   markConversationReadLocalFirst,
   markConversationReadProgressive,
 } from './reading/read';
-export { isChatInView } from './reading/visibility';
+export { isAppInView, isChatInView } from './reading/visibility';
 export { discardAllPending } from './sending/send';
 export type * from './types';
 

@@ -1,9 +1,9 @@
 import type { CallAcceptAck, IncomingCallEvent } from '@/model/types/calls';
-import { getAppState } from '@/platform/app-state';
 import { keepCallInTab, silenceTabs } from '@/platform/calls-in-tabs';
 import { dismissIncomingCall } from '@/session/native-push';
 import { dismissCallNotification, notifyIncomingCall } from '@/session/notifications';
 import { emitCall, ensureSocketConnected } from '@/session/realtime';
+import { isAppInView } from '@/store/message-store';
 import { startRingtone } from '../call-audio';
 import { beginTalking, checkCalls } from './call-capture';
 import {
@@ -52,7 +52,7 @@ export function handleIncoming(event: IncomingCallEvent) {
   });
   dismissIncomingCall();
   startRingtone(call.id);
-  if (getAppState() !== 'active') {
+  if (!isAppInView()) {
     const text = call.media === 'VIDEO' ? 'Входящий видеозвонок' : 'Входящий аудиозвонок';
     void notifyIncomingCall(call.id, session.peer.name, text).then(() => {
       if (!session.ringing) void dismissCallNotification(call.id);

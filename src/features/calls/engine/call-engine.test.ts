@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setDecoyMode } from '@/core/this-account';
 import type { LocalCallRecord } from '@/model/types/calls';
 import { setOnlineForTest } from '@/platform/network.node';
+import { drawer } from '@/platform/notifications.node';
 import { connections, devices, FakeStream, FakeTrack } from '@/platform/webrtc.node';
 import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
 import { useAppAlertStore } from '@/store/alert-store';
@@ -184,6 +185,19 @@ test('what plays stops as soon as it rings', () => {
   });
   ring();
   expect(useAudioPlaybackStore.getState().session).toBeNull();
+});
+
+test('a notification tells of a call while the desktop shell hides the window', async () => {
+  let isHidden = false;
+  vi.stubGlobal('window', { kestrupDesktop: { isWindowHidden: () => isHidden } });
+  ring();
+  await pass(0);
+  expect(drawer.size).toBe(0);
+  engine.forceEndCall();
+  isHidden = true;
+  ring();
+  await pass(0);
+  expect([...drawer.values()]).toMatchObject([{ title: 'Борис' }]);
 });
 
 test('a call that rings here is answered, by a call back from the same chat, too', async () => {

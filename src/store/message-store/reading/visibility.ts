@@ -9,15 +9,16 @@ import { timelineOf } from '../timeline/timelines';
 const isWindowFocused = () =>
   typeof document === 'undefined' || typeof document.hasFocus !== 'function' || document.hasFocus();
 
-const isAppInFront = () => getAppState() === 'active' && isWindowFocused();
+/** Whether somebody can be looking at the app right now. */
+export const isAppInView = (): boolean =>
+  !getDesktopShell()?.isWindowHidden() && getAppState() === 'active' && isWindowFocused();
 
-/** Whether somebody can be looking at the chat right now. */
+/** The same for the chat. */
 export const isChatInView = (conversationId: string): boolean =>
   messageState.getState().activeConversationId === conversationId &&
-  !getDesktopShell()?.isWindowHidden() &&
   !isMiniAppInFront(useMiniAppStore.getState()) &&
   !isCallInFront(useCallStore.getState()) &&
-  isAppInFront();
+  isAppInView();
 
 /** Whether the newest messages of the chat in front would be on the screen. */
 export const isAtLiveEnd = (conversationId: string): boolean =>
