@@ -12,8 +12,6 @@ test('the held camera button records a note, which goes on while the camera chan
   const { x, y, width, height } = (await camera.boundingBox())!;
   await (await finger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
   await expect(marina.getByText(/^0:0[2-9]$/)).toBeVisible();
-  await marina.goBack();
-  await button(marina, 'Отмена').tap();
   await button(marina, 'Сменить камеру').tap();
   await expect(marina.getByText(/^0:(0[4-9]|[12]\d)$/)).toBeVisible();
   await button(marina, 'Отправить').tap();

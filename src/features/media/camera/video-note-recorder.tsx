@@ -14,7 +14,6 @@ import {
 import { onCallBegin } from '@/store/call-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useUnsaved } from '@/ui/unsaved';
 import { ProgressRing } from '../progress-ring';
 import { CaptureButton, CaptureMark, RecordingTime, RoundButton } from './camera-controls';
 import { CameraWindow, tellCameraError } from './camera-window';
@@ -44,7 +43,6 @@ export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: V
   const [lens, setLens] = useState<Lens>('front');
   const recording = useWhileShown(() => createVideoRecording({ sendsAtOnce: true }));
   const isRecording = useStore(recording.store, (now) => now.isRecording);
-  useUnsaved(isRecording);
   const isReady = state.isReady && state.canHear === true && !state.isRefused;
 
   const start = () =>

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RecordedVideo, VideoRecorder } from '@/platform/camera-types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
+import { hasUnsavedWork } from '@/store/unsaved-work';
 import { createVideoRecording } from './video-recording';
 
 const VIDEO = { uri: 'file:///note.mp4', mime: 'video/mp4' };
@@ -53,7 +54,7 @@ test.each([
   recording.stop();
   await pass(100);
   expect(onRecorded).toHaveBeenCalledExactlyOnceWith(VIDEO, seconds);
-  expect(isRecording()).toBe(false);
+  expect([isRecording(), hasUnsavedWork()]).toEqual([false, false]);
 });
 
 test('presses that follow the first start nothing', async () => {
@@ -63,7 +64,7 @@ test('presses that follow the first start nothing', async () => {
     await pass(300);
   }
   expect(open).toHaveBeenCalledOnce();
-  expect(isRecording()).toBe(true);
+  expect([isRecording(), hasUnsavedWork()]).toEqual([true, true]);
 });
 
 test.each([

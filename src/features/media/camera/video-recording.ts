@@ -3,7 +3,9 @@ import type { RecordedVideo, VideoRecorder } from '@/platform/camera-types';
 import { alertOfFailure, appAlert } from '@/store/alert-store';
 import { isInCall, onCallBegin } from '@/store/call-store';
 import { useVideoNotePlaybackStore } from '@/store/sounding';
+import { addUnsavedWork } from '@/store/unsaved-work';
 import { createDevLogger } from '@/tools/dev-logger';
+import { stopAll } from '@/tools/listeners';
 
 const TICK_MS = 50;
 
@@ -53,7 +55,7 @@ export function createVideoRecording({ sendsAtOnce = false } = {}) {
     recorder = started;
     useVideoNotePlaybackStore.getState().play('recording'); // or it would be recorded
     store.setState({ isRecording: true, elapsedMs: 0 });
-    stopListening = onCallBegin(interrupt);
+    stopListening = stopAll(onCallBegin(interrupt), addUnsavedWork());
     timer = setInterval(() => store.setState({ elapsedMs: elapsedMs() }), TICK_MS);
     try {
       const video = await started.video;
