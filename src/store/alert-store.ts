@@ -82,9 +82,12 @@ export function appAlert(
 export const alertOfFailure = (title: string, error: unknown) =>
   appAlert(title, isLostLine(error) ? NO_CONNECTION : reasonOf(error) || String(error));
 
-/** Asks before something that cannot be taken back. */
-export const askBefore = (title: string, message: string | undefined, label: string, act: () => unknown) =>
-  appAlert(title, message, [
+/** Asks before something that cannot be taken back. Once, however often somebody presses before he sees it. */
+export function askBefore(title: string, message: string | undefined, label: string, act: () => unknown) {
+  if (isAsking(title)) return;
+  const buttons: AppAlertButton[] = [
     { text: 'Отмена', style: 'cancel' },
     { text: label, style: 'destructive', onPress: () => void act() },
-  ]);
+  ];
+  appAlert(title, message, buttons, { asker: title });
+}

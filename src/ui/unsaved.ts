@@ -7,7 +7,10 @@ import { useSteadyLayout } from './steady-layout';
 export const askToLeave = (leave: () => void) =>
   askBefore('Выйти без сохранения?', undefined, 'Выйти', leave);
 
-/** While something here would be lost with its screen: that stays, unless somebody says yes to `ask`. */
+/**
+ * While something here would be lost with its screen: that stays, unless somebody says yes to `ask`. Answers how its own
+ * buttons leave.
+ */
 export function useUnsaved(active: boolean, ask: (leave: () => void) => void = askToLeave) {
   useSteadyLayout(active);
   const askNow = useEffectEvent(ask);
@@ -15,6 +18,7 @@ export function useUnsaved(active: boolean, ask: (leave: () => void) => void = a
     if (!active) return;
     return addUnsavedWork((leave) => askNow(leave));
   }, [active]);
+  return active ? ask : (leave: () => void) => leave();
 }
 
 /**

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { openFriends } from './people.ts';
+import { openFriends, someSeconds } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -17,4 +17,21 @@ test('the held camera button records a note, which goes on while the camera chan
   await button(marina, 'Отправить').tap();
   await expect(igor.getByRole('button', { name: /видеосообщение/i }).first()).toBeVisible();
   await expect(igor.getByRole('log').getByText(/^0:\d\d$/)).toBeVisible();
+});
+
+test('a film is lost only after a yes, whichever way the camera is left', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await button(marina, 'Камера').tap();
+  await button(marina, 'Видео').tap();
+  await button(marina, 'Начать запись').tap();
+  await expect(someSeconds(marina)).toBeVisible();
+  const question = marina.getByText('Выйти без сохранения?');
+  await marina.goBack();
+  await marina.evaluate(() => history.back()); // before the question was seen
+  await button(marina, 'Отмена').tap();
+  await expect(question).toHaveCount(0);
+  await button(marina, 'Закрыть').tap();
+  await button(marina, 'Выйти').tap();
+  await expect(button(marina, 'Камера')).toBeVisible();
+  await expect(question).toHaveCount(0);
 });

@@ -15,7 +15,7 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
-import { askToLeave, useUnsaved } from '@/ui/unsaved';
+import { useUnsaved } from '@/ui/unsaved';
 import { PollAnswerRow } from './poll-answer-row';
 import {
   finishedPoll,
@@ -44,8 +44,8 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
   const finished = finishedPoll(draft);
   const isBegun =
     Boolean(draft.question.trim()) || draft.answers.some(({ text, image }) => text.trim() || image);
-  useUnsaved(isBegun);
-  const leave = () => (isBegun ? askToLeave(onClose) : onClose());
+  const leaveBy = useUnsaved(isBegun);
+  const leave = () => leaveBy(onClose);
   return (
     <ModalWindow label={null} opaque animationType="slide" onRequestClose={leave}>
       <GestureHandlerRootView style={styles.page}>

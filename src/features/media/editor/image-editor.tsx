@@ -11,7 +11,7 @@ import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { askToLeave, useUnsaved } from '@/ui/unsaved';
+import { useUnsaved } from '@/ui/unsaved';
 import { type Brush, useBrush } from './brush';
 import { CropStage } from './crop-stage';
 import { DrawStage } from './draw-stage';
@@ -51,11 +51,8 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
     void editing.load();
     return editing.end;
   }, [editing]);
-  const leave = () => {
-    if (history.length < 2) onClose();
-    else askToLeave(onClose);
-  };
-  useUnsaved(history.length > 1);
+  const leaveBy = useUnsaved(history.length > 1);
+  const leave = () => leaveBy(onClose);
   useBackPress(true, () => {
     if (result) editing.leaveResult();
     else if (crop) editing.cancelCrop();
