@@ -16,7 +16,8 @@ export interface StepRequest {
   step: PictureStep;
 }
 
-const MOST_KEPT = 2;
+/** A picture before and after a step, and the small blurred copy that takes each step with it. */
+const MOST_KEPT = 3;
 /** Each takes 48 MB when it has 12 megapixels. */
 const KEPT_MS = 60_000;
 
