@@ -76,6 +76,19 @@ test('who leads a group adds and removes people; who left is told and sees nothi
   expect(await chatOf(boris, chatId)).toMatchObject({ myRole: 'OWNER', memberCount: 1 });
 });
 
+test('what was written in a closed group stays among its members when it is opened, unless they show it', async () => {
+  const textsFor = async (settings: object) => {
+    const chatId = await makeGroup();
+    await post(boris, chatId, 'между нами');
+    await anna.call('PATCH', `/conversations/${chatId}/metadata`, { isOpen: true, ...settings });
+    await eva.call('POST', `/conversations/${chatId}/join`);
+    const { messages } = (await eva.call('GET', `/conversations/${chatId}/messages`)).body;
+    return messages.flatMap((message: { ciphertext?: string }) => message.ciphertext ?? []);
+  };
+  expect(await textsFor({})).toEqual([]);
+  expect(await textsFor({ historyVisibleToNewMembers: true })).toEqual(['между нами']);
+});
+
 test('nobody hears what became of messages from before his time', async () => {
   const chatId = await makeGroup();
   const path = `/conversations/${chatId}/messages`;

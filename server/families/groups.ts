@@ -9,7 +9,7 @@ import { fail, Refusal } from '../core/errors.ts';
 import { type Fields, flag, optionalPicture, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { type Chat, createChat, findChat, isGroup, memberIds, raiseInbox, seatMember } from './chats.ts';
-import { countJoinRequests, describeChat } from './chats-details.ts';
+import { countJoinRequests, describeChat, showsHistory } from './chats-details.ts';
 import { findInviteLink, inviteToken, resetInviteToken } from './invite-links.ts';
 import {
   addToChat,
@@ -277,6 +277,10 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
     saveFullPicture(core, chat.id, optionalPicture(body, 'avatarFull', 'full') ?? null);
   }
   for (const name of SETTINGS) if (body[name] !== undefined) changes[name] = flag(body, name) ? 1 : 0;
+  // What was written in a closed group was not meant for whoever finds it once it is open.
+  if (changes.isOpen === 1 && chat.isOpen === 0 && chat.lastSequence !== null) {
+    changes.historyVisibleToNewMembers ??= showsHistory(chat) ? 1 : 0;
+  }
   if (body.topicsLayout !== undefined) {
     changes.topicsLayout = text(body, 'topicsLayout', { form: /^(tabs|list)$/ });
   }
