@@ -38,10 +38,11 @@ test('after signing out a forgotten password is replaced', async ({ page, baseUR
 
   await replacePassword(page, anna.email, 'another-secret', true);
 
+  await page.setViewportSize({ width: 683, height: 314 }); // a laptop's, with large letters
   await page.getByPlaceholder('Email или телефон').fill(anna.email);
   await page.getByPlaceholder('Пароль').fill(anna.password);
-  await page.keyboard.press('Enter');
-  await expect(page.getByText('Неверный логин или пароль')).toBeVisible();
+  await page.getByRole('button', { name: 'Войти', exact: true }).click();
+  await expect(page.getByText('Неверный логин или пароль')).toBeInViewport();
   await page.getByPlaceholder('Пароль').fill('another-secret');
   await page.keyboard.press('Enter');
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();

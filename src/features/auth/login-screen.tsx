@@ -1,6 +1,6 @@
 import { Redirect, useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
-import { Keyboard, Pressable, Text, View } from 'react-native';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
+import { Keyboard, Pressable, type ScrollView, Text, View } from 'react-native';
 import { getLastKnownDisplayName } from '@/session/secure-vault';
 import { useAuthStore } from '@/store/auth-store';
 import { fetchedLater } from '@/ui/fetched-later';
@@ -39,6 +39,7 @@ export function LoginScreen() {
   const [busy, setBusy] = useState(false);
   const [banner, setBanner] = useState<string | null>(null);
   const [byQr, setByQr] = useState(false);
+  const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const errors = pressed ? checkLoginForm(form) : {};
   // Whoever comes here signed in is led on; whoever signs in here is led on by that.
   const [isSignedIn] = useState(() => useAuthStore.getState().status === 'authenticated');
@@ -58,6 +59,7 @@ export function LoginScreen() {
     } catch (error) {
       setBanner(getAuthErrorMessage(error, 'login'));
       setBusy(false);
+      page.current?.scrollTo({ y: 0 }); // the banner stands above what a low window shows of the form
     }
   };
 
@@ -71,7 +73,7 @@ export function LoginScreen() {
     );
   }
   return (
-    <AuthPage>
+    <AuthPage ref={page}>
       <AuthScreenHeader title={greeting} subtitle="Продолжайте в своём пространстве возможностей." />
       <AuthErrorBanner message={banner} />
       <AuthFieldCard>
