@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { layoutMenu } from './menu-layout';
 
-const PHONE = { width: 390, top: 70, bottom: 700 };
-const WIDE = { width: 840, top: 70, bottom: 700 };
+const PHONE = { width: 390, top: 70, bottom: 700, spare: 64 };
+const WIDE = { width: 840, top: 70, bottom: 700, spare: 64 };
 
 test.each([
   ['below a press in the upper half', { x: 100, y: 200 }, 4, PHONE, 208],
   ['above a press near the bottom', { x: 100, y: 690 }, 4, PHONE, 690 - 8 - 208],
-  ['never over the header and the reactions', { x: 100, y: 80 }, 12, PHONE, 182],
+  ['never over the header and the reactions', { x: 100, y: 80 }, 10, PHONE, 182],
   ['in the pane at its right edge', { x: 830, y: 300 }, 6, WIDE, 308],
   ['in the middle without a press', { x: null, y: null }, 4, PHONE, 449],
 ])('the menu stands %s', (_name, press, items, space, top) => {
@@ -20,4 +20,16 @@ test.each([
     expect(left).toBeGreaterThanOrEqual(4);
     expect(left + width).toBeLessThanOrEqual(space.width - 12);
   }
+});
+
+test.each([
+  ['whole on a small phone', 560, 7],
+  ['cut through an item where not all have room', 314, 2.5],
+])('the menu of an own message is %s', (_name, window, seen) => {
+  const space = { width: 390, top: 69, bottom: window - 72, spare: 64 };
+  const content = { items: 7, extraHeight: 0, canReact: true, hasReaders: false };
+  const { card, pill } = layoutMenu({ x: 100, y: 200 }, content, space);
+  expect((card.maxHeight - 16) / 48).toBe(seen);
+  expect(card.top + card.maxHeight).toBeLessThanOrEqual(window - 8);
+  expect(pill.top).toBeGreaterThanOrEqual(space.top);
 });

@@ -31,6 +31,8 @@ interface MenuSpace {
   /** The card stays between these. */
   top: number;
   bottom: number;
+  /** Below them, for a card that would not be whole. */
+  spare: number;
 }
 
 export interface MenuLayout {
@@ -46,12 +48,21 @@ export interface MenuLayout {
 export function layoutMenu(
   press: { x: number | null; y: number | null },
   { items, extraHeight, canReact, hasReaders }: MenuContent,
-  { width, top, bottom }: MenuSpace,
+  space: MenuSpace,
 ): MenuLayout {
-  const highest = top + (canReact ? PILL_ROOM + REACTION_SEARCH_BLOCK_HEIGHT : 0);
+  const { width, top } = space;
   const slots = canReact ? Math.max(items, FEWEST_ITEMS) : items;
   const wanted = slots * ITEM_HEIGHT + CARD_PADDING + extraHeight;
-  const height = Math.min(wanted, Math.max(0, bottom - highest));
+  // In a low window the last items count for more than the composer, and than the header once reactions are searched.
+  const pillRoom = canReact ? PILL_ROOM : 0;
+  const searchRoom = canReact ? REACTION_SEARCH_BLOCK_HEIGHT : 0;
+  const isLow = wanted > space.bottom - top - pillRoom - searchRoom;
+  const highest = top + pillRoom + (isLow ? 0 : searchRoom);
+  const bottom = isLow ? space.bottom + space.spare : space.bottom;
+  const room = Math.max(0, bottom - highest);
+  // A list that ended between two items would look whole.
+  const beyondHalfItem = (room - CARD_PADDING - extraHeight - ITEM_HEIGHT / 2) % ITEM_HEIGHT;
+  const height = wanted <= room ? wanted : room - Math.max(0, beyondHalfItem);
   const y = press.y ?? (highest + bottom) / 2;
   const isBelow = bottom - y >= height || bottom - y >= y - highest;
   const cardTop = clamp(isBelow ? y + GAP : y - GAP - height, highest, Math.max(highest, bottom - height));

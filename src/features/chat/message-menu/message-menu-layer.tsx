@@ -17,8 +17,9 @@ import { layoutMenu } from './menu-layout';
 import { READ_TIME_HEIGHT, useReadTime } from './read-time';
 import { useReaders } from './readers';
 
-/** Room kept for the composer. */
+/** Room kept for the composer, as long as the items do without it. */
 const BOTTOM_ROOM = 72;
+const EDGE = 8;
 
 interface Frame {
   x: number;
@@ -70,7 +71,7 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
   const items = menuItems(view, row, { selectedText, hasReaders: readers.length > 0 });
   const canReact = messageRights(row, view.store.getState().detail).react;
 
-  const layoutAbove = (bottom: number) =>
+  const layoutAbove = (bottom: number, spare: number) =>
     layoutMenu(
       { x: pageX === null ? null : pageX - frame.x, y: pageY === null ? null : pageY - frame.y },
       {
@@ -79,10 +80,10 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
         canReact,
         hasReaders: readers.length > 0,
       },
-      { width: frame.width, top: insets.top + CHAT_CHROME_HEADER_HEIGHT, bottom },
+      { width: frame.width, top: insets.top + CHAT_CHROME_HEADER_HEIGHT, bottom, spare },
     );
-  const free = layoutAbove(frame.height - insets.bottom - BOTTOM_ROOM);
-  const layout = keyboardTop === null ? free : layoutAbove(keyboardTop - frame.y);
+  const free = layoutAbove(frame.height - insets.bottom - BOTTOM_ROOM, BOTTOM_ROOM - EDGE);
+  const layout = keyboardTop === null ? free : layoutAbove(keyboardTop - frame.y, 0);
 
   // Over the open picker the keyboard is wanted.
   const isCramped = !growth.isOpen && layout.card.maxHeight < free.card.maxHeight;
