@@ -2,6 +2,8 @@ export interface RecorderLevel {
   durationMs: number;
   /** In decibels below the loudest; null when there is none. */
   db: number | null;
+  /** The microphone has gone. What it has heard is there, and no more will come. */
+  hasEnded?: boolean;
 }
 
 /** A recording that runs. */

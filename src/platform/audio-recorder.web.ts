@@ -16,17 +16,18 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
     const recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: 128_000 });
     const pieces: Blob[] = [];
     recorder.ondataavailable = ({ data }) => pieces.push(data);
+    const meter = createMeter(stream);
+    const clock = startClock();
     // Also when the microphone was taken away.
     const ended = new Promise((resolve) => {
       recorder.onstop = resolve;
-    });
-    const meter = createMeter(stream);
-    const clock = startClock();
+    }).then(clock.pause);
+    const hasEnded = () => recorder.state === 'inactive';
     recorder.start();
     return {
-      level: () => ({ durationMs: clock.elapsed(), db: meter.db() }),
+      level: () => ({ durationMs: clock.elapsed(), db: meter.db(), hasEnded: hasEnded() }),
       pause() {
-        recorder.pause();
+        if (!hasEnded()) recorder.pause();
         clock.pause();
         meter.pause();
       },

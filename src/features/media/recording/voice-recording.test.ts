@@ -198,6 +198,19 @@ test('the recording does not hear what somebody plays meanwhile', async () => {
   expect([voice.store.getState().isPaused, place().playingAttachmentId]).toEqual([false, 'recording']);
 });
 
+test('a recording whose microphone goes counts no further, and can be sent', async () => {
+  await Promise.all([voice.startLocked(), pass(2000)]);
+  const level = vi.spyOn(recorder, 'level').mockReturnValue({ durationMs: 2000, db: null, hasEnded: true });
+  await pass(200);
+  expect(voice.store.getState().isPaused).toBe(true);
+  voice.resumeRecording();
+  expect(voice.store.getState().isPaused).toBe(true);
+  expect(useMediaToastStore.getState().message).toMatch('Микрофон отключился');
+  await voice.stopRecording(true);
+  level.mockRestore();
+  expect(onSend).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ durationSeconds: 2 }));
+});
+
 test.each([100, 500])('a call that comes %d ms after the press lets no recording begin', async (ms) => {
   startRecorder.mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 1000));

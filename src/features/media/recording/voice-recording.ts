@@ -85,8 +85,16 @@ export function createVoiceRecording(
     store.setState({ durationMs, db });
   }
 
+  /** A headset was taken off, or its battery is empty: what was said until then can be sent. */
+  function hasLostMicrophone() {
+    if (!recorder?.level().hasEnded) return false;
+    toast('Микрофон отключился. Отправьте то, что записано');
+    return true;
+  }
+
   function listen() {
     readLevel();
+    if (!store.getState().isPaused && hasLostMicrophone()) pauseForOthers();
     if (store.getState().durationMs > UNSEEN_AT_FIRST_MS) pauseUnseen();
   }
 
@@ -221,7 +229,7 @@ export function createVoiceRecording(
     pauseRecording,
     resumeRecording() {
       const { isPaused } = store.getState();
-      if (!recorder || !isPaused) return;
+      if (!recorder || !isPaused || hasLostMicrophone()) return;
       silenceOthers();
       recorder.resume();
       store.setState({ isPaused: false });
