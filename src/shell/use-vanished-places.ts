@@ -1,5 +1,6 @@
 import { useGlobalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
+import { songRefOf } from '@/features/media/playback/song-refs';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { onChatsVanished, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
@@ -21,8 +22,9 @@ export function useVanishedPlaces() {
     if (isInPane) pane.clear();
     if (isInRoute || isOfGoneSpace) router.dismissTo('/chats');
 
-    const { playlistSource, playingAttachmentId, order, dismiss } = useAudioPlaybackStore.getState();
-    if (playlistSource && chats.has(playlistSource)) dismiss();
+    const { session, playlistSource, playingAttachmentId, order, dismiss } = useAudioPlaybackStore.getState();
+    const heardFrom = session && songRefOf(session.attachmentId)?.conversationId;
+    if ([heardFrom, playlistSource].some((chatId) => chatId && chats.has(chatId))) dismiss();
     if (!isInPane && !isInRoute) return;
     if (playingAttachmentId && order.includes(playingAttachmentId)) dismiss();
     useImageViewerStore.getState().close();

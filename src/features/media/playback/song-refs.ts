@@ -1,6 +1,6 @@
 import { perWorld } from '@/core/account-store';
 
-/** The message that brought a song. */
+/** The message that brought a song or a voice. */
 export interface SongRef {
   messageId: string;
   conversationId: string;
@@ -8,7 +8,7 @@ export interface SongRef {
   createdAt: string;
 }
 
-/** By attachment id. Whoever shows songs remembers them: a playlist outlives its screen. */
+/** By attachment id. Whoever shows songs remembers them: they are heard and listed longer than its screen is there. */
 const refs = perWorld(() => new Map<string, SongRef>());
 
 export function rememberSongRef(attachmentId: string, ref: SongRef) {

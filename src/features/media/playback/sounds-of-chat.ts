@@ -10,8 +10,7 @@ export function soundsOfChat(conversationId: string, rows: readonly MessageRow[]
     for (const attachment of isDeleted ? [] : attachments) {
       if (!isAudioAttachment(attachment)) continue;
       order.push(attachment.attachmentId);
-      if (attachment.waveform) continue; // a voice message
-      songs.push(attachment);
+      if (!attachment.waveform) songs.push(attachment); // otherwise a voice message
       if (messageId)
         rememberSongRef(attachment.attachmentId, { messageId, conversationId, senderId, createdAt });
     }

@@ -1,0 +1,34 @@
+import { act, createElement } from 'react';
+import { createRoot } from 'test-renderer';
+import { expect, test, vi } from 'vitest';
+import { soundsOfChat } from '@/features/media/playback/sounds-of-chat';
+import type { MessageRow } from '@/model/types/timeline';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useVanishedPlaces } from './use-vanished-places';
+
+vi.mock('expo-router', () => ({ useRouter: () => ({}), useGlobalSearchParams: () => ({}) }));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+function Shell() {
+  useVanishedPlaces();
+  return null;
+}
+
+test.each([
+  ['a hidden chat', 'hidden', undefined],
+  ['another chat', 'other', 'voice'],
+])('a voice message of %s, which was left before, when the hidden chats hide', async (_, chatId, heard) => {
+  useConversationListStore.setState({ secretIds: new Set(['hidden']) });
+  useHiddenChatsStore.setState({ revealed: true });
+  const root = createRoot();
+  await act(async () => root.render(createElement(Shell)));
+  const attachments = [{ attachmentId: 'voice', kind: 'audio', waveform: [1] }];
+  soundsOfChat(chatId, [{ messageId: 'message', attachments } as MessageRow]);
+  const texts = { title: 'Марина', subtitle: '', artworkUrl: null };
+  useAudioPlaybackStore.getState().startSession({ attachmentId: 'voice', uri: '', isVoice: true, ...texts });
+  await act(async () => useHiddenChatsStore.getState().hide());
+  expect(useAudioPlaybackStore.getState().session?.attachmentId).toBe(heard);
+  await act(async () => root.unmount());
+});
