@@ -9,6 +9,9 @@ import { readFinalAttachmentBytes, readStreamDownloadBytes, streamDownloadSize }
 const WHILE_PLAYING = { aheadBytes: 8 * 1024 * 1024, stalledMs: 8000 };
 const WHILE_SILENT = { aheadBytes: 1024 * 1024, stalledMs: 500 };
 const LOOK_MS = 150;
+/** Without a line. Players give up after a few tries, and whoever listened would have to find his place again. */
+const RETRY_MS = 1000;
+const RETRY_FOR_MS = 60_000;
 const RECORDS_PER_FETCH = 4;
 const MOST_FETCHED_RECORDS = 12;
 
@@ -21,6 +24,8 @@ export interface AttachmentStream {
   fetched: Map<number, Promise<Uint8Array>>;
   /** How far the download was when it was last seen to grow. */
   growth: { size: number; at: number };
+  /** Something has come from there: what fails later is the line. */
+  wasReached: boolean;
 }
 
 export const newStream = (attachment: MessageAttachment, url: string): AttachmentStream => ({
@@ -28,28 +33,49 @@ export const newStream = (attachment: MessageAttachment, url: string): Attachmen
   url,
   fetched: new Map(),
   growth: { size: 0, at: 0 },
+  wasReached: false,
 });
 
+interface Reading {
+  isWanted(): boolean;
+  isComing(): boolean;
+  isSilent: boolean;
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
 /** Opened, from wherever it can be had soonest; null once nobody wants it any more. */
-export async function readRecord(
-  stream: AttachmentStream,
-  index: number,
-  { isWanted, isComing, isSilent }: { isWanted(): boolean; isComing(): boolean; isSilent: boolean },
-): Promise<Uint8Array | null> {
+export async function readRecord(stream: AttachmentStream, index: number, reading: Reading) {
+  const begun = Date.now();
+  while (reading.isWanted()) {
+    try {
+      const record = await findRecord(stream, index, reading);
+      if (record) return record;
+      await pause(LOOK_MS);
+    } catch (error) {
+      const isLineAway = error instanceof TypeError && stream.wasReached;
+      if (!isLineAway || isOver(begun, RETRY_FOR_MS)) throw error;
+      await pause(RETRY_MS);
+    }
+  }
+  return null;
+}
+
+/** Null while the download is about to bring it. */
+async function findRecord(stream: AttachmentStream, index: number, { isComing, isSilent }: Reading) {
   const { attachment, fetched } = stream;
   const { offset } = recordPlace(index, attachment.plainSize);
   const { aheadBytes, stalledMs } = isSilent ? WHILE_SILENT : WHILE_PLAYING;
-  while (isWanted()) {
-    const known = fetched.get(index) ?? (await readFromDevice(attachment, index));
-    if (known) return known;
-    const size = streamDownloadSize(attachment.attachmentId);
-    if (size !== stream.growth.size) stream.growth = { size, at: Date.now() };
-    const isNear = size > 0 && offset <= size + aheadBytes;
-    const isStalled = isOver(stream.growth.at, stalledMs);
-    if (!isNear || isStalled || !isComing()) return fetchRecords(stream, index);
-    await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
-  }
-  return null;
+  const known = fetched.get(index) ?? (await readFromDevice(attachment, index));
+  if (known) return known;
+  const size = streamDownloadSize(attachment.attachmentId);
+  if (size !== stream.growth.size) stream.growth = { size, at: Date.now() };
+  const isNear = size > 0 && offset <= size + aheadBytes;
+  const isStalled = isOver(stream.growth.at, stalledMs);
+  if (isNear && !isStalled && isComing()) return null;
+  const record = await fetchRecords(stream, index);
+  stream.wasReached = true;
+  return record;
 }
 
 async function readFromDevice(attachment: MessageAttachment, index: number): Promise<Uint8Array | null> {

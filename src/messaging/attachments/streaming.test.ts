@@ -32,7 +32,9 @@ const song: MessageAttachment = {
 
 const ranges: string[] = [];
 let damagedAt = -1;
+let isAway = false;
 const storage = createServer((request, response) => {
+  if (isAway) return request.destroy();
   const { rangeStart = 0, rangeEnd = sealed.length - 1 } = parseRange(request.headers.range);
   ranges.push(`${rangeStart}-${rangeEnd}`);
   const bytes = sealed.slice(rangeStart, rangeEnd + 1);
@@ -143,6 +145,17 @@ test('players side by side share what is fetched; a damaged piece ends the answe
   expect((await play(address, last)).bytes).toBeNull();
   damagedAt = -1;
   expect((await play(address, last)).bytes).toHaveLength(1000);
+  stopStreaming(song.attachmentId);
+});
+
+test('a player waits while the line is away', async () => {
+  const address = await startStreaming(song);
+  await play(address, 'bytes=0-9');
+  isAway = true;
+  const rest = play(address, `bytes=${6 * MIB}-`);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  isAway = false;
+  expect((await rest).bytes).toHaveLength(1000);
   stopStreaming(song.attachmentId);
 });
 
