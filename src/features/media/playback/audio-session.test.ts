@@ -125,17 +125,32 @@ test.each([
   expect(playing()).toBe(next);
 });
 
-test('a sound that cannot be played goes with a word', () => {
+async function fail() {
+  const status = { isPlaying: false, currentTime: 0, duration: 0, hasEnded: false, hasFailed: true };
+  sound().listener.onStatus(status);
+  sound().listener.onStatus(status); // said until it has another song
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+test('a sound that cannot be played goes with a word', async () => {
   start('a');
-  sound().listener.onStatus({
-    isPlaying: false,
-    currentTime: 0,
-    duration: 0,
-    hasEnded: false,
-    hasFailed: true,
-  });
+  await fail();
   expect(playing()).toBeUndefined();
   expect(useMediaToastStore.getState().message).toBe('Не удалось воспроизвести');
+});
+
+test('one song that cannot be played does not end a list, two in a row do', async () => {
+  state().setPlaylist(songs('a', 'b', 'c', 'd', 'e'), 'chat');
+  start('a');
+  await fail();
+  expect(playing()).toBe('b');
+  tell(true, 1);
+  await end();
+  expect(playing()).toBe('c');
+  await fail();
+  expect(playing()).toBe('d');
+  await fail();
+  expect(playing()).toBeUndefined();
 });
 
 test('the only song of a playlist that repeats is heard again', async () => {

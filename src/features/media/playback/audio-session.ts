@@ -32,6 +32,8 @@ export function followAudioSession(): () => void {
   let lockScreenTexts: LockScreenTexts;
   let hasTrackKeys: boolean | null = null;
   let hasEnded = false;
+  /** Nothing has been heard since a song that cannot be played. */
+  let wasBroken = false;
   let letGo: (() => void) | undefined;
   let stopListening: (() => void) | undefined;
   let unclaimed: ReturnType<typeof setTimeout> | undefined;
@@ -101,10 +103,10 @@ export function followAudioSession(): () => void {
   function onStatus(status: AudioPlayerStatus) {
     if (!session) return;
     if (status.hasFailed) {
-      toast('Не удалось воспроизвести');
-      playback().dismiss();
+      if (!hasEnded) fail(session);
       return;
     }
+    if (status.currentTime > 0) wasBroken = false;
     if (status.isPlaying) clearTimeout(unclaimed); // the same message once more
     // Only when it goes on: a player that was just told to pause still says that it plays.
     if (status.isPlaying && !playback().isPlaying) takePlace(session);
@@ -112,6 +114,18 @@ export function followAudioSession(): () => void {
     const isEnd = status.hasEnded && !hasEnded;
     hasEnded = status.hasEnded;
     if (isEnd) end(session);
+  }
+
+  /** One song that this device does not know ends no list; the second may mean that it is not the songs. */
+  function fail(broken: AudioPlaybackSession) {
+    toast('Не удалось воспроизвести');
+    const { playlist, loopMode, dismiss } = playback();
+    const goesOn = isSong(broken) && playlist.length > 1 && loopMode !== 'one' && !wasBroken;
+    hasEnded = goesOn;
+    wasBroken = goesOn;
+    if (!goesOn) return dismiss();
+    end(broken);
+    void comingTrack()?.finally(() => session === broken && dismiss()); // it did not come
   }
 
   function end(finished: AudioPlaybackSession) {
