@@ -253,6 +253,13 @@ export async function dismissNotificationsForConversation(conversationId: string
   }
 }
 
+/** Those that the phone's module has shown go with their chat only. */
+export async function dismissNotificationsForMessages(messageIds: string[]): Promise<void> {
+  const presented = await listPresented().catch(() => []);
+  const ofMessages = presented.filter(({ data }) => messageIds.includes(data.messageId as string));
+  await Promise.all(ofMessages.map(({ id }) => dismissNotification(id)));
+}
+
 /** Also the badge. `pushedChats` may be new ones, of which only a push has told. */
 export async function clearNotifications(pushedChats: string[] = []): Promise<void> {
   try {

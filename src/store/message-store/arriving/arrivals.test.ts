@@ -31,7 +31,8 @@ import { learnOwnRead } from '../reading/own-marks';
 import { handleUnreadCountChanged } from '../reading/unread-counts';
 import { showStoredTail } from '../timeline/stored-tail';
 import { ingestInboxMessages, previewInboxMessages } from './arrivals';
-import { handleReactionChanged } from './incoming-changes';
+import { purgeExpiredLocalMessages } from './expiry-sweep';
+import { handleIncomingDeleted, handleReactionChanged } from './incoming-changes';
 import { handleIncomingNew } from './new-messages';
 import { takeOver } from './take-over';
 
@@ -221,6 +222,21 @@ test('a sync that is faster than the event of a message takes no notification aw
   expect(drawer.size).toBe(0);
   await handleIncomingNew({ conversationId: 'chat', message });
   expect(drawer.size).toBe(1);
+});
+
+test('the notification of a message goes when its author deletes it, or its time runs out', async () => {
+  const soon = { expiresAt: '2026-03-02T10:00:00.000Z' };
+  for (const message of [
+    await envelope(1, 'Код 4711'),
+    await envelope(2, 'Код 4712', soon),
+    await envelope(3, 'Иду'),
+  ])
+    await handleIncomingNew({ conversationId: 'chat', message });
+  expect(drawer.size).toBe(3);
+  const deletedAt = '2026-03-02T10:00:00.000Z';
+  await handleIncomingDeleted({ conversationId: 'chat', messageId: 'message-1', deletedAt });
+  await purgeExpiredLocalMessages();
+  await vi.waitFor(() => expect([...drawer.values()].map(({ body }) => body)).toEqual(['Иду']));
 });
 
 const context = {

@@ -5,6 +5,7 @@ import { getLocalConversations } from '@/storage/conversations';
 import { dropExpiredEarly, expireLocalMessages, writeViews } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from '../previews';
+import { takeBackNotifications } from './notify';
 
 const log = createDevLogger('expiry-sweep');
 
@@ -16,7 +17,9 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
   const expired = await expireLocalMessages(now);
   const emptied = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
   await writeViews(expired.map((location) => ({ ...location, ...emptied })));
+  const messageIds = expired.map((location) => location.messageId);
   for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
+    takeBackNotifications(conversationId, messageIds);
     await resetPreviewToLatestLocal(conversationId);
   }
 }

@@ -14,6 +14,7 @@ import { tombstoneFields } from '../timeline/rows';
 import { updateAhead, updateTimeline } from '../timeline/timelines';
 import { unreadReactionMessageIds } from './arrival-marks';
 import { newMessagesRead } from './new-messages';
+import { takeBackNotifications } from './notify';
 
 /** What others, and the user's other devices, change of messages. */
 
@@ -56,6 +57,7 @@ async function applyEdit({ conversationId, messageId, ciphertext, editedAt }: Ed
 }
 
 async function applyDeletion({ conversationId, messageId, deletedAt }: DeletedMessageEvent) {
+  takeBackNotifications(conversationId, [messageId]);
   if (await getMessageById(messageId)) {
     await rewriteMessages([emptied({ messageId, conversationId }, deletedAt)]);
     await refreshPreviewAfterDeletion(conversationId, messageId);

@@ -5,7 +5,11 @@ import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
 import { isSilenced } from '@/model/quiet-time';
 import { spaceIdOf } from '@/model/spaces';
-import { hasPresentedNotificationForMessage, notifyNewMessage } from '@/session/notifications';
+import {
+  dismissNotificationsForMessages,
+  hasPresentedNotificationForMessage,
+  notifyNewMessage,
+} from '@/session/notifications';
 import { getLocalConversation } from '@/storage/conversations';
 import { getMessageByDiscussionConversationId } from '@/storage/messages';
 import { listLocalSpaces } from '@/storage/spaces';
@@ -107,6 +111,13 @@ const inNoticeOrder = createKeyedQueue();
 
 /** Ends when the notifications of a chat that were asked for so far are shown. */
 export const areNotified = (conversationId: string) => inNoticeOrder(conversationId, async () => {});
+
+/** For messages that are gone: their words stand on a locked screen, too, or are about to. */
+export function takeBackNotifications(conversationId: string, messageIds: string[]): void {
+  inNoticeOrder(conversationId, () => dismissNotificationsForMessages(messageIds)).catch((error) =>
+    log('notifications not taken back', { error }),
+  );
+}
 
 /**
  * Shows a notification for each of these messages of one chat, unless the chat is to keep silent. It waits for the server,
