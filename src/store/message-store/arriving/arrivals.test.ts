@@ -34,6 +34,7 @@ import { ingestInboxMessages, previewInboxMessages } from './arrivals';
 import { purgeExpiredLocalMessages } from './expiry-sweep';
 import { handleIncomingDeleted, handleReactionChanged } from './incoming-changes';
 import { handleIncomingNew } from './new-messages';
+import { areNotified } from './notify';
 import { takeOver } from './take-over';
 
 const requests: string[] = [];
@@ -222,6 +223,22 @@ test('a sync that is faster than the event of a message takes no notification aw
   expect(drawer.size).toBe(0);
   await handleIncomingNew({ conversationId: 'chat', message });
   expect(drawer.size).toBe(1);
+});
+
+test('of what came without a line the newest message is told, once, and only while nobody looks', async () => {
+  const shown = () => [...drawer.values()].map(({ body }) => body);
+  const createdAt = new Date().toISOString();
+  await ingestInboxMessages('chat', [await envelope(1, 'вижу', { createdAt })], 1);
+  vi.stubGlobal('document', { hasFocus: () => false });
+  await ingestInboxMessages('chat', [await envelope(2, 'давно')], 2);
+  await ingestInboxMessages('chat', [await envelope(3, 'прочитано', { createdAt })], 0);
+  await areNotified('chat');
+  expect(shown()).toEqual([]);
+  const missed = [await envelope(4, 'Ты где?', { createdAt }), await envelope(5, 'Срочно!', { createdAt })];
+  await ingestInboxMessages('chat', missed, 2);
+  await handleIncomingNew({ conversationId: 'chat', message: missed[1]! });
+  vi.stubGlobal('document', undefined);
+  expect(shown()).toEqual(['Срочно!']);
 });
 
 test('the notification of a message goes when its author deletes it, or its time runs out', async () => {

@@ -29,6 +29,7 @@ import { areNeighbours, bySequenceAscending, compareSequences } from '../timelin
 import type { DecodeResult } from '../types';
 import { applyMessageChanges, syncMessageChanges, tellsNewTime } from './change-feed';
 import { mentionsOwnUser } from './mentions';
+import { notifyOfMissed } from './notify';
 import { takeInEnvelopes } from './stored-messages';
 import { takeOver } from './take-over';
 
@@ -239,10 +240,13 @@ export async function ingestInboxMessages(
   else if (known) await touchPreview(known, await resultOfStored(known, conversation.type));
   if (arrived.length === 0) return 'ok';
 
-  const unread = records.filter((record) => countsAsUnread(record, userId));
-  if (unreadCount > 0 && hasMention(conversation, unread.slice(-unreadCount), results)) {
+  const unread = records.filter((record) => countsAsUnread(record, userId)).slice(-unreadCount);
+  if (unreadCount > 0 && hasMention(conversation, unread, results)) {
     await changeLocalConversation(conversationId, { hasUnreadMention: true });
   }
+  // Without a text here, an event has brought it meanwhile.
+  const missed = unreadCount > 0 && unread.findLast(({ messageId }) => results.has(messageId));
+  if (missed) notifyOfMissed(missed, results.get(missed.messageId)!.renderText);
   await showLocalNewMessages(conversationId);
   return 'ok';
 }

@@ -1,15 +1,18 @@
 import { getPublicProfile } from '@/api/users-api';
+import { serverNow } from '@/core/clock';
 import { accountGuard } from '@/core/this-account';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
 import { isSilenced } from '@/model/quiet-time';
 import { spaceIdOf } from '@/model/spaces';
+import { getAppState } from '@/platform/app-state';
 import {
   dismissNotificationsForMessages,
   hasPresentedNotificationForMessage,
   notifyNewMessage,
 } from '@/session/notifications';
+import { isBackgroundConnection } from '@/session/realtime';
 import { getLocalConversation } from '@/storage/conversations';
 import { getMessageByDiscussionConversationId } from '@/storage/messages';
 import { listLocalSpaces } from '@/storage/spaces';
@@ -19,7 +22,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { isChatInView } from '../reading/visibility';
+import { isAppInView, isChatInView } from '../reading/visibility';
 import { parseSystemNoticePayload } from '../timeline/rows';
 
 const log = createDevLogger('message-store');
@@ -143,4 +146,18 @@ export function notifyOfMessages(
     }
   };
   inNoticeOrder(conversationId, notify).catch((error) => log('notifications not shown', { error }));
+}
+
+const loadedAt = Date.now();
+
+/**
+ * The newest message that a chat has got while there was no line: no event tells of it any more. Whoever looks at the app
+ * sees it in the list, and phones that do not stay connected unseen have a push for it.
+ */
+export function notifyOfMissed(record: LocalMessageRecord, text: string | null): void {
+  const isConnectedUnseen = getAppState() === 'active' || isBackgroundConnection();
+  if (isAppInView() || !isConnectedUnseen) return;
+  // What waited before the app was opened, like all chats of a new device, is no news.
+  const age = serverNow() - Date.parse(record.createdAt);
+  if (age < Date.now() - loadedAt) notifyOfMessages(record.conversationId, [record], () => text);
 }
