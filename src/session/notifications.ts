@@ -253,6 +253,12 @@ export async function dismissNotificationsForConversation(conversationId: string
   }
 }
 
+/** The ids of those that have notifications. */
+export async function listNotifiedMessages(): Promise<string[]> {
+  const presented = await listPresented().catch(() => []);
+  return presented.flatMap(({ data }) => (typeof data.messageId === 'string' ? data.messageId : []));
+}
+
 /** Those that the phone's module has shown go with their chat only. */
 export async function dismissNotificationsForMessages(messageIds: string[]): Promise<void> {
   const presented = await listPresented().catch(() => []);

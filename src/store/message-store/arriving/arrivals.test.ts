@@ -256,6 +256,21 @@ test('the notification of a message goes when its author deletes it, or its time
   await vi.waitFor(() => expect([...drawer.values()].map(({ body }) => body)).toEqual(['Иду']));
 });
 
+test('what was read elsewhere while there was no line needs no notification any more', async () => {
+  const notice = {
+    senderId: null,
+    contentKind: 'SYSTEM_NOTICE',
+    systemNoticePayload: { type: 'X' },
+  } as const;
+  const all = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, '', notice)];
+  for (const message of all) await handleIncomingNew({ conversationId: 'chat', message });
+  const told = () => [...drawer.values()].map(({ data }) => data?.messageId);
+  await ingestInboxMessages('chat', all, 1);
+  await vi.waitFor(() => expect(told()).toEqual(['message-2', 'message-3']));
+  await ingestInboxMessages('chat', all, 0);
+  await vi.waitFor(() => expect(told()).toEqual(['message-3']));
+});
+
 const context = {
   conversationId: 'chat',
   conversationType: 'group' as const,

@@ -1,9 +1,18 @@
 import { markConversationRead } from '@/api/messages-api';
 import { perAccount, perWorld } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
+import { ownUserId } from '@/core/this-account';
 import { tellReadMarksSoon } from '@/messaging/read-marks';
+import { dismissNotificationsForMessages, listNotifiedMessages } from '@/session/notifications';
 import { isDeviceFull } from '@/storage/db-errors';
-import { type OwnReadMark, raiseOwnReadMarks, readUnreadState, type UnreadState } from '@/storage/messages';
+import {
+  type OwnReadMark,
+  raiseOwnReadMarks,
+  readStoredMessages,
+  readUnreadState,
+  type StoredMessage,
+  type UnreadState,
+} from '@/storage/messages';
 import { readFurther, useBotThreadReadStore } from '@/store/thread-read-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
@@ -69,12 +78,25 @@ const keepLearnedMarks = oncePerBurst(() => {
   );
 }, KEEPING_DELAY_MS);
 
+/** No event tells of what was read on another device while there was no line. */
+async function takeBackRead(): Promise<void> {
+  const told = await readStoredMessages(await listNotifiedMessages());
+  const isRead = ({ senderId, conversationId, sequence }: StoredMessage) =>
+    senderId !== null && senderId !== ownUserId() && isOwnReadEcho(conversationId, sequence);
+  await dismissNotificationsForMessages([...told.values()].filter(isRead).map(({ messageId }) => messageId));
+}
+
+const takeBackReadSoon = oncePerBurst(() =>
+  takeBackRead().catch((error) => log('notifications of read messages stay', { error })),
+);
+
 /** The server tells how far the user has read, here or on another device. */
 export function learnOwnRead(conversationId: string, sequence: string): void {
   const marks = useBotThreadReadStore.getState().byChat[conversationId];
   if (!noteOwnRead(conversationId, sequence)) return;
   learnedMarks().push({ conversationId, sequence });
   keepLearnedMarks();
+  takeBackReadSoon();
   showReadElsewhere(conversationId, sequence);
   // Topics are read one by one: with those that were read here, the mark may move on.
   const further = readFurther(BigInt(sequence), marks);
