@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { carriedFiles } from '@/features/media/picking/carried-files';
 import { parseMarkup, serializeMarkup } from '@/model/markup';
 import { sliceDoc } from '@/model/markup-render';
 import { htmlToDoc } from '@/model/pasted-html';
@@ -142,7 +143,7 @@ export function RichTextInput({
     // A table program adds a picture of the cells to their text, some systems the names of files to the files.
     const names = [...data.files].map(({ name }) => name);
     const isOnlyNames = text.split(/[\r\n]+/).every((line) => !line || names.includes(line));
-    if (names.length > 0 && isOnlyNames) return onPasteFiles([...data.files]);
+    if (names.length > 0 && isOnlyNames) return onPasteFiles(carriedFiles(data));
     const html = data.getData('text/html');
     if (html) {
       const fragment = htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body);

@@ -1,5 +1,6 @@
 import { type ComponentRef, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { View } from 'react-native';
+import { carriedFiles } from '@/features/media/picking/carried-files';
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') ?? false;
 
@@ -29,7 +30,7 @@ export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
     };
     const take = (event: DragEvent) => {
       setIsOver(false);
-      const files = [...(event.dataTransfer?.files ?? [])];
+      const files = event.dataTransfer ? carriedFiles(event.dataTransfer) : [];
       if (files.length > 0) drop(files);
     };
     area.addEventListener('dragenter', enter, { signal });

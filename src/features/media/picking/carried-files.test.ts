@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { useMediaToastStore } from '@/store/media-toast-store';
+import { carriedFiles } from './carried-files';
+
+test('a folder that is dropped among files is left out, and told of', () => {
+  const files = ['Отпуск', 'план.txt'].map((name) => new File([], name));
+  const items = [
+    { kind: 'string', webkitGetAsEntry: () => null },
+    { kind: 'file', webkitGetAsEntry: () => ({ isDirectory: true }) },
+    { kind: 'file', webkitGetAsEntry: () => ({ isDirectory: false }) },
+  ];
+  expect(carriedFiles({ items, files } as unknown as DataTransfer)).toEqual([files[1]]);
+  expect(JSON.stringify(useMediaToastStore.getState())).toContain('Папки не отправляются');
+});
