@@ -34,6 +34,8 @@ test('a group made over a broken line stands once, takes in who is found by name
   await atDesk.getByPlaceholder('Название группы').fill('Поход');
   await atDesk.getByPlaceholder(/Найти участников/).fill(boris.username);
   await atDesk.getByRole('button', { name: /Борис Рудин/ }).click();
+  await atDesk.keyboard.press('Escape'); // by mistake
+  await atDesk.getByRole('button', { name: 'Отмена' }).click();
   const create = atDesk.getByRole('button', { name: 'Создать группу' });
   await loseAnswer(atDesk, '**/conversations/group?*', 2);
   await create.click();

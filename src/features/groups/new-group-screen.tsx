@@ -24,6 +24,7 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
+import { useUnsavedScreen } from '@/ui/unsaved';
 import { UserListItem } from '@/ui/user-row';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { notAddedText } from './joining/use-new-members';
@@ -39,6 +40,7 @@ function useNewGroup() {
   const space = useSpaceChoice(spaceId);
   const { avatar, pickAvatar } = useAvatarChoice(null, setError);
   const canCreate = hasAlnumEdges(title) && !isCreating;
+  useUnsavedScreen(members.length > 0 && !isCreating);
 
   const create = async () => {
     if (!canCreate) return;
