@@ -8,8 +8,11 @@ const SILENCE_DB = -160;
 export async function startRecorder(): Promise<AudioRecorder | null> {
   const stream = await openMicrophone();
   if (!stream) return null;
+  // A phone whose screen goes dark takes the microphone from the page.
+  const screenLock = navigator.wakeLock?.request('screen').catch(() => null); // a weak battery says no
   const letGo = () => {
     for (const track of stream.getTracks()) track.stop();
+    void screenLock?.then((held) => held?.release());
   };
   try {
     const mimeType = MediaRecorder.isTypeSupported(FORMAT) ? FORMAT : undefined;

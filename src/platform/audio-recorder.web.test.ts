@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest';
+import { startRecorder } from './audio-recorder.web';
+
+let browserRecorder: FakeRecorder;
+
+class FakeRecorder {
+  static isTypeSupported = () => true;
+  state = 'inactive';
+  mimeType = 'audio/mp4';
+  ondataavailable = (_event: { data: Blob }) => {};
+  onstop = () => {};
+  constructor() {
+    browserRecorder = this;
+  }
+  start() {
+    this.state = 'recording';
+  }
+  stop() {
+    this.state = 'inactive';
+    this.ondataavailable({ data: new Blob(['sound']) });
+    this.onstop();
+  }
+}
+
+const meter = { connect() {}, disconnect() {}, fftSize: 1, getFloatTimeDomainData() {} };
+
+class FakeContext {
+  createAnalyser = () => meter;
+  createMediaStreamSource = () => meter;
+  suspend() {}
+  close() {}
+}
+
+test('the screen stays on while somebody records, and what a lost microphone has heard is kept', async () => {
+  const release = vi.fn();
+  vi.stubGlobal('AudioContext', FakeContext);
+  vi.stubGlobal('MediaRecorder', FakeRecorder);
+  vi.stubGlobal('navigator', {
+    mediaDevices: { getUserMedia: async () => ({ getTracks: () => [] }) },
+    wakeLock: { request: async () => ({ release }) },
+  });
+  const recorder = (await startRecorder())!;
+  expect(recorder.level().hasEnded).toBe(false);
+  browserRecorder.stop(); // as browsers do when the microphone goes
+  await vi.waitFor(() => expect(recorder.level().hasEnded).toBe(true));
+  const { durationMs } = recorder.level();
+  recorder.pause();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(recorder.level().durationMs).toBe(durationMs);
+  expect(release).not.toHaveBeenCalled();
+  expect(await recorder.stop()).toMatch(/^blob:/);
+  await vi.waitFor(() => expect(release).toHaveBeenCalledOnce());
+});
