@@ -1,3 +1,5 @@
+import { isDecoyMode } from '@/core/this-account';
+import { listAllUnsentPendingOutgoing } from '@/storage/messages';
 import { askBefore } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { startAfresh } from './start-afresh';
@@ -9,9 +11,23 @@ export const SIGN_OUT_TEXTS = {
   confirmLabel: 'Выход',
 };
 
-export function confirmSignOut() {
+const UNSENT =
+  'Не все сообщения отправлены: остальные уйдут, только когда Вы снова войдёте на этом устройстве.';
+/** The question waits no longer for a database that does not answer. */
+const READING_MAX_MS = 500;
+
+async function hasUnsent(): Promise<boolean> {
+  if (isDecoyMode()) return false; // made-up messages wait for good
+  const messages = await listAllUnsentPendingOutgoing();
+  return messages.some(({ sendStatus }) => sendStatus === 'pending');
+}
+
+/** On somebody else's computer, what has not left by now never would. */
+export async function confirmSignOut() {
   const { title, message, confirmLabel } = SIGN_OUT_TEXTS;
-  askBefore(title, message, confirmLabel, signOut);
+  const tooLate = new Promise<false>((resolve) => setTimeout(resolve, READING_MAX_MS, false));
+  const loses = await Promise.race([hasUnsent().catch(() => false), tooLate]);
+  askBefore(title, loses ? `${UNSENT}\n\n${message}` : message, confirmLabel, signOut);
 }
 
 export async function signOut() {

@@ -1,0 +1,35 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/this-account';
+import { upsertPendingOutgoing } from '@/storage/messages';
+import { signInSomebodyNew, unsent } from '@/storage/test-records';
+import type { PendingOutgoingMessage } from '@/storage/types';
+import { useAppAlertStore } from '@/store/alert-store';
+import { confirmSignOut, SIGN_OUT_TEXTS } from './confirm-sign-out';
+
+vi.mock('./start-afresh', () => ({ startAfresh() {} }));
+
+beforeEach(() => {
+  signInSomebodyNew();
+  useAppAlertStore.setState({ queue: [] });
+});
+
+test.each<[string, Partial<PendingOutgoingMessage> | null, boolean]>([
+  ['nothing waits', null, false],
+  ['a message is on its way', { sendStatus: 'pending' }, true],
+  ['a refused one would not leave anyway', { sendStatus: 'failed' }, false],
+])('whoever signs out hears of what stays behind: %s', async (_, message, isTold) => {
+  if (message) await upsertPendingOutgoing(unsent('a', message));
+  await Promise.all([confirmSignOut(), confirmSignOut()]);
+  const { queue } = useAppAlertStore.getState();
+  expect(queue).toHaveLength(1);
+  expect(queue[0]!.message).toContain(SIGN_OUT_TEXTS.message);
+  expect(queue[0]!.message!.startsWith('Не все сообщения отправлены')).toBe(isTold);
+});
+
+test('behind the decoy PIN nothing tells of it', async () => {
+  await upsertPendingOutgoing(unsent('a'));
+  setDecoyMode(true);
+  await confirmSignOut();
+  expect(useAppAlertStore.getState().queue[0]!.message).toBe(SIGN_OUT_TEXTS.message);
+  setDecoyMode(false);
+});
