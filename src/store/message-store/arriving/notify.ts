@@ -6,7 +6,7 @@ import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
 import { isSilenced } from '@/model/quiet-time';
 import { spaceIdOf } from '@/model/spaces';
-import { getAppState } from '@/platform/app-state';
+import { runsTimersUnseen } from '@/platform/app-state';
 import {
   dismissNotificationsForMessages,
   hasPresentedNotificationForMessage,
@@ -155,7 +155,7 @@ const loadedAt = Date.now();
  * sees it in the list, and phones that do not stay connected unseen have a push for it.
  */
 export function notifyOfMissed(record: LocalMessageRecord, text: string | null): void {
-  const isConnectedUnseen = getAppState() === 'active' || isBackgroundConnection();
+  const isConnectedUnseen = runsTimersUnseen || isBackgroundConnection(); // pages always
   if (isAppInView() || !isConnectedUnseen) return;
   // What waited before the app was opened, like all chats of a new device, is no news.
   const age = serverNow() - Date.parse(record.createdAt);
