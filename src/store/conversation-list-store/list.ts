@@ -10,6 +10,7 @@ import { isMuteOver } from '@/model/quiet-time';
 import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { withRoom } from '@/platform/room';
+import { dismissNotificationsForConversation } from '@/session/notifications';
 import {
   changeLocalConversation,
   countLocalArchive,
@@ -108,11 +109,15 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     if (conversationIds.length === 0) return;
     const stored = await getLocalConversations(conversationIds);
     const changed = withUnkept(stored, conversationIds);
-    const areListed = () => conversationIds.every((id) => find(id) !== undefined);
-    const wereListed = areListed();
+    const listed = () => conversationIds.filter((id) => find(id) !== undefined);
+    const before = listed();
     show(relistLocalConversations(get().conversations, conversationIds, changed));
     // Archive and hidden folder have new figures only when a chat was in one of them, or is now.
-    if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
+    if ([before, listed()].every(({ length }) => length === conversationIds.length)) return;
+    await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
+    // What notifications told of a chat is hidden with it, here or on another device.
+    const { secretIds } = get();
+    await Promise.all(before.filter((id) => secretIds.has(id)).map(dismissNotificationsForConversation));
   }
 
   /**
