@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import { queueMessageDelete } from '@/messaging/pending-operations';
 import { setOnlineForTest } from '@/platform/network.node';
+import { drawer, showNotification } from '@/platform/notifications.node';
 import { ALWAYS, apiClient } from '@/session/api-client';
 import { listAllUnsentPendingOutgoing, upsertPendingOutgoing } from '@/storage/messages';
 import { signInSomebodyNew, unsent } from '@/storage/test-records';
@@ -34,7 +35,11 @@ test('what waits for a group goes when one is out of it', async () => {
   const unsentIds = async () => (await listAllUnsentPendingOutgoing()).map((one) => one.clientMessageId);
   await upsertPendingOutgoing(unsent('1', { conversationId: 'left' }));
   await upsertPendingOutgoing(unsent('2', { conversationId: 'chat' }));
+  for (const conversationId of ['left', 'chat']) {
+    await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId } });
+  }
   notifyInboxApplied(['left', 'chat'], ['left']);
   vi.useRealTimers();
   await vi.waitFor(async () => expect(await unsentIds()).toEqual(['2']));
+  expect([...drawer.values()].map(({ data }) => data?.conversationId)).toEqual(['chat']);
 });

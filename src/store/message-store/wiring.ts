@@ -12,6 +12,7 @@ import { tellReadMarks } from '@/messaging/read-marks';
 import type { NewMessageEvent } from '@/model/server-events';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { closedTabs } from '@/platform/gone-tabs';
+import { dismissNotificationsForConversation } from '@/session/notifications';
 import { setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation, listChatsAwaitingKey } from '@/storage/conversations';
 import { onLocalMessagesChanged } from '@/storage/messages';
@@ -91,6 +92,7 @@ export function wireMessageStore(): void {
   // The user has left a group: his unsent messages would be refused, or sent should he ever be added again.
   onInboxApplied((_changed, removedIds) => {
     for (const id of removedIds) {
+      void dismissNotificationsForConversation(id);
       discardAllPending(id).catch((error) => log('unsent messages of a left chat stay', { error }));
     }
   });
