@@ -156,6 +156,8 @@ export interface MessageMenuTarget {
   pageX: number | null;
   pageY: number | null;
   selectedText: string | null;
+  /** The attachment on which it was opened. */
+  pictureId: string | null;
 }
 
 export interface TimelineHandle {

@@ -11,6 +11,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
 import { pictureHeight } from './media-sizes';
 import { PressLayer } from './press-layer';
+import { pictureMark } from './pressed-picture';
 import { shownPictures } from './shown-pictures';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
@@ -79,7 +80,10 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
   const which = number ? ` ${number}` : '';
   const act = file.uri ? open : waitsForTap && file.download;
   return (
-    <View style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}>
+    <View
+      style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}
+      {...pictureMark(attachment.attachmentId)}
+    >
       {picture.isCovering ? null : (
         <MediaBlurPlaceholder seed={attachment.attachmentId} thumb={attachment.thumb} />
       )}

@@ -1,3 +1,4 @@
+import { pictureAt } from '@/features/media/pressed-picture';
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../contract';
 import { selectedTextInMessage } from '../text/selected-text';
@@ -21,6 +22,7 @@ export function openMessageMenu(
       pageX: place?.pageX ?? null,
       pageY: place?.pageY ?? null,
       selectedText: selectedTextInMessage(row),
+      pictureId: place && pictureAt(place),
     },
   });
 }

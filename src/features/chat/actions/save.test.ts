@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { MessageAttachment } from '@/model/contents/attachments';
+import type { MessageRow } from '@/model/types/timeline';
 import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import type { ChatView } from '../contract';
-import { saveFiles } from './save';
+import { copyPictureOf, saveFiles } from './save';
 
 /** By attachment id. */
 const onDevice = vi.hoisted(() => new Set<string>());
@@ -13,7 +14,8 @@ vi.mock('@/messaging/attachments/cache', async (load) => ({
   getFinalAttachmentPathIfCached: async ({ attachmentId }: MessageAttachment) =>
     onDevice.has(attachmentId) ? `file:///${attachmentId}` : null,
 }));
-vi.mock('@/features/media/gallery/save-file', () => ({}));
+const copyImageToClipboard = vi.hoisted(() => vi.fn(async (_uri: string) => true));
+vi.mock('@/features/media/gallery/save-file', () => ({ copyImageToClipboard }));
 
 const transfer = (status: AttachmentTransfer['status']) => ({ status }) as AttachmentTransfer;
 const startDownload = vi.fn(({ attachment }: { attachment: MessageAttachment }) => {
@@ -42,4 +44,15 @@ test.each([
   const files = ids.map((attachmentId) => ({ attachmentId }) as MessageAttachment);
   await saveFiles(view, place, files);
   expect(useMediaToastStore.getState().message).toBe(toast);
+});
+
+test.each([
+  ['second', 'second'],
+  [null, 'first'],
+])('of an album whose menu was opened on its %s picture, the %s is copied', async (pictureId, copied) => {
+  const view = { store: createStore(() => ({ menu: { pictureId } })) } as unknown as ChatView;
+  const attachments = ['first', 'second'].map((attachmentId) => ({ attachmentId, kind: 'image' }));
+  for (const { attachmentId } of attachments) onDevice.add(attachmentId);
+  await copyPictureOf(view, { attachments } as unknown as MessageRow);
+  expect(copyImageToClipboard).toHaveBeenLastCalledWith(`file:///${copied}`);
 });

@@ -29,9 +29,12 @@ export async function saveFiles(
 export const canCopyPicture = ({ attachments }: MessageRow): boolean =>
   isCopyImageAvailable() && attachments.some(isImageAttachment);
 
+/** The one on which the menu was opened, else the first. */
 export async function copyPictureOf(view: ChatView, { attachments }: MessageRow): Promise<void> {
+  const { menu } = view.store.getState();
   closeMessageMenu(view);
-  const picture = attachments.find(isImageAttachment);
+  const pictures = attachments.filter(isImageAttachment);
+  const picture = pictures.find(({ attachmentId }) => attachmentId === menu?.pictureId) ?? pictures[0];
   const uri = picture && (await fetchAttachmentFile(picture));
   const isCopied = uri ? await copyImageToClipboard(uri) : false;
   toast(isCopied ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
