@@ -109,7 +109,7 @@ test('a chat that the way back of the browser has left comes in again', async ({
   const { igor, marina } = await newFriends(baseURL);
   await signIn(page, marina.email, marina.password);
   const chat = page.getByRole('log');
-  await page.evaluate(() => new Promise(requestIdleCallback)); // on a busy page the press would become a long one
+  await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle))); // on a busy page the press would become a long one
   await chatRow(page, igor.displayName).click({ delay: 300 }); // meanwhile it is drawn, and the router keeps that
   await expect(chat).toBeInViewport();
   await atRest(() => chat.boundingBox());
