@@ -78,7 +78,7 @@ test('one leafs through the pictures of a chat with a finger and by the strip', 
 
 test('the wheel zooms a picture, a trackpad turns the page, and Ctrl+C copies it', async ({ browser }) => {
   const { marina } = await openPhotos(browser, 2, WIDE);
-  await photos(marina).last().click();
+  await photos(marina).last().dblclick(); // the second press must not take the controls away
   await expect(viewer(marina).getByText('2 / 2')).toBeVisible();
   const whole = await shownWidth(marina);
   await marina.mouse.move(640, 300);

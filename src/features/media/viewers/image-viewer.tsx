@@ -25,6 +25,8 @@ const ImageEditor = fetchedLater(() => import('../editor/image-editor').then((fi
 
 /** A tap on what a page says is heard by the gestures, too, within this time. */
 const SAME_TAP_MS = 600;
+/** Whoever opens a picture by a double press has its second one on the picture: it must not take the controls away. */
+const OPENING_MS = 1000;
 
 /** The app's one viewer of pictures: empty until somebody opens it. */
 export function ImageViewerModal() {
@@ -80,6 +82,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   });
 
   const pages = useRef<ComponentRef<typeof View>>(null);
+  const [openedAt] = useState(() => Date.now());
   const pressedAt = useRef(0);
   /** In browsers the press itself takes the focus away. */
   const hadKeyboard = useRef(false);
@@ -94,7 +97,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       setWanted(null);
     },
     onTap() {
-      if (!isOver(pressedAt.current, SAME_TAP_MS)) return;
+      if (!isOver(pressedAt.current, SAME_TAP_MS) || !isOver(openedAt, OPENING_MS)) return;
       if (isKeyboardVisible || hadKeyboard.current) Keyboard.dismiss();
       else setControlsShown(!areControlsShown);
     },
