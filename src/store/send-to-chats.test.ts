@@ -6,6 +6,7 @@ import { encodePollMessage } from '@/model/contents/poll';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { useMessageStore } from './message-store';
 import { type MessageForChats, type SentToChats, sendToChats } from './send-to-chats';
+import { hasUnsavedWork } from './unsaved-work';
 
 vi.mock('@/api/attachments-api', async (importOriginal) => ({
   ...(await importOriginal<typeof import('@/api/attachments-api')>()),
@@ -80,4 +81,14 @@ test('after a failure each chat goes on where it stopped', async () => {
   const [, , tried, triedAgain, last] = sentTo('work').map(([, , , , , options]) => options?.clientMessageId);
   expect(triedAgain).toBe(tried);
   expect(last).not.toBe(tried);
+});
+
+test('the page does not go unasked before the last message has gone', async () => {
+  const isAsked: boolean[] = [];
+  sendMessage.mockImplementation(async () => {
+    isAsked.push(hasUnsavedWork());
+    return null;
+  });
+  await sendToChats(chats.slice(1), messages, new Map());
+  expect([...isAsked, hasUnsavedWork()]).toEqual([true, true, true, true, false]);
 });

@@ -9,6 +9,7 @@ import type { ForwardItem } from '@/model/forward-item';
 import type { ConversationContext } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
 import { useMessageStore } from './message-store';
+import { unsavedUntil } from './unsaved-work';
 
 /** A message for several chats: one that is sent on, or a new one with files of this device. */
 export interface MessageForChats extends ForwardItem {
@@ -33,16 +34,15 @@ export async function sendToChats(
   messages: readonly MessageForChats[],
   sent: SentToChats,
 ): Promise<ChatFailure[]> {
-  const failures = await Promise.all(
-    chats.map(async (chat) => {
-      try {
-        await sendAll(chat, messages, sent);
-        return [];
-      } catch (error) {
-        return [{ conversationId: chat.conversationId, error }];
-      }
-    }),
-  );
+  const all = chats.map(async (chat) => {
+    try {
+      await sendAll(chat, messages, sent);
+      return [];
+    } catch (error) {
+      return [{ conversationId: chat.conversationId, error }];
+    }
+  });
+  const failures = await unsavedUntil(Promise.all(all)); // nothing keeps those whose turn has not come
   return failures.flat();
 }
 
