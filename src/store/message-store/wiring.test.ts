@@ -4,7 +4,11 @@ import { queueMessageDelete } from '@/messaging/pending-operations';
 import { setOnlineForTest } from '@/platform/network.node';
 import { drawer, showNotification } from '@/platform/notifications.node';
 import { ALWAYS, apiClient } from '@/session/api-client';
-import { listAllUnsentPendingOutgoing, upsertPendingOutgoing } from '@/storage/messages';
+import {
+  deleteMessagesForConversation,
+  listAllUnsentPendingOutgoing,
+  upsertPendingOutgoing,
+} from '@/storage/messages';
 import { signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import '.';
@@ -42,4 +46,12 @@ test('what waits for a group goes when one is out of it', async () => {
   vi.useRealTimers();
   await vi.waitFor(async () => expect(await unsentIds()).toEqual(['2']));
   expect([...drawer.values()].map(({ data }) => data?.conversationId)).toEqual(['chat']);
+});
+
+test('the notifications of a chat go when it is emptied, by either side', async () => {
+  drawer.clear();
+  await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId: 'chat' } });
+  await deleteMessagesForConversation('chat');
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(drawer.size).toBe(0));
 });

@@ -102,6 +102,7 @@ export function wireMessageStore(): void {
     if (!change.areCleared) return;
     for (const conversationId of change.conversationIds) {
       handleConversationCleared(conversationId);
+      void dismissNotificationsForConversation(conversationId);
       resetPreviewToLatestLocal(conversationId).catch((error) => log('preview not reset', { error }));
     }
   });
