@@ -25,6 +25,12 @@ export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, shown
 /** The most rows that are loaded to find the first unread message of a topic, wherever the reader is. */
 const UNREAD_SEARCH_ROWS = 800;
 
+/** Nobody looks for unread messages above the loaded ones any more: the oldest of these counts as the first. */
+export const isUnreadSearchOver = ({
+  rows,
+  hasMoreOlder,
+}: Pick<ConversationTimeline, 'rows' | 'hasMoreOlder'>) => !hasMoreOlder || rows.length >= UNREAD_SEARCH_ROWS;
+
 export function loadMoreHistory(
   context: ConversationContext,
   report: ViewReport,
@@ -35,7 +41,7 @@ export function loadMoreHistory(
   const timeline = store.byConversation[context.conversationId];
   if (!timeline) return;
   const ahead = report.height * PAGE_AHEAD;
-  const isWanted = report.toStart < ahead || (lacksUnread && timeline.rows.length < UNREAD_SEARCH_ROWS);
+  const isWanted = report.toStart < ahead || (lacksUnread && !isUnreadSearchOver(timeline));
   if (isWanted && mayHaveOlder(timeline, shown) && !timeline.isLoadingOlder) {
     const limit = historyPageLimit(report);
     void store

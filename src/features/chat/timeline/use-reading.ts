@@ -9,6 +9,7 @@ import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
 import { timeOf, wasSeenInThread } from '../threads/thread-figures';
 import { rowsInView, type ShownThreads } from '../threads/topic-view';
+import { isUnreadSearchOver } from './load-more-history';
 import { ReadProgress } from './read-progress';
 import type { TimelineStart } from './start';
 import { AT_END_PX, type ViewReport } from './timeline-list-types';
@@ -39,11 +40,12 @@ function seenIn({ visible, height }: ViewReport): { from: string; to: string } |
 export function useReading(
   rows: MessageRow[],
   topics: ShownThreads,
-  { hasMoreNewer, hasMoreOlder }: ConversationTimeline,
+  timeline: ConversationTimeline,
   start: TimelineStart,
   goToUnread: (key: string) => void,
 ) {
   const view = useChatView();
+  const { hasMoreNewer } = timeline;
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
   const [progress] = useState(
     () =>
@@ -61,24 +63,33 @@ export function useReading(
   const hasNews = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  const load = (loaded: MessageRow[], reach: Parameters<ReadProgress['load']>[1]) => {
+  const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
     const marks = useBotThreadReadStore.getState().byChat[view.chatId];
     const here = new Set(rowsInView(loaded, topics));
-    return progress.load(countedIn(loaded, isNoticesChat), reach, {
-      isHere: (row) => here.has(row),
-      isSeen: (row) => wasSeenInThread(row, topics.topics, marks),
-    });
+    const toStart = topics.isByTopic ? isUnreadSearchOver(reached) : !reached.hasMoreOlder;
+    return progress.load(
+      countedIn(loaded, isNoticesChat),
+      { toStart, toEnd: !reached.hasMoreNewer },
+      {
+        isHere: (row) => here.has(row),
+        isSeen: (row) => wasSeenInThread(row, topics.topics, marks),
+      },
+    );
   };
 
   /** Counts new rows before the list reports which of them are in view. */
   const takeIn = useEffectEvent(() => {
-    if (load(rows, { toStart: !hasMoreOlder, toEnd: !hasMoreNewer })) {
+    const wasSearching = progress.lacksUnread;
+    if (load(rows, timeline)) {
       progress.loseTouch();
       hasNews.current = true;
-    } else if (topics.isByTopic) apply(); // a change in other topics moves nothing here: no report will follow
+    } else if (topics.isByTopic) {
+      hasNews.current ||= wasSearching && !progress.lacksUnread; // where the search ended, the topic begins
+      apply(); // a change in other topics moves nothing here: no report will follow
+    }
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes what is loaded, or where it stands
-  useLayoutEffect(() => takeIn(), [rows, hasMoreNewer, hasMoreOlder, isNoticesChat, topics.topics]);
+  useLayoutEffect(() => takeIn(), [rows, hasMoreNewer, timeline.hasMoreOlder, isNoticesChat, topics.topics]);
 
   /** The chat's read mark stops before the first unread message of any topic. What was read beyond it is kept apart. */
   const tell = (mark: bigint | null) => {
@@ -171,7 +182,7 @@ export function useReading(
     if (!newest) return;
     hasSeenEnd.current = true;
     // The newest messages may be loaded and not drawn yet.
-    load(loaded.rows, { toStart: !loaded.hasMoreOlder, toEnd: true });
+    load(loaded.rows, loaded);
     const hasSeenNew = noteSeen(newest, () => progress.seeAll(newest));
     if (!hasSeenNew && progress.count === 0) tellNothingWaits(newest);
   };

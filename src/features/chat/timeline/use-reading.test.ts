@@ -1,0 +1,54 @@
+// @vitest-environment jsdom
+import { createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { openPage } from '../../../../tests/helpers/page';
+import { type ChatView, ChatViewContext } from '../contract';
+import type { ShownThreads } from '../threads/topic-view';
+import type { ViewReport } from './timeline-list-types';
+import { useReading } from './use-reading';
+
+vi.mock('expo-router', () => ({ router: {} }));
+
+const { show } = openPage();
+
+const FOOD = { id: 'food', title: 'Еда', createdAt: '2031-05-01T00:00:00.000Z' };
+const topics: ShownThreads = {
+  ...{ isOn: true, topics: [FOOD], view: FOOD.id, isByTopic: true, isBotChat: false, canCreate: false },
+};
+const start = { place: null, unreadAnchorKey: null, unreadCount: 5000, readTo: 0n };
+
+/** The newest ones of a chat that nobody has looked at for days; every other one stands in the topic. */
+const newest = (count: number) =>
+  Array.from({ length: count }, (_, index) => {
+    const sequence = String(5000 - index);
+    const threadId = index % 2 ? null : FOOD.id;
+    return { key: sequence, sequence, threadId, createdAt: FOOD.createdAt } as MessageRow;
+  });
+
+const goToUnread = vi.fn();
+let reading: ReturnType<typeof useReading>;
+function Messages({ rows }: { rows: MessageRow[] }) {
+  const timeline = { rows, hasMoreOlder: true, hasMoreNewer: false } as ConversationTimeline;
+  reading = useReading(rows, topics, timeline, start, goToUnread);
+  return null;
+}
+
+test('a topic whose first unread message is too far up begins where the search for it has ended', () => {
+  const store = createStore(() => ({ detail: null, unreadBelow: 0, unreadAnchorKey: null }));
+  const view = { chatId: 'chat', store } as unknown as ChatView;
+  const load = (count: number) => {
+    const rows = newest(count);
+    show(createElement(ChatViewContext, { value: view }, createElement(Messages, { rows })));
+    const atEnd = { visible: [{ entry: { row: rows[0] }, top: 0, bottom: 50 }], height: 500, toEnd: 0 };
+    reading.noticeView(atEnd as unknown as ViewReport);
+  };
+  load(40);
+  load(780);
+  expect(reading.lacksUnread()).toBe(true);
+  expect(goToUnread).not.toHaveBeenCalled();
+  load(820);
+  expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4182');
+  expect(store.getState().unreadBelow).toBe(410);
+});
