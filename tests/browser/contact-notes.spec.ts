@@ -16,6 +16,8 @@ test('a contact gets a name and a note, which a cut line does not lose, and is f
   await igor.getByPlaceholder('Имя', { exact: true }).fill('Мариша');
   const note = igor.getByPlaceholder('Заметку видите только Вы');
   await note.fill('Возит верёвки');
+  await igor.getByRole('button', { name: 'Назад' }).last().click(); // by mistake
+  await igor.getByRole('button', { name: 'Отмена' }).click();
   await igor.context().setOffline(true);
   await igor.getByRole('button', { name: 'Сохранить' }).click();
   await expect(igor.getByText(/Не удалось сохранить/)).toBeVisible();

@@ -4,6 +4,7 @@ import type { Contact } from '@/model/types/people';
 import { appAlert } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useUnsavedScreen } from '@/ui/unsaved';
 import { isAllowedName, joinAlias, splitAlias } from './alias-names';
 import { confirmRemoveContact } from './remove-contact';
 
@@ -24,21 +25,27 @@ export function useContactForm(contact: Contact) {
   const canSave = isFirstAllowed && isLastAllowed && state !== 'saving';
   const store = useContactsStore.getState;
 
+  const newName = joinAlias(firstName, lastName);
+  const newNote = note.trim() || null;
+  // A field may be empty because its text has not opened here: sent untouched, it would delete that text.
+  const isRenamed = typedName !== null && newName !== (contact.displayAlias || null);
+  const isNoted = typedNote !== null && newNote !== (contact.displayNote || null);
+  const letGo = useUnsavedScreen(isRenamed || isNoted);
+  const leave = () => {
+    letGo();
+    goBack();
+  };
+
   const save = async () => {
     if (!canSave) return;
     setState('saving');
-    const newName = joinAlias(firstName, lastName);
-    const newNote = note.trim() || null;
-    // A field may be empty because its text has not opened here: sent untouched, it would delete that text.
-    const isRenamed = typedName !== null && newName !== (contact.displayAlias || null);
-    const isNoted = typedNote !== null && newNote !== (contact.displayNote || null);
     try {
       await Promise.all([
         isRenamed && store().setAlias(id, newName),
         isNoted && store().setNote(id, newNote),
       ]);
       setState('idle');
-      goBack();
+      leave();
     } catch {
       setState('failed');
     }
@@ -72,6 +79,6 @@ export function useContactForm(contact: Contact) {
     pickPhoto: () =>
       changePhoto('Не удалось установить фото', async () => (await pickAvatarDataUri()) ?? undefined),
     removePhoto: () => changePhoto('Не удалось убрать фото', async () => null),
-    askToRemove: () => confirmRemoveContact(id, goBack),
+    askToRemove: () => confirmRemoveContact(id, leave),
   };
 }
