@@ -1,5 +1,6 @@
 import { usePreventRemove } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
+import { ownUserId } from '@/core/this-account';
 import { askBefore } from '@/store/alert-store';
 import { addUnsavedWork } from '@/store/unsaved-work';
 import { useSteadyLayout } from './steady-layout';
@@ -23,7 +24,7 @@ export function useUnsaved(active: boolean, ask: (leave: () => void) => void = a
 
 /**
  * The same for what a screen of its own would lose, whichever way it is left. Call the answer once it is saved: the screen
- * may go then.
+ * may go then. After the end of the session it goes unasked, or whoever has the device would go on reading it.
  */
 export const useUnsavedScreen = (active: boolean): (() => void) =>
-  usePreventRemove(active, ({ repeat }) => askToLeave(repeat));
+  usePreventRemove(active, ({ repeat }) => (ownUserId() ? askToLeave(repeat) : repeat()));

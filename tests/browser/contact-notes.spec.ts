@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
-import { openFriends } from './people.ts';
+import { act } from './control.ts';
+import { newFriends, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test('a contact gets a name and a note, which a cut line does not lose, and is found by a QR picture', async ({
@@ -41,4 +42,24 @@ test('a contact gets a name and a note, which a cut line does not lose, and is f
   await (await chooser).setFiles({ name: 'qr.png', mimeType: 'image/png', buffer: readFileSync(picture) });
   await expect(igor).toHaveURL(new RegExp(address));
   await expect(igor.getByText('Возит верёвки')).toBeVisible();
+});
+
+test('a note that is half written does not stay on show when the session is ended from elsewhere', async ({
+  page,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await page.goto(`/profile/${marina.userId}`);
+  await page.getByRole('button', { name: 'Добавить в контакты' }).click();
+  await expect(page.getByRole('button', { name: 'Добавить в контакты' })).toHaveCount(0);
+  await page.getByRole('button', { name: 'Меню', exact: true }).last().click();
+  await page.getByText('Изменить контакт').click();
+  const note = page.getByPlaceholder('Заметку видите только Вы');
+  await note.fill('Возит верёвки');
+  const asIgor = <Answer>(method: string, path: string) => act<Answer>(baseURL, igor.username, method, path);
+  const { devices } = await asIgor<{ devices: { id: string }[] }>('GET', '/devices/me/sessions');
+  await asIgor('DELETE', `/devices/${devices[0]!.id}`);
+  await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
+  await expect(note).toHaveCount(0);
 });
