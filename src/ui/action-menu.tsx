@@ -131,7 +131,7 @@ const useStyles = makeStyles((colors) => ({
   layer: { flexDirection: 'row' },
   room: { flexShrink: 1, pointerEvents: 'none' },
   anywhere: { paddingHorizontal: EDGE },
-  column: { paddingTop: EDGE, pointerEvents: 'box-none' },
+  column: { maxWidth: '100%', paddingTop: EDGE, pointerEvents: 'box-none' },
   shadow: { maxHeight: '100%', borderRadius: 14, boxShadow: '0 10px 32px rgba(0,0,0,0.24)' },
   card: { flexShrink: 1, overflow: 'hidden', borderRadius: 14, backgroundColor: colors.surfaceElevated },
   items: { flexGrow: 0 },

@@ -52,6 +52,18 @@ test('a menu can be scrolled to its end in a low window, and its keys stay insid
   await expect(page.getByRole('menuitem', { name: 'Отметить прочитанным' })).toBeFocused();
 });
 
+test('a phone that shows pages twice as large has room for the name over a chat, and for whole menus', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 195, height: 400 });
+  await signIn(page, 'marina_v@example.com');
+  await chatRow(page, 'Игорь').first().click();
+  const name = page.getByRole('heading', { name: /^Игорь/ });
+  await expect.poll(async () => (await name.boundingBox())?.width).toBeGreaterThan(50);
+  await page.getByRole('button', { name: 'Меню чата' }).click();
+  await expect(page.getByRole('menu')).toBeInViewport({ ratio: 1 });
+});
+
 test('a press into the open chat closes a menu of the list beside it', async ({ browser }) => {
   const { igor } = await openFriends(browser);
   const menu = igor.getByRole('menu');

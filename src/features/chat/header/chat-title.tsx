@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { router } from 'expo-router';
 import type { ComponentProps, ReactNode } from 'react';
-import { Pressable, Text, View } from 'react-native';
+import { Pressable, Text, useWindowDimensions, View } from 'react-native';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
 import { GENERAL } from '@/features/groups/topics/topic-order';
 import { goToChat } from '@/features/navigation/open-chat';
@@ -40,6 +40,9 @@ export function ChatTitle() {
   return hasTopicHeader ? <TopicTitle topics={topics} /> : <GroupTitle detail={detail} />;
 }
 
+/** A phone's browser that enlarges all has less: who is written to has to be read there, before anything else. */
+const ROOM_FOR_AVATAR = 230;
+
 interface TitleRowProps {
   avatar?: ReactNode;
   title: string;
@@ -50,9 +53,10 @@ interface TitleRowProps {
 
 function TitleRow({ avatar, title, subtitle, onPress }: TitleRowProps) {
   const styles = useStyles();
+  const { width } = useWindowDimensions();
   const row = (
     <View style={styles.row}>
-      {avatar}
+      {width < ROOM_FOR_AVATAR ? null : avatar}
       <View style={styles.texts}>
         <Text style={styles.title} numberOfLines={1} accessibilityRole="header">
           {title}
