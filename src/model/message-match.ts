@@ -1,3 +1,4 @@
+import type { MessageAttachment } from './contents/attachments';
 import { foldForSearch, foldLetters, letterEnd, letterStart, plainLine, previewOf } from './letters';
 import { stripMarkup } from './markup';
 import { parseAttachmentMessage } from './message-content';
@@ -17,12 +18,18 @@ const LEAD = 24;
 /** `wanted` comes from `foldForSearch`. */
 export function matchMessage(renderText: string, wanted: string): MessageMatch | null {
   const { caption, attachments } = parseAttachmentMessage(renderText);
-  for (const [index, text] of [stripMarkup(caption), ...attachments.map(({ name }) => name)].entries()) {
+  for (const [index, text] of [stripMarkup(caption), ...attachments.flatMap(namesOf)].entries()) {
     if (!text || !foldForSearch(text).includes(wanted)) continue;
     return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(plainLine(text), wanted) };
   }
   return null;
 }
+
+/** A song is shown by its artist and title alone. */
+const namesOf = ({ name, audioArtist, audioTitle }: MessageAttachment) => [
+  [audioArtist, audioTitle].filter(Boolean).join(' – '),
+  name,
+];
 
 function snippetAround(line: string, wanted: string) {
   const { folded, places } = foldWithPlaces(line);

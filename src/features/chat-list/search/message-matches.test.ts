@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { encodeAttachmentMessage, type MessageAttachment } from '@/model/contents/attachments';
 import { matchMessageTexts } from './message-matches';
 
 const text = (renderText: string, messageId = 'm') => ({
@@ -9,6 +10,11 @@ const text = (renderText: string, messageId = 'm') => ({
   createdAt: '2026-01-01T00:00:00Z',
   senderId: null,
 });
+
+const song = {
+  ...{ attachmentId: 'song', keyB64: 'key', name: 'track 03.mp3', mime: 'audio/mpeg', kind: 'audio' },
+  ...{ size: 1, plainSize: 1, audioArtist: 'Лена и костёр', audioTitle: 'Угли' },
+} as MessageAttachment;
 
 /** The snippet with its match in brackets. */
 function search(renderText: string, query: string): string | null {
@@ -28,6 +34,8 @@ test.each([
   ['a letter that grows in lower case', 'İİ abc', 'abc', 'İİ <abc>'],
   ['a name that a Mac has written', 'Мой счёт.pdf'.normalize('NFD'), 'мой счет', '<Мой счёт>.pdf'],
   ['spaces copied with a text', 'и  ещё', 'и  ещё', '<и ещё>'],
+  ['a song by its title', encodeAttachmentMessage('', [song]), 'угли', 'Лена и костёр – <Угли>'],
+  ['a song by its file', encodeAttachmentMessage('', [song]), 'track', '<track> 03.mp3'],
   ['no match', 'abc', 'd', null],
 ])('%s', (_name, renderText, query, expected) => {
   expect(search(renderText, query)).toBe(expected);
