@@ -32,6 +32,14 @@ test('a time that is offered stays chosen, though its minutes lie beyond the ful
   await expect(marina.getByRole('button', { name: 'Отправить завтра в 09:00' })).toBeVisible();
 });
 
+test('the secondary mouse button opens what a held finger does', async ({ browser }) => {
+  const { igor } = await openFriends(browser);
+  await composer(igor).pressSequentially('Не забудь ключи');
+  await igor.getByRole('button', { name: 'Отправить', exact: true }).click({ button: 'right' });
+  await igor.getByRole('menuitem', { name: 'Отправить позже' }).click();
+  await expect(igor.getByRole('dialog', { name: 'Отправить позже' })).toBeVisible();
+});
+
 test('a message is sent later: once, at its time, and gone from the list', async ({ browser, baseURL }) => {
   const { igor, marina, friends } = await openFriends(browser);
   await openSheet(marina, 'Не забудь ключи');

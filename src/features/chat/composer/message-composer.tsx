@@ -13,7 +13,7 @@ import { Keyboard, Pressable, View } from 'react-native';
 import { useDraftStore } from '@/store/draft-store';
 import type { GlyphName } from '@/ui/glyphs';
 import { keepFocusOnPress } from '@/ui/keep-focus';
-import { isMouseDevice } from '@/ui/pointer';
+import { isMouseDevice, rightClick } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { endPressWithoutClick } from '@/ui/without-click';
@@ -324,6 +324,7 @@ function RoundButton({ ref, icon, label, disabled, onPress, onHold }: RoundButto
       onPress={onPress}
       onLongPress={onHold}
       delayLongPress={HOLD_MS}
+      {...rightClick(isMouseDevice() ? onHold : null)} // browsers tell of it also when a finger holds
     >
       <Feather name={icon} size={18} color={colors.onAccent} />
     </Pressable>
