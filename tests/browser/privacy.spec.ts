@@ -4,6 +4,12 @@ import { chatRow, composer, loseAnswer, newFriends, send, signIn, WIDE } from '.
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
+test('the translator of a foreign browser keeps its hands off', async ({ page }) => {
+  await page.goto('/login');
+  await expect(page.getByPlaceholder('Пароль')).toBeVisible();
+  expect(await page.evaluate(() => document.body.translate)).toBe(false);
+});
+
 test('strangers are refused in words, and a phrase opens the folder of hidden chats', async ({
   browser,
   baseURL,
