@@ -9,8 +9,9 @@ import {
   listAllUnsentPendingOutgoing,
   upsertPendingOutgoing,
 } from '@/storage/messages';
-import { signInSomebodyNew, unsent } from '@/storage/test-records';
+import { chat, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import '.';
 
 beforeEach(() => {
@@ -54,4 +55,19 @@ test('the notifications of a chat go when it is emptied, by either side', async 
   await deleteMessagesForConversation('chat');
   vi.useRealTimers();
   await vi.waitFor(() => expect(drawer.size).toBe(0));
+});
+
+test('the badge is asked for anew when a chat with unread messages falls silent', async () => {
+  const get = vi.spyOn(apiClient, 'get').mockResolvedValue({ badgeCount: 0 });
+  const asked = async () => {
+    await vi.advanceTimersByTimeAsync(10_000);
+    return get.mock.calls.splice(0).filter(([path]) => path === '/me/unread-counts').length;
+  };
+  const list = (fields: object) => useConversationListStore.setState({ conversations: [chat(fields)] });
+  list({ unreadCount: 3 });
+  await asked();
+  list({ unreadCount: 3, title: 'Дача' });
+  expect(await asked()).toBe(0);
+  list({ unreadCount: 3, muted: true });
+  expect(await asked()).toBe(1);
 });

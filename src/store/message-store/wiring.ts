@@ -45,7 +45,7 @@ import {
   handleIncomingAck,
   loadReadCursors,
 } from './reading/read';
-import { handleUnreadCountChanged, refreshTotals } from './reading/unread-counts';
+import { followLoudChats, handleUnreadCountChanged, refreshTotals } from './reading/unread-counts';
 import { watchUploads } from './sending/attachments';
 import { flushPendingOutgoing } from './sending/outbox';
 import { deleteRecalled, discardAllPending } from './sending/send';
@@ -110,6 +110,7 @@ export function wireMessageStore(): void {
     if (appState === 'active') showMissed();
   });
   followOtherTabs();
+  followLoudChats();
   closedTabs.listen(() => {
     if (useAuthStore.getState().status === 'authenticated') sendWaiting();
   });

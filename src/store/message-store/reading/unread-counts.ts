@@ -8,6 +8,7 @@ import {
   getMessageByDiscussionConversationId,
   updateDiscussionUnreadCount,
 } from '@/storage/messages';
+import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useUnreadStore } from '@/store/unread-store';
 import { isAtLiveEnd, isChatInView } from './visibility';
@@ -72,3 +73,13 @@ export async function showUnreadCount(
 
 /** The account's unread totals, as the server counts them. */
 export const refreshTotals = oncePerBurst(() => useUnreadStore.getState().refresh(), UNREAD_REFRESH_DELAY_MS);
+
+const countLoud = (chats: LocalConversationRecord[]) =>
+  chats.reduce((sum, { muted, unreadCount }) => sum + (muted ? 0 : unreadCount), 0);
+
+/** The badge leaves out what is muted, archived or hidden: no event tells that its number is another one then. */
+export function followLoudChats(): void {
+  useConversationListStore.subscribe(({ conversations }, { conversations: before }) => {
+    if (conversations !== before && countLoud(conversations) !== countLoud(before)) refreshTotals();
+  });
+}
