@@ -23,7 +23,16 @@ export function wasSeenInThread(
 
 const isAbove = ({ sequence }: MessageRow, readTo: bigint) => sequence === null || BigInt(sequence) > readTo;
 
-/** The first unread message of a thread, unless older ones may not be loaded yet. `rows` are those of the thread. */
+/** The first unread message of a thread among these rows of it. */
+export const firstUnreadOf = (
+  rows: readonly MessageRow[],
+  topics: readonly ChatThread[],
+  marks: ThreadReadMarks | undefined,
+  readTo: bigint,
+): MessageRow | undefined =>
+  rows.findLast((row) => isFromOthers(row) && isAbove(row, readTo) && !wasSeenInThread(row, topics, marks));
+
+/** The same, unless older ones may not be loaded yet. */
 export function firstUnreadInThread(
   rows: readonly MessageRow[],
   { rows: all, hasMoreOlder }: Pick<ConversationTimeline, 'rows' | 'hasMoreOlder'>,
@@ -32,9 +41,7 @@ export function firstUnreadInThread(
   readTo: bigint | null,
 ): MessageRow | undefined {
   if (readTo === null || (hasMoreOlder && all.every((row) => isAbove(row, readTo)))) return undefined;
-  return rows.findLast(
-    (row) => isFromOthers(row) && isAbove(row, readTo) && !wasSeenInThread(row, topics, marks),
-  );
+  return firstUnreadOf(rows, topics, marks, readTo);
 }
 
 export interface ThreadFigures {

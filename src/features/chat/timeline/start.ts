@@ -3,7 +3,7 @@ import { ownReadMark } from '@/store/message-store';
 import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
-import { firstUnreadInThread } from '../threads/thread-figures';
+import { firstUnreadInThread, firstUnreadOf } from '../threads/thread-figures';
 import type { ShownThreads } from '../threads/topic-view';
 import type { ChatPosition } from './positions';
 import type { EntryPlace } from './timeline-list-types';
@@ -32,6 +32,13 @@ function readBefore(
   if (!unreadAnchorSequence || isPlaceGuessed) return mark;
   const before = BigInt(unreadAnchorSequence) - 1n;
   return mark !== null && mark > before ? mark : before;
+}
+
+/** Whether the loaded rows of the open topic hold something new. */
+export function hasUnreadInTopic(chatId: string, { isByTopic, topics }: ShownThreads, rows: MessageRow[]) {
+  const readTo = ownReadMark(chatId);
+  if (!isByTopic || readTo === null) return false;
+  return firstUnreadOf(rows, topics, useBotThreadReadStore.getState().byChat[chatId], readTo) !== undefined;
 }
 
 /**

@@ -35,7 +35,7 @@ import { loadMoreHistory, mayHaveOlder } from './load-more-history';
 import { type ChatPosition, savePosition } from './positions';
 import { type ReaderMove, useReaderMoves } from './reader-moves';
 import { SpokenNews, useNewKeys } from './spoken-news';
-import { chooseStart, type TimelineStart, UNREAD_GAP } from './start';
+import { chooseStart, hasUnreadInTopic, type TimelineStart, UNREAD_GAP } from './start';
 import { renderTimelineEntry } from './timeline-entry';
 import { TimelineList } from './timeline-list';
 import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
@@ -75,7 +75,9 @@ export function Timeline(wishes: TimelineProps) {
   const detail = useChatState((state) => state.detail);
   const { topics } = props;
   const rows = rowsInView(shownRows(timeline?.rows ?? [], detail), topics);
-  const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), props.target !== undefined);
+  const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), props.target !== undefined, () =>
+    hasUnreadInTopic(chatId, topics, rows),
+  );
   const isOutdated = useIsOutdated(props.target !== undefined);
 
   const isOnline = useConnectionStore((state) => state.isOnline);
