@@ -70,6 +70,17 @@ async function openWithOther(browser: Browser, baseURL: string | undefined) {
   return { igor, other, page };
 }
 
+test('a reload while chats are chosen tells why nothing can be passed on', async ({ browser, baseURL }) => {
+  const { page } = await openWithOther(browser, baseURL);
+  await inChat(page, 'Это всем').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Переслать' }).click();
+  const screen = page.getByRole('dialog');
+  await expect(screen.getByRole('button', { name: /Лена Орлова/ })).toBeVisible();
+  await expect(screen.getByRole('alert')).toHaveCount(0);
+  await page.reload();
+  await expect(screen.getByRole('alert')).toContainText('выберите сообщения ещё раз');
+});
+
 test('of an album the photo on show is passed on, alone', async ({ browser, baseURL }) => {
   const { other, page } = await openWithOther(browser, baseURL);
   await dropPhotos(composer(page), 3);

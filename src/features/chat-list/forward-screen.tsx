@@ -40,7 +40,12 @@ export function ForwardScreen() {
     <DetailPopupFrame title={picker.title}>
       <Stack.Screen options={{ title: picker.title }} />
       <View style={styles.screen}>
-        <ChatPickerList picker={picker} busy={isBusy} error={error} emptyText="Нет чатов для пересылки" />
+        <ChatPickerList
+          picker={picker}
+          busy={isBusy}
+          error={items.length > 0 ? error : NOTHING_WAITS}
+          emptyText="Нет чатов для пересылки"
+        />
         {picker.chosen.length > 0 ? (
           <SendBar
             text={caption}
@@ -56,6 +61,9 @@ export function ForwardScreen() {
     </DetailPopupFrame>
   );
 }
+
+/** They don't outlive the page. */
+const NOTHING_WAITS = 'Страница открылась заново. Вернитесь в чат и выберите сообщения ещё раз.';
 
 const failureText = (error: unknown) =>
   unlessNoRoom(error, `Не удалось переслать сообщение${reasonInBrackets(error)}`);
