@@ -262,10 +262,15 @@ async function copyInto(name: string, blob: Blob): Promise<void> {
   await target.close();
 }
 
+const notFound = () => new Error('Source file not found');
+
+/** Browsers read a picked file only as it was then: it may have been deleted since, or saved anew. */
+const isUnreadable = ({ name }: Error) => name === 'NotReadableError' || name === 'NotFoundError';
+
 /** Keeps a picked file on the device: its address dies with the page. */
 export async function keepSource(uri: string, name: string): Promise<void> {
   const blob = await sourceAt(uri).catch(() => {
-    throw new Error('Source file not found');
+    throw notFound();
   });
   note(name, 0);
   try {
@@ -274,7 +279,7 @@ export async function keepSource(uri: string, name: string): Promise<void> {
     settle(name);
   } catch (error) {
     forget(name);
-    throw error;
+    throw isUnreadable(error as Error) ? notFound() : error;
   }
 }
 

@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { addressOfFile } from './picked-files';
+import { keepSource } from './stored-files.web';
+
+const write = vi.hoisted(() => vi.fn());
+vi.hoisted(() => {
+  const handle = { createWritable: async () => ({ write }) };
+  const folder = { getDirectoryHandle: async () => folder, getFileHandle: async () => handle };
+  vi.stubGlobal('navigator', { storage: { getDirectory: async () => folder } });
+});
+vi.mock('./ask-worker', () => ({ askWorker: async () => true }));
+
+test.each([
+  ['was saved anew since', 'NotReadableError', 'Source file not found'],
+  ['was deleted since', 'NotFoundError', 'Source file not found'],
+  ['finds no room', 'QuotaExceededError', 'refused'],
+])('a picked file that %s', async (_, name, message) => {
+  write.mockRejectedValue(new DOMException('refused', name));
+  await expect(keepSource(addressOfFile(new Blob(['sound'])), 'uploads/1')).rejects.toThrow(message);
+});
