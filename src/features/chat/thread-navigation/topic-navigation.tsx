@@ -4,12 +4,14 @@ import { GroupTopicBar } from '@/features/groups/topics/group-topic-bar';
 import { GroupTopicList } from '@/features/groups/topics/group-topic-list';
 import type { GroupTopic } from '@/model/types/groups';
 import { mayManageTopic } from '@/store/group-topics-store';
+import { useMessageStore } from '@/store/message-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { chooseTopic } from '../threads/choose-topic';
 import { lastMessages } from '../threads/thread-figures';
 import { openTopicEditor, topicItems } from '../threads/topic-actions';
+import { mayHaveOlder } from '../threads/topic-view';
 import { useThreadFigures } from '../threads/use-thread-figures';
 import type { Topics } from '../threads/use-topics';
 
@@ -56,12 +58,16 @@ export function TopicList({ topics, compact }: { topics: Topics; compact?: boole
   const names = useChatState(({ people }) => people.names);
   const { rows, unread } = useThreadFigures(topics);
   const last = lastMessages(rows, topics.topics, (id) => names[id]);
+  const timeline = useMessageStore((state) => state.byConversation[view.chatId]);
+  const isEmpty = (topicId: string | null) =>
+    timeline?.hasMoreNewer === false && !mayHaveOlder(timeline, { ...topics, view: topicId });
   return (
     <View style={compact ? [styles.column, { paddingTop: top }] : styles.list}>
       <GroupTopicList
         topics={topics.topics}
         unread={unread}
         lastMessages={last}
+        isEmpty={isEmpty}
         selected={compact ? topics.view : undefined}
         onSelect={(topicId) => chooseTopic(view, topicId)}
         onLongPress={(topic) => openTopicMenu(view, topic)}

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
-import { topicViewOf } from './topic-view';
+import type { ConversationTimeline } from '@/model/types/timeline';
+import { mayHaveOlder, topicViewOf } from './topic-view';
 
 const topics = [{ id: 'work' }] as GroupTopic[];
 
@@ -15,4 +16,18 @@ test.each([
 ] as const)('in the layout %s with %s chosen, wide: %s, it shows %s', (layout, selection, wide, shown) => {
   expect(topicViewOf({ layout, selection, wide, topics, unified: false })).toBe(shown);
   expect(topicViewOf({ layout, selection, wide, topics, unified: true })).toBe('all');
+});
+
+const dated = [{ id: 'new', title: 'Дача', createdAt: '2031-05-02T00:00:00.000Z' }];
+const loaded = {
+  rows: [{ createdAt: '2031-05-01T00:00:00.000Z' }],
+  hasMoreOlder: true,
+} as ConversationTimeline;
+
+test.each([
+  ['new', false],
+  [null, true],
+  ['all', true],
+])('whether older messages of "%s" may be missing: %s', (view, may) => {
+  expect(mayHaveOlder(loaded, { topics: dated, view })).toBe(may);
 });

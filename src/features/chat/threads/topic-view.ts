@@ -1,6 +1,6 @@
 import type { ConversationDetail, TopicsLayout } from '@/model/types/chats';
 import type { ChatThread, GroupTopic } from '@/model/types/groups';
-import type { MessageRow } from '@/model/types/timeline';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { ALL_TOPICS, TOPIC_LIST, type TopicSelection, topicKeyOf } from '@/store/group-topics-store';
 
 export const hasTopics = (detail: ConversationDetail | null): boolean =>
@@ -54,3 +54,12 @@ export const rowsOfTopic = (
 /** The rows that are on show. */
 export const rowsInView = (rows: MessageRow[], { isByTopic, view, topics }: ShownThreads): MessageRow[] =>
   isByTopic ? rowsOfTopic(rows, view, topics) : rows;
+
+export type OpenThread = Pick<ShownThreads, 'topics' | 'view'>;
+
+/** Nothing in a topic is older than the topic itself. */
+export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, shown?: OpenThread): boolean {
+  const topic = shown?.topics.find(({ id }) => id === shown.view);
+  const oldest = rows.at(-1);
+  return hasMoreOlder && !(topic && oldest && oldest.createdAt < topic.createdAt);
+}

@@ -1,6 +1,6 @@
 import type { ConversationContext, ConversationTimeline } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import type { ShownThreads } from '../threads/topic-view';
+import { mayHaveOlder, type OpenThread } from '../threads/topic-view';
 import type { ViewReport } from './timeline-list-types';
 
 /** In views. More history is asked for when the reader is so near to its edge. */
@@ -11,15 +11,6 @@ export function historyPageLimit({ height, visible }: Pick<ViewReport, 'height' 
   if (visible.length < 5 || height === 0) return 40;
   const average = visible.reduce((sum, { top, bottom }) => sum + bottom - top, 0) / visible.length;
   return Math.min(100, Math.max(30, Math.ceil((2 * height) / average)));
-}
-
-type Shown = Pick<ShownThreads, 'topics' | 'view'>;
-
-/** Nothing in a topic is older than the topic itself. */
-export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, shown?: Shown): boolean {
-  const topic = shown?.topics.find(({ id }) => id === shown.view);
-  const oldest = rows.at(-1);
-  return hasMoreOlder && !(topic && oldest && oldest.createdAt < topic.createdAt);
 }
 
 /** The most rows that are loaded to find the first unread message of a topic, wherever the reader is. */
@@ -34,7 +25,7 @@ export const isUnreadSearchOver = ({
 export function loadMoreHistory(
   context: ConversationContext,
   report: ViewReport,
-  shown?: Shown,
+  shown?: OpenThread,
   lacksUnread = false,
 ) {
   const store = useMessageStore.getState();

@@ -20,6 +20,8 @@ interface GroupTopicListProps {
   topics: readonly GroupTopic[];
   unread: ByThread<number>;
   lastMessages: ByThread<ThreadLastMessage>;
+  /** Without a last message: whether there is none, or it is only too old to be known. */
+  isEmpty(topicId: string | null): boolean;
   /** The open thread, marked in the list. */
   selected?: TopicSelection;
   onSelect(topicId: string | null): void;
@@ -31,7 +33,17 @@ interface GroupTopicListProps {
 
 /** The topics of a group with their last messages. */
 export function GroupTopicList(props: GroupTopicListProps) {
-  const { topics, unread, lastMessages, selected, onSelect, onLongPress, onCreate, compact = false } = props;
+  const {
+    topics,
+    unread,
+    lastMessages,
+    isEmpty,
+    selected,
+    onSelect,
+    onLongPress,
+    onCreate,
+    compact = false,
+  } = props;
   const styles = useStyles();
   return (
     <View style={[styles.list, compact && styles.column]}>
@@ -43,6 +55,7 @@ export function GroupTopicList(props: GroupTopicListProps) {
           <TopicRow
             row={item}
             unread={unread[item.key] ?? 0}
+            isEmpty={isEmpty(item.topic?.id ?? null)}
             isChosen={selected !== undefined && selected === (item.topic?.id ?? null)}
             compact={compact}
             onSelect={onSelect}
@@ -67,11 +80,12 @@ export function GroupTopicList(props: GroupTopicListProps) {
 interface TopicRowProps extends Pick<GroupTopicListProps, 'onSelect' | 'onLongPress'> {
   row: ThreadRow;
   unread: number;
+  isEmpty: boolean;
   isChosen: boolean;
   compact: boolean;
 }
 
-function TopicRow({ row, unread, isChosen, compact, onSelect, onLongPress }: TopicRowProps) {
+function TopicRow({ row, unread, isEmpty, isChosen, compact, onSelect, onLongPress }: TopicRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { topic, last } = row;
@@ -105,9 +119,9 @@ function TopicRow({ row, unread, isChosen, compact, onSelect, onLongPress }: Top
               {unread > 0 ? <CountBadge count={unread} /> : null}
             </View>
           </>
-        ) : (
+        ) : isEmpty ? (
           <Text style={styles.preview}>Нет сообщений</Text>
-        )}
+        ) : null}
       </View>
     </Pressable>
   );
