@@ -41,6 +41,7 @@ import { TimelineList } from './timeline-list';
 import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
 import { useArrivals } from './use-arrivals';
 import { useAttention } from './use-attention';
+import { useFirstRows } from './use-first-rows';
 import { useJumps, useTarget, useWaitingTarget } from './use-jumps';
 import { useIsOutdated, useLeftPlace } from './use-left-place';
 import { usePageByPage } from './use-page-by-page';
@@ -131,32 +132,6 @@ function UnknownChat() {
       <NoticePill text="Сообщения появятся, когда будет связь" />
     </View>
   );
-}
-
-const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
-
-/**
- * Loads more history as long as the open topic shows no message; true meanwhile. A topic is empty only once the history
- * was searched from its end to its start.
- */
-function useFirstRows(
-  timeline: ConversationTimeline | undefined,
-  isMissing: boolean,
-  topics: ShownThreads,
-): boolean {
-  const view = useChatView();
-  const isOnline = useConnectionStore((state) => state.isOnline);
-  const isElsewhere = topics.isByTopic && timeline?.hasMoreNewer === true; // the newest ones are on the device
-  const isSearching =
-    isMissing && timeline !== undefined && (isElsewhere || (isOnline && mayHaveOlder(timeline, topics)));
-  // The newest messages of a chat come with its opening.
-  const mustLoad =
-    isSearching && topics.isByTopic && !timeline.isLoadingInitial && !timeline.unreadAnchorPending;
-  usePageByPage(timeline ?? NOTHING_LOADED, mustLoad, () => {
-    const { returnToLiveTail, loadOlderHistory } = useMessageStore.getState();
-    void (isElsewhere ? returnToLiveTail : loadOlderHistory)(view.context());
-  });
-  return isSearching;
 }
 
 type MessageTimelineProps = TimelineProps & {

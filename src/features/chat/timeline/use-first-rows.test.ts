@@ -1,0 +1,34 @@
+// @vitest-environment jsdom
+import { createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { useMessageStore } from '@/store/message-store';
+import { openPage } from '../../../../tests/helpers/page';
+import { type ChatView, ChatViewContext } from '../contract';
+import type { ShownThreads } from '../threads/topic-view';
+import { useFirstRows } from './use-first-rows';
+
+vi.mock('expo-router', () => ({ router: {} }));
+
+const { show } = openPage();
+
+const deleted = [{ key: 'a', isDeleted: true }] as MessageRow[];
+
+function Messages({ rows, isByTopic }: { rows: MessageRow[]; isByTopic: boolean }) {
+  const timeline = { rows, hasMoreOlder: true } as ConversationTimeline;
+  const topics = { isByTopic, view: null, topics: [] } as Partial<ShownThreads> as ShownThreads;
+  return useFirstRows(timeline, true, topics) ? 'searching' : null;
+}
+
+test.each([
+  ['whose newest messages are all deleted looks for older ones', false, deleted, 1],
+  ['that is being opened waits for its newest messages', false, [], 0],
+  ['by topics looks for the first message of the open one', true, [], 1],
+])('a chat %s', (_, isByTopic, rows, times) => {
+  const loadOlderHistory = vi.fn(async () => {});
+  useMessageStore.setState({ loadOlderHistory });
+  const view = { context: () => ({ conversationId: 'chat' }) } as ChatView;
+  show(createElement(ChatViewContext, { value: view }, createElement(Messages, { rows, isByTopic })));
+  expect(document.body.textContent).toBe('searching');
+  expect(loadOlderHistory).toHaveBeenCalledTimes(times);
+});

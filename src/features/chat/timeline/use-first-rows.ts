@@ -1,0 +1,33 @@
+import type { ConversationTimeline } from '@/model/types/timeline';
+import { useConnectionStore } from '@/store/connection-store';
+import { useMessageStore } from '@/store/message-store';
+import { useChatView } from '../contract';
+import type { ShownThreads } from '../threads/topic-view';
+import { mayHaveOlder } from './load-more-history';
+import { usePageByPage } from './use-page-by-page';
+
+const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
+
+/**
+ * Loads more history as long as the chat, or its open topic, shows no message; true meanwhile. It is empty only once the
+ * history was searched from its end to its start.
+ */
+export function useFirstRows(
+  timeline: ConversationTimeline | undefined,
+  isMissing: boolean,
+  topics: ShownThreads,
+): boolean {
+  const view = useChatView();
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  const isElsewhere = topics.isByTopic && timeline?.hasMoreNewer === true; // the newest ones are on the device
+  const isSearching =
+    isMissing && timeline !== undefined && (isElsewhere || (isOnline && mayHaveOlder(timeline, topics)));
+  // The newest messages of a chat come with its opening. All of them may have been deleted.
+  const hasNewest = topics.isByTopic || (timeline !== undefined && timeline.rows.length > 0);
+  const mustLoad = isSearching && hasNewest && !timeline.isLoadingInitial && !timeline.unreadAnchorPending;
+  usePageByPage(timeline ?? NOTHING_LOADED, mustLoad, () => {
+    const { returnToLiveTail, loadOlderHistory } = useMessageStore.getState();
+    void (isElsewhere ? returnToLiveTail : loadOlderHistory)(view.context());
+  });
+  return isSearching;
+}
