@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { type Download, expect, type Page } from '@playwright/test';
 import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
 import { beginToReload, chatRow, composer, openFriends, pickFiles, someSeconds } from './people.ts';
@@ -61,6 +61,20 @@ test('a document that is chosen in place of a photo goes along as it is', async 
   await pickFiles(igor, { 'план.txt': 'План' }, { source: 'Галерея' });
   await send(igor);
   await expect(inChat(marina, 'план.txt')).toBeVisible();
+});
+
+test('a document that was saved anew since it was attached is to be attached again', async ({ browser }) => {
+  const { igor } = await openFriends(browser);
+  const path = test.info().outputPath('договор.txt');
+  await writeFile(path, 'Черновик');
+  await igor.getByRole('button', { name: 'Прикрепить' }).click();
+  const choosing = igor.waitForEvent('filechooser');
+  await igor.getByRole('button', { name: 'Внутреннее хранилище' }).click();
+  await (await choosing).setFiles(path);
+  await expect(igor.getByRole('button', { name: 'Убрать договор.txt' })).toBeVisible();
+  await writeFile(path, 'Исправлено и подписано');
+  await send(igor);
+  await expect(igor.getByText('Файл недоступен — прикрепите его заново')).toBeVisible();
 });
 
 test('a file that waits for the line can be taken back, and is sent after a reload', async ({ browser }) => {

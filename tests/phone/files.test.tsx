@@ -85,7 +85,7 @@ test('a file that was gone before it could be sent says so', async () => {
   store.startUpload({ ...plan, transferId: 'gone', conversationId: 'chat' });
   await waitForTransfer('gone');
   await render(<PendingAttachmentPreview attachment={plan} transferId="gone" onRetry={() => {}} />);
-  expect(screen.getByText(/Файла больше нет/)).toBeTruthy();
+  expect(screen.getByText(/Файл недоступен/)).toBeTruthy();
   expect(screen.queryByRole('button')).toBeNull();
   await cleanup();
 });
