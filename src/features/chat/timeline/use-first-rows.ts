@@ -2,8 +2,7 @@ import type { ConversationTimeline } from '@/model/types/timeline';
 import { useConnectionStore } from '@/store/connection-store';
 import { useMessageStore } from '@/store/message-store';
 import { useChatView } from '../contract';
-import type { ShownThreads } from '../threads/topic-view';
-import { mayHaveOlder } from './load-more-history';
+import { mayHaveOlder, type ShownThreads } from '../threads/topic-view';
 import { usePageByPage } from './use-page-by-page';
 
 const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
