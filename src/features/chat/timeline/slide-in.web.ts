@@ -1,6 +1,8 @@
 /** Lets rows that were just put higher by `distance` slide there. An earlier slide may still be running. */
 export function slideIn(layer: HTMLElement, distance: number) {
   if (distance <= 0 || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  // Below another page the layer is inert, and what has moved then Chromium may take for inert ever after.
+  if (layer.closest('[inert]')) return;
   layer.animate([{ transform: `translateY(${distance}px)` }, { transform: 'none' }], {
     duration: 340 * Math.min(2.2, Math.max(1, distance / 70)),
     easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)',
