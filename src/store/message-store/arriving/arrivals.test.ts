@@ -225,20 +225,28 @@ test('a sync that is faster than the event of a message takes no notification aw
   expect(drawer.size).toBe(1);
 });
 
-test('of what came without a line the newest message is told, once, and only while nobody looks', async () => {
-  const shown = () => [...drawer.values()].map(({ body }) => body);
+test('of what came without a line the newest message is told, once', async () => {
   const createdAt = new Date().toISOString();
-  await ingestInboxMessages('chat', [await envelope(1, 'вижу', { createdAt })], 1);
-  vi.stubGlobal('document', { hasFocus: () => false });
   await ingestInboxMessages('chat', [await envelope(2, 'давно')], 2);
   await ingestInboxMessages('chat', [await envelope(3, 'прочитано', { createdAt })], 0);
   await areNotified('chat');
-  expect(shown()).toEqual([]);
+  expect(drawer.size).toBe(0);
   const missed = [await envelope(4, 'Ты где?', { createdAt }), await envelope(5, 'Срочно!', { createdAt })];
   await ingestInboxMessages('chat', missed, 2);
   await handleIncomingNew({ conversationId: 'chat', message: missed[1]! });
+  expect([...drawer.values()].map(({ body }) => body)).toEqual(['Срочно!']);
+});
+
+test('after a longer time without a line only somebody who is not there is told', async () => {
+  const createdAt = new Date().toISOString();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+  await ingestInboxMessages('chat', [await envelope(1, 'вижу', { createdAt })], 1);
+  vi.stubGlobal('document', { hasFocus: () => false });
+  await ingestInboxMessages('chat', [await envelope(2, 'не вижу', { createdAt })], 2);
+  await areNotified('chat');
   vi.stubGlobal('document', undefined);
-  expect(shown()).toEqual(['Срочно!']);
+  now.mockRestore();
+  expect([...drawer.values()].map(({ body }) => body)).toEqual(['не вижу']);
 });
 
 test('the notification of a message goes when its author deletes it, or its time runs out', async () => {

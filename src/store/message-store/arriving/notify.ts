@@ -149,15 +149,19 @@ export function notifyOfMessages(
 }
 
 const loadedAt = Date.now();
+/** A dead line is noticed after most of a minute. */
+const SHORT_GAP_MS = 120_000;
 
 /**
- * The newest message that a chat has got while there was no line: no event tells of it any more. Whoever looks at the app
- * sees it in the list, and phones that do not stay connected unseen have a push for it.
+ * The newest message that a chat has got while there was no line: no event tells of it any more. Phones that do not stay
+ * connected unseen have a push for it.
  */
 export function notifyOfMissed(record: LocalMessageRecord, text: string | null): void {
-  const isConnectedUnseen = runsTimersUnseen || isBackgroundConnection(); // pages always
-  if (isAppInView() || !isConnectedUnseen) return;
+  if (!runsTimersUnseen && !isBackgroundConnection()) return; // pages always are
   // What waited before the app was opened, like all chats of a new device, is no news.
+  const sinceStart = Date.now() - loadedAt;
+  // Whoever comes back to the app after a longer one sees in the list what he has missed.
+  const newsMs = isAppInView() ? Math.min(sinceStart, SHORT_GAP_MS) : sinceStart;
   const age = serverNow() - Date.parse(record.createdAt);
-  if (age < Date.now() - loadedAt) notifyOfMessages(record.conversationId, [record], () => text);
+  if (age < newsMs) notifyOfMessages(record.conversationId, [record], () => text);
 }
