@@ -1,7 +1,9 @@
 import { useState } from 'react';
+import { LateAnswerError } from '@/core/this-account';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { MemberRole } from '@/model/types/chats';
 import { useContactsStore } from '@/store/contacts-store';
+import { toast } from '@/store/toast';
 import type { Community, Member } from './community';
 
 /** What one does with the members of a group, channel or space. What went wrong last stands in `error`. */
@@ -16,7 +18,12 @@ export function useMemberActions<M extends Member, Right extends string>(communi
   ) => {
     setError(null);
     if (id) setBusyId(id);
-    await act().catch((reason) => setError(typeof failure === 'function' ? failure(reason) : failure));
+    await act().catch((reason) => {
+      if (reason instanceof LateAnswerError) return;
+      const text = typeof failure === 'function' ? failure(reason) : failure;
+      setError(text);
+      toast(text); // whoever has scrolled down the members does not see the line above them
+    });
     if (id) setBusyId(null);
   };
   return {
