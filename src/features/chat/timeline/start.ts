@@ -1,10 +1,11 @@
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
-import { ownReadMark } from '@/store/message-store';
+import { ownReadMark, useMessageStore } from '@/store/message-store';
 import { useBotThreadReadStore } from '@/store/thread-read-store';
+import type { ChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
 import { firstUnreadInThread, firstUnreadOf } from '../threads/thread-figures';
-import type { ShownThreads } from '../threads/topic-view';
+import { rowsInView, type ShownThreads } from '../threads/topic-view';
 import type { ChatPosition } from './positions';
 import type { EntryPlace } from './timeline-list-types';
 
@@ -34,11 +35,16 @@ function readBefore(
   return mark !== null && mark > before ? mark : before;
 }
 
-/** Whether the loaded rows of the open topic hold something new. */
-export function hasUnreadInTopic(chatId: string, { isByTopic, topics }: ShownThreads, rows: MessageRow[]) {
+/** Whether something new waits in the open topic. Only the newest messages of its chat show it. */
+export async function hasUnreadInTopic(view: ChatView, threads: ShownThreads) {
+  const { chatId } = view;
+  const { isByTopic, topics } = threads;
+  if (!isByTopic) return false;
+  await useMessageStore.getState().returnToLiveTail(view.context());
   const readTo = ownReadMark(chatId);
-  if (!isByTopic || readTo === null) return false;
-  return firstUnreadOf(rows, topics, useBotThreadReadStore.getState().byChat[chatId], readTo) !== undefined;
+  const rows = rowsInView(useMessageStore.getState().byConversation[chatId]?.rows ?? [], threads);
+  const marks = useBotThreadReadStore.getState().byChat[chatId];
+  return readTo !== null && firstUnreadOf(rows, topics, marks, readTo) !== undefined;
 }
 
 /**

@@ -63,7 +63,8 @@ interface TimelineProps {
 export function Timeline(wishes: TimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { chatId, store } = useChatView();
+  const view = useChatView();
+  const { chatId, store } = view;
   // After search results or another topic the reader comes back to where he was, not to where the chat opens.
   const [before] = useState(() =>
     store.getState().atLiveEnd === null ? null : { ...wishes, unreadCount: store.getState().unreadInChat },
@@ -77,7 +78,7 @@ export function Timeline(wishes: TimelineProps) {
   const { topics } = props;
   const rows = rowsInView(shownRows(timeline?.rows ?? [], detail), topics);
   const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), props.target !== undefined, () =>
-    hasUnreadInTopic(chatId, topics, rows),
+    hasUnreadInTopic(view, topics),
   );
   const isOutdated = useIsOutdated(props.target !== undefined);
 

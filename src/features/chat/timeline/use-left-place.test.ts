@@ -14,7 +14,7 @@ const { show } = openPage();
 const rows = [{ key: 'new' }] as MessageRow[];
 const timeline = { isLoadingInitial: false, unreadAnchorSequence: null } as ConversationTimeline;
 function Messages({ hasNews }: { hasNews: boolean }) {
-  useLeftPlace(timeline, rows, 'chat/food', false, () => hasNews);
+  useLeftPlace(timeline, rows, 'chat/food', false, async () => hasNews);
   return null;
 }
 

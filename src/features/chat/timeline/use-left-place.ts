@@ -19,19 +19,18 @@ export function useLeftPlace(
   rows: MessageRow[],
   placeKey: string,
   hasTarget: boolean,
-  /** Something new waits in the topic on show: it matters more. */
-  hasNews: () => boolean,
+  /** Whether something new waits in the topic on show: it matters more. */
+  hasNews: () => Promise<boolean>,
 ) {
   const view = useChatView();
   const isOpened = useChatState((state) => state.isOpened);
   const [place, setPlace] = useState<ChatPosition | null>(() => (hasTarget ? null : savedPosition(placeKey)));
   const [isFound, setFound] = useState(place === null);
   const isAnchored = Boolean(timeline?.unreadAnchorSequence);
-  const isThere = () => isAnchored || rows.some((row) => stableKey(row) === place?.key) || hasNews();
-  if (!isFound && isThere()) setFound(true);
+  if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === place?.key))) setFound(true);
 
   const load = useEffectEvent(async () => {
-    const messageId = place?.messageId;
+    const messageId = (await hasNews()) ? null : place?.messageId;
     const index =
       messageId &&
       (await useMessageStore
