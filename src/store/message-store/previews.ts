@@ -15,10 +15,10 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { takePage } from './arriving/pages-under-way';
 import { storeEnvelopes } from './arriving/stored-messages';
-import { HISTORY_PAGE_SIZE } from './constants';
+import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
 import { updateKeyState } from './decode';
 import { showLocalNewMessages } from './history/catch-up';
-import { dropGone } from './history/pages';
+import { dropGone, fetchOlderHistoryPage } from './history/pages';
 import { callPreviewFields, previewTextOf, scheduleListRepaint, touchPreview } from './preview-fields';
 import { loadReadCursors } from './reading/read';
 import { bySequenceDescending } from './timeline/chain';
@@ -65,6 +65,17 @@ export async function refreshPreviewAfterDeletion(conversationId: string, messag
   await resetPreviewToLatestLocal(conversationId);
 }
 
+/** All of the newest messages may have been deleted. Answers whether further up one is left. */
+async function findOlderMessage(context: ConversationContext): Promise<boolean> {
+  const find = () => getLatestNonDeletedMessage(context.conversationId);
+  if (await find()) return false; // the list shows it already
+  for (let page = 0, hasMore = true; hasMore && page < GAP_FILL_MAX_PAGES; page++) {
+    ({ hasMore } = await fetchOlderHistoryPage(context, HISTORY_PAGE_MAX));
+    if (await find()) return true;
+  }
+  return false;
+}
+
 /** Asks the server for the newest messages of a chat, for its line in the list. */
 export async function refreshConversationPreview(context: ConversationContext): Promise<void> {
   const { conversationId, conversationType } = context;
@@ -89,6 +100,7 @@ export async function refreshConversationPreview(context: ConversationContext): 
       scheduleListRepaint(conversationId);
     } else {
       await resetPreviewToLatestLocal(conversationId);
+      if (await findOlderMessage(context)) await resetPreviewToLatestLocal(conversationId);
     }
     // An open chat does not show them yet, and will not by their events: these find them stored already.
     await showLocalNewMessages(conversationId);

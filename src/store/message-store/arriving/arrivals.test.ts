@@ -40,9 +40,15 @@ import { takeOver } from './take-over';
 const requests: string[] = [];
 /** The newest messages as the server has them. */
 let newestPage: MessageEnvelope[] = [];
+/** What lies above them. */
+let olderPage: MessageEnvelope[] = [];
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
   requests.push(`${method} ${url.split('/').slice(-2).join('/')}`);
-  if (url.includes('/messages?')) return Response.json({ messages: newestPage, hasMore: false });
+  if (url.includes('beforeSequence')) return Response.json({ messages: olderPage, hasMore: false });
+  if (url.includes('/messages?')) {
+    const nextCursor = newestPage.at(-1)?.sequence ?? null;
+    return Response.json({ messages: newestPage, hasMore: olderPage.length > 0, nextCursor });
+  }
   return new Response('{}', { status: url.includes('/users/') ? 404 : 200 });
 });
 
@@ -177,6 +183,18 @@ test('what the user has taken off this device does not come back into the list',
   await updateMessageDeleted('message-2', '2026-03-02T10:00:00.000Z'); // the server has yet to hear of it
   await tellAgain();
   expect(await line()).toBe('раз');
+});
+
+test('the list shows the last message that is left also when the whole newest page was deleted', async () => {
+  const deletedAt = '2026-03-02T10:00:00.000Z';
+  olderPage = [await envelope(1, 'раз')];
+  newestPage = [await envelope(2, '', { ciphertext: null, deletedAt })];
+  await store().refreshConversationPreview(context);
+  olderPage = [];
+  expect(await getLocalConversation('chat')).toMatchObject({
+    lastMessageSequence: '1',
+    lastPreviewText: 'раз',
+  });
 });
 
 test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, string[]]>([
