@@ -84,10 +84,11 @@ export const alertOfFailure = (title: string, error: unknown) =>
 
 /** Asks before something that cannot be taken back. Once, however often somebody presses before he sees it. */
 export function askBefore(title: string, message: string | undefined, label: string, act: () => unknown) {
-  if (isAsking(title)) return;
+  const asker = `${title} ${message}`;
+  if (isAsking(asker)) return;
   const buttons: AppAlertButton[] = [
     { text: 'Отмена', style: 'cancel' },
     { text: label, style: 'destructive', onPress: () => void act() },
   ];
-  appAlert(title, message, buttons, { asker: title });
+  appAlert(title, message, buttons, { asker });
 }

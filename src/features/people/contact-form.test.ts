@@ -6,6 +6,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useContactForm } from './use-contact-form';
 
 vi.mock('@/features/media/avatar/pick-avatar', () => ({}));
+vi.mock('@/ui/unsaved', () => ({ useUnsavedScreen: () => () => {} }));
 vi.mock('@/ui/back-button', () => ({ useGoBackFromHere: () => () => {} }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
