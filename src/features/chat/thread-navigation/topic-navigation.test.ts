@@ -2,6 +2,7 @@
 import { createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { GroupTopicList } from '@/features/groups/topics/group-topic-list';
 import type { GroupTopic } from '@/model/types/groups';
 import type { ConversationTimeline } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
@@ -21,8 +22,15 @@ vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 
 const { show } = openPage();
 
+const topicOf = (title: string, createdAt: string) => ({ id: title, title, createdAt }) as GroupTopic;
+
+test('a topic without a last message has none, unless the list hears otherwise', () => {
+  const topics = [topicOf('Дача', '2031-05-03')];
+  show(createElement(GroupTopicList, { topics, unread: {}, lastMessages: {}, onSelect: vi.fn() }));
+  expect(document.body.textContent).toMatch(/Дача.?Нет сообщений/);
+});
+
 test('only a topic that is younger than what is loaded is known to have no messages', () => {
-  const topicOf = (title: string, createdAt: string) => ({ id: title, title, createdAt }) as GroupTopic;
   const topics = {
     topics: [topicOf('Дача', '2031-05-03'), topicOf('Еда', '2031-05-01')],
   } as unknown as Topics;

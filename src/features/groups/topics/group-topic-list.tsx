@@ -20,8 +20,8 @@ interface GroupTopicListProps {
   topics: readonly GroupTopic[];
   unread: ByThread<number>;
   lastMessages: ByThread<ThreadLastMessage>;
-  /** Without a last message: whether there is none, or it is only too old to be known. */
-  isEmpty(topicId: string | null): boolean;
+  /** False where the last message is only too old to be known. */
+  isEmpty?(topicId: string | null): boolean;
   /** The open thread, marked in the list. */
   selected?: TopicSelection;
   onSelect(topicId: string | null): void;
@@ -37,7 +37,7 @@ export function GroupTopicList(props: GroupTopicListProps) {
     topics,
     unread,
     lastMessages,
-    isEmpty,
+    isEmpty = () => true,
     selected,
     onSelect,
     onLongPress,
