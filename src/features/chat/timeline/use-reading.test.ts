@@ -19,11 +19,11 @@ const topics: ShownThreads = {
 };
 const start = { place: null, unreadAnchorKey: null, unreadCount: 5000, readTo: 0n };
 
-/** The newest ones of a chat that nobody has looked at for days; every other one stands in the topic. */
-const newest = (count: number) =>
+/** The newest ones of a chat that nobody has looked at for days; every other one stands in the topic, up to a place. */
+const newest = (count: number, inTopic = count) =>
   Array.from({ length: count }, (_, index) => {
     const sequence = String(5000 - index);
-    const threadId = index % 2 ? null : FOOD.id;
+    const threadId = index % 2 || index >= inTopic ? null : FOOD.id;
     return { key: sequence, sequence, threadId, createdAt: FOOD.createdAt } as MessageRow;
   });
 
@@ -35,15 +35,23 @@ function Messages({ rows }: { rows: MessageRow[] }) {
   return null;
 }
 
-test('a topic whose first unread message is too far up begins where the search for it has ended', () => {
+function openTopic() {
+  goToUnread.mockClear();
   const store = createStore(() => ({ detail: null, unreadBelow: 0, unreadAnchorKey: null }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
+  const draw = (rows: MessageRow[]) =>
+    show(createElement(ChatViewContext, { value: view }, createElement(Messages, { rows })));
   const load = (count: number) => {
     const rows = newest(count);
-    show(createElement(ChatViewContext, { value: view }, createElement(Messages, { rows })));
+    draw(rows);
     const atEnd = { visible: [{ entry: { row: rows[0] }, top: 0, bottom: 50 }], height: 500, toEnd: 0 };
     reading.noticeView(atEnd as unknown as ViewReport);
   };
+  return { store, draw, load };
+}
+
+test('a topic whose first unread message is too far up begins where the search for it has ended', () => {
+  const { store, load } = openTopic();
   load(40);
   load(780);
   expect(reading.lacksUnread()).toBe(true);
@@ -51,4 +59,11 @@ test('a topic whose first unread message is too far up begins where the search f
   load(820);
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4182');
   expect(store.getState().unreadBelow).toBe(410);
+});
+
+test('it does so also when the last page has none of its messages, of which no list tells', () => {
+  const { draw, load } = openTopic();
+  load(780);
+  draw(newest(820, 780));
+  expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4222');
 });

@@ -57,7 +57,9 @@ export function useReading(
       ),
   );
   const heldAt = useRef(0);
+  const lastReport = useRef<ViewReport>(null);
   const seen = useRef<ReturnType<typeof seenIn>>(null);
+  const countHere = useRef(0);
   const hasSeenEnd = useRef(false);
   /** New messages have come since the list last reported what is in view. */
   const hasNews = useRef(false);
@@ -66,6 +68,7 @@ export function useReading(
   const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
     const marks = useBotThreadReadStore.getState().byChat[view.chatId];
     const here = new Set(rowsInView(loaded, topics));
+    countHere.current = here.size;
     const toStart = topics.isByTopic ? isUnreadSearchOver(reached) : !reached.hasMoreOlder;
     return progress.load(
       countedIn(loaded, isNoticesChat),
@@ -80,12 +83,16 @@ export function useReading(
   /** Counts new rows before the list reports which of them are in view. */
   const takeIn = useEffectEvent(() => {
     const wasSearching = progress.lacksUnread;
+    const countBefore = countHere.current;
     if (load(rows, timeline)) {
       progress.loseTouch();
       hasNews.current = true;
     } else if (topics.isByTopic) {
-      hasNews.current ||= wasSearching && !progress.lacksUnread; // where the search ended, the topic begins
-      apply(); // a change in other topics moves nothing here: no report will follow
+      const isFound = wasSearching && !progress.lacksUnread; // where the search ended, the topic begins
+      hasNews.current ||= isFound;
+      // A change in other topics moves nothing here: no report will follow.
+      if (isFound && lastReport.current && countHere.current === countBefore) noticeView(lastReport.current);
+      else apply();
     }
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes what is loaded, or where it stands
@@ -164,6 +171,7 @@ export function useReading(
   };
 
   const noticeView = (report: ViewReport) => {
+    lastReport.current = report;
     seen.current = seenIn(report);
     if (hasNews.current && seen.current) showNews(seen.current, report);
     hasNews.current = false;
