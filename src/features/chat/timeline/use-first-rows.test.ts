@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { createElement } from 'react';
+import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { useConnectionStore } from '@/store/connection-store';
 import { useMessageStore } from '@/store/message-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../contract';
@@ -31,4 +32,16 @@ test.each([
   show(createElement(ChatViewContext, { value: view }, createElement(Messages, { rows, isByTopic })));
   expect(document.body.textContent).toBe('searching');
   expect(loadOlderHistory).toHaveBeenCalledTimes(times);
+});
+
+test('without a line it looks on the device, and goes on when the line is back', () => {
+  const loadOlderHistory = vi.fn(async () => {});
+  useMessageStore.setState({ loadOlderHistory });
+  useConnectionStore.setState({ isOnline: false });
+  const view = { context: () => ({ conversationId: 'chat' }) } as ChatView;
+  const messages = createElement(Messages, { rows: deleted, isByTopic: false });
+  show(createElement(ChatViewContext, { value: view }, messages));
+  expect([document.body.textContent, loadOlderHistory.mock.calls.length]).toEqual(['', 1]);
+  act(() => useConnectionStore.setState({ isOnline: true }));
+  expect([document.body.textContent, loadOlderHistory.mock.calls.length]).toEqual(['searching', 2]);
 });

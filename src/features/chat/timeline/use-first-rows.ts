@@ -19,14 +19,16 @@ export function useFirstRows(
   const view = useChatView();
   const isOnline = useConnectionStore((state) => state.isOnline);
   const isElsewhere = topics.isByTopic && timeline?.hasMoreNewer === true; // the newest ones are on the device
-  const isSearching =
-    isMissing && timeline !== undefined && (isElsewhere || (isOnline && mayHaveOlder(timeline, topics)));
+  const isWanted = isMissing && timeline !== undefined && (isElsewhere || mayHaveOlder(timeline, topics));
   // The newest messages of a chat come with its opening. All of them may have been deleted.
   const hasNewest = topics.isByTopic || (timeline !== undefined && timeline.rows.length > 0);
-  const mustLoad = isSearching && hasNewest && !timeline.isLoadingInitial && !timeline.unreadAnchorPending;
-  usePageByPage(timeline ?? NOTHING_LOADED, mustLoad, () => {
+  const mustLoad = isWanted && hasNewest && !timeline.isLoadingInitial && !timeline.unreadAnchorPending;
+  const load = () => {
     const { returnToLiveTail, loadOlderHistory } = useMessageStore.getState();
     void (isElsewhere ? returnToLiveTail : loadOlderHistory)(view.context());
-  });
-  return isSearching;
+  };
+  // Without a line as far as the device has them, and on from there when it is back.
+  usePageByPage(timeline ?? NOTHING_LOADED, mustLoad && !isOnline, load);
+  usePageByPage(timeline ?? NOTHING_LOADED, mustLoad && isOnline, load);
+  return isWanted && (isElsewhere || isOnline);
 }
