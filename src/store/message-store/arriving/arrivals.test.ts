@@ -53,6 +53,7 @@ vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
 });
 
 let ownId: string;
+let beforeSignIn: string;
 const store = () => useMessageStore.getState();
 
 /** Follows the message with the number before it. */
@@ -70,6 +71,7 @@ async function inChat(fields: Partial<LocalConversationRecord>) {
 }
 
 beforeEach(async () => {
+  beforeSignIn = new Date(Date.now() - 1).toISOString();
   ownId = signInSomebodyNew();
   useAuthStore.setState({
     status: 'authenticated',
@@ -245,7 +247,7 @@ test('a sync that is faster than the event of a message takes no notification aw
 
 test('of what came without a line the newest message is told, once', async () => {
   const createdAt = new Date().toISOString();
-  await ingestInboxMessages('chat', [await envelope(2, 'давно')], 2);
+  await ingestInboxMessages('chat', [await envelope(2, 'давно', { createdAt: beforeSignIn })], 2);
   await ingestInboxMessages('chat', [await envelope(3, 'прочитано', { createdAt })], 0);
   await areNotified('chat');
   expect(drawer.size).toBe(0);

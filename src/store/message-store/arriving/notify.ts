@@ -1,4 +1,5 @@
 import { getPublicProfile } from '@/api/users-api';
+import { onAccountScopeChange } from '@/core/account-scope';
 import { serverNow } from '@/core/clock';
 import { accountGuard } from '@/core/this-account';
 import { runInboxSync } from '@/messaging/inbox-sync';
@@ -148,7 +149,10 @@ export function notifyOfMessages(
   inNoticeOrder(conversationId, notify).catch((error) => log('notifications not shown', { error }));
 }
 
-const loadedAt = Date.now();
+let signedInAt = Date.now();
+onAccountScopeChange(() => {
+  signedInAt = Date.now();
+});
 /** A dead line is noticed after most of a minute. */
 const SHORT_GAP_MS = 120_000;
 
@@ -158,8 +162,8 @@ const SHORT_GAP_MS = 120_000;
  */
 export function notifyOfMissed(record: LocalMessageRecord, text: string | null): void {
   if (!runsTimersUnseen && !isBackgroundConnection()) return; // pages always are
-  // What waited before the app was opened, like all chats of a new device, is no news.
-  const sinceStart = Date.now() - loadedAt;
+  // What waited before this person opened the app, like all chats of a new device, is no news.
+  const sinceStart = Date.now() - signedInAt;
   // Whoever comes back to the app after a longer one sees in the list what he has missed.
   const newsMs = isAppInView() ? Math.min(sinceStart, SHORT_GAP_MS) : sinceStart;
   const age = serverNow() - Date.parse(record.createdAt);
