@@ -12,6 +12,7 @@ import {
   upsertLocalConversation,
 } from '@/storage/conversations';
 import {
+  expireLocalMessages,
   getMessageById,
   messageRecordFromEnvelope,
   raiseOwnReadMarks,
@@ -282,6 +283,15 @@ test('the notification of a message goes when its author deletes it, or its time
   await handleIncomingDeleted({ conversationId: 'chat', messageId: 'message-1', deletedAt });
   await purgeExpiredLocalMessages();
   await vi.waitFor(() => expect([...drawer.values()].map(({ body }) => body)).toEqual(['Иду']));
+});
+
+test('the notification of a message goes also when another tab has found that its time is over', async () => {
+  const expiresAt = '2026-03-02T10:00:00.000Z';
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'Код 4711', { expiresAt }) });
+  await expireLocalMessages(expiresAt);
+  expect(drawer.size).toBe(1);
+  await purgeExpiredLocalMessages();
+  expect(drawer.size).toBe(0);
 });
 
 test('what was read elsewhere while there was no line needs no notification any more', async () => {

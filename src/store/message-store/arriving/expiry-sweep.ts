@@ -1,11 +1,11 @@
 import { isServerTimeKnown, serverNow } from '@/core/clock';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { dismissNotificationsForMessages, listNotifiedMessages } from '@/session/notifications';
 import { getLocalConversations } from '@/storage/conversations';
-import { dropExpiredEarly, expireLocalMessages, writeViews } from '@/storage/messages';
+import { dropExpiredEarly, expireLocalMessages, readStoredMessages, writeViews } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from '../previews';
-import { takeBackNotifications } from './notify';
 
 const log = createDevLogger('expiry-sweep');
 
@@ -17,11 +17,17 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
   const expired = await expireLocalMessages(now);
   const emptied = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
   await writeViews(expired.map((location) => ({ ...location, ...emptied })));
-  const messageIds = expired.map((location) => location.messageId);
   for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
-    takeBackNotifications(conversationId, messageIds);
     await resetPreviewToLatestLocal(conversationId);
   }
+  await takeBackEmptied();
+}
+
+/** Of messages whose words stand on a locked screen. Another tab may have emptied them, and cannot reach what this one shows. */
+async function takeBackEmptied() {
+  const told = await readStoredMessages(await listNotifiedMessages());
+  const emptied = [...told.values()].filter(({ deletedAt }) => deletedAt);
+  if (emptied.length > 0) await dismissNotificationsForMessages(emptied.map(({ messageId }) => messageId));
 }
 
 /** Before the server has told its time, a sweep goes by the device's clock, which may be ahead. */
