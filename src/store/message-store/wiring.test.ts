@@ -12,6 +12,7 @@ import {
 import { chat, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { vanished } from '@/store/conversation-list-store/vanished';
 import '.';
 
 beforeEach(() => {
@@ -47,6 +48,14 @@ test('what waits for a group goes when one is out of it', async () => {
   vi.useRealTimers();
   await vi.waitFor(async () => expect(await unsentIds()).toEqual(['2']));
   expect([...drawer.values()].map(({ data }) => data?.conversationId)).toEqual(['chat']);
+});
+
+test('the notifications of a chat go when its space is hidden on this device', async () => {
+  drawer.clear();
+  await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId: 'hidden' } });
+  vanished.tell('chats', new Set(['hidden']));
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(drawer.size).toBe(0));
 });
 
 test('the notifications of a chat go when it is emptied, by either side', async () => {

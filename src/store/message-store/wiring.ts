@@ -18,7 +18,7 @@ import { getLocalConversation, listChatsAwaitingKey } from '@/storage/conversati
 import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
-import { setConversationPreviewRefresher } from '@/store/conversation-list-store';
+import { onChatsVanished, setConversationPreviewRefresher } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { sideBySide } from '@/tools/side-by-side';
 import { ingestInboxMessages, previewInboxMessages } from './arriving/arrivals';
@@ -92,10 +92,10 @@ export function wireMessageStore(): void {
   // The user has left a group: his unsent messages would be refused, or sent should he ever be added again.
   onInboxApplied((_changed, removedIds) => {
     for (const id of removedIds) {
-      void dismissNotificationsForConversation(id);
       discardAllPending(id).catch((error) => log('unsent messages of a left chat stay', { error }));
     }
   });
+  onChatsVanished((chats) => chats.forEach((id) => void dismissNotificationsForConversation(id)));
   onLocalMessagesChanged((change) => {
     if (!change.conversationIds) return;
     deleteRecalled(change.conversationIds).catch((error) => log('a message taken back stays', { error }));
