@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setOwnUserId } from '@/core/this-account';
+import { commitInboxBaseline } from '@/messaging/inbox-state';
 import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import { queueMessageDelete } from '@/messaging/pending-operations';
+import type { ConversationContext, ConversationTimeline } from '@/model/types/timeline';
 import { setOnlineForTest } from '@/platform/network.node';
 import { drawer, showNotification } from '@/platform/notifications.node';
 import { ALWAYS, apiClient } from '@/session/api-client';
+import { tellChannelEvent } from '@/session/server-events';
 import {
   deleteMessagesForConversation,
   listAllUnsentPendingOutgoing,
@@ -13,7 +17,7 @@ import { chat, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { vanished } from '@/store/conversation-list-store/vanished';
-import '.';
+import { useMessageStore } from '.';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -79,4 +83,27 @@ test('the badge is asked for anew when a chat with unread messages falls silent'
   expect(await asked()).toBe(0);
   list({ unreadCount: 3, muted: true });
   expect(await asked()).toBe(1);
+});
+
+test('what the sync tells of an open chat that nobody looks at comes before its newest page', async () => {
+  vi.useRealTimers();
+  setOwnUserId('me');
+  await commitInboxBaseline('1');
+  const asked: string[] = [];
+  vi.spyOn(apiClient, 'get').mockImplementation(async (path) => {
+    asked.push(path.split('?')[0]!);
+    return { revision: '1', hasMore: false, conversations: [], messages: [] };
+  });
+  const context = { conversationId: 'chat', conversationType: 'group' } as ConversationContext;
+  const timeline = {
+    rows: [],
+    isLoadingInitial: false,
+  } as Partial<ConversationTimeline> as ConversationTimeline;
+  useMessageStore.setState({ activeConversationMeta: context, byConversation: { chat: timeline } });
+  vi.stubGlobal('document', { hasFocus: () => false });
+  tellChannelEvent('connected', undefined);
+  await vi.waitFor(() => expect(asked).toContain('/conversations/chat/messages'));
+  vi.unstubAllGlobals();
+  expect(asked.indexOf('/inbox/delta')).toBeLessThan(asked.indexOf('/conversations/chat/messages'));
+  expect(asked).toContain('/inbox/delta');
 });

@@ -2,6 +2,7 @@ import { forgetMissedKeys, onChatKeysChanged } from '@/crypto/chat-keys';
 import { contextOfRecord } from '@/messaging/chat-context';
 import {
   onInboxApplied,
+  runInboxSync,
   setInboxMessagesIngester,
   setInboxTailFetcher,
   setNewestMessagesPreviewer,
@@ -46,6 +47,7 @@ import {
   loadReadCursors,
 } from './reading/read';
 import { followLoudChats, handleUnreadCountChanged, refreshTotals } from './reading/unread-counts';
+import { isAppInView } from './reading/visibility';
 import { watchUploads } from './sending/attachments';
 import { flushPendingOutgoing } from './sending/outbox';
 import { deleteRecalled, discardAllPending } from './sending/send';
@@ -154,7 +156,9 @@ function goOnAfterPause(): void {
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) void loadReadCursors(activeConversationId);
   refreshTotals();
-  resyncActive();
+  // The sync notifies of what is new to the device, also in the open chat.
+  if (isAppInView()) resyncActive();
+  else void runInboxSync('push').finally(resyncActive);
   redecodeAfterPause();
   sendWaiting();
 }
