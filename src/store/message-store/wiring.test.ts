@@ -78,7 +78,8 @@ test('the badge is asked for anew when a chat with unread messages falls silent'
   };
   const list = (fields: object) => useConversationListStore.setState({ conversations: [chat(fields)] });
   list({ unreadCount: 3 });
-  await asked();
+  expect(await asked()).toBe(0); // the start itself asks for it
+  useConversationListStore.setState({ isComplete: true });
   list({ unreadCount: 3, title: 'Дача' });
   expect(await asked()).toBe(0);
   list({ unreadCount: 3, muted: true });

@@ -79,7 +79,8 @@ const countLoud = (chats: LocalConversationRecord[]) =>
 
 /** The badge leaves out what is muted, archived or hidden: no event tells that its number is another one then. */
 export function followLoudChats(): void {
-  useConversationListStore.subscribe(({ conversations }, { conversations: before }) => {
-    if (conversations !== before && countLoud(conversations) !== countLoud(before)) refreshTotals();
+  useConversationListStore.subscribe(({ conversations, isComplete }, { conversations: before }) => {
+    if (!isComplete || conversations === before) return; // the start asks for the number by itself
+    if (countLoud(conversations) !== countLoud(before)) refreshTotals();
   });
 }
