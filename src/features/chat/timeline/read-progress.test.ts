@@ -100,3 +100,16 @@ test('who reads one topic has not read the others, and the mark follows as soon 
   route.finish('2');
   expect([route.readTo, route.count]).toEqual([5n, 1]);
 });
+
+test('where the search for the first unread message has ended, reading one topic reads nothing above in others', () => {
+  const isHere = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
+  const found = { toStart: false, toEnd: true, isSearched: true };
+  const progress = new ReadProgress(0n, 100, undefined, true);
+  progress.load(rows(91, 100), found, { isHere, isSeen: () => false });
+  expect([progress.first, progress.see('92', '100')]).toEqual(['92', true]);
+  expect([progress.readTo, progress.count]).toEqual([0n, 95]);
+
+  const other = new ReadProgress(0n, 95, undefined, true);
+  other.load(rows(91, 100), found, { isHere: (row) => !isHere(row), isSeen: isHere });
+  expect([other.see('91', '100'), other.readTo, other.count]).toEqual([true, 100n, 0]);
+});

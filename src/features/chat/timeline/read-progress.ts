@@ -5,6 +5,8 @@ import { readFurther, type SeenAhead } from '@/store/thread-read-store';
 interface Reach {
   toStart: boolean;
   toEnd: boolean;
+  /** Nobody looks above it for unread messages any more: the oldest one that was found counts as the first. */
+  isSearched?: boolean;
 }
 
 /** Where a message stands in a chat with topics. */
@@ -35,9 +37,7 @@ export class ReadProgress {
   private readHere = -1n;
   /** The lowest message that is loaded. */
   private oldest: bigint | null = null;
-  private reachesEnd = false;
-  /** The loaded history reaches up to what he has read: `unread` lacks no older message. */
-  private reachesRead = false;
+  private reach: Reach = { toStart: false, toEnd: false };
   /** The first unread message has been in view: from now on everything he scrolls past counts as read. */
   private isReading = false;
 
@@ -53,20 +53,29 @@ export class ReadProgress {
 
   /** The oldest message on show that he has not seen. */
   get first(): string | null {
-    const first = this.reachesRead ? this.unread.findLast(({ isHere }) => isHere) : undefined;
+    const first = this.knowsFirst ? this.unread.findLast(({ isHere }) => isHere) : undefined;
     return first ? String(first.position) : null;
   }
 
   /** What he has read beyond the chat's mark, and what is unread there. */
   get seenAhead(): Pick<SeenAhead, 'count' | 'seen' | 'unseen'> {
     const count = this.ahead.length;
-    if (!this.reachesRead) return { count, seen: [], unseen: [] };
+    if (!this.knowsFirst) return { count, seen: [], unseen: [] };
     return { count, seen: this.ahead, unseen: this.unread.map(({ position }) => position) };
+  }
+
+  /** The loaded history reaches up to what he has read: `unread` lacks no older message. */
+  private get reachesRead(): boolean {
+    return this.reach.toStart || (this.oldest !== null && this.oldest <= this.readTo + 1n);
+  }
+
+  private get knowsFirst(): boolean {
+    return this.reachesRead || this.reach.isSearched === true;
   }
 
   /** Some unread messages may lie above the loaded history. */
   get lacksUnread(): boolean {
-    return this.count > 0 && !this.reachesRead;
+    return this.count > 0 && !this.knowsFirst;
   }
 
   /**
@@ -75,17 +84,15 @@ export class ReadProgress {
    */
   load(rows: MessageRow[], reach: Reach, { isHere, isSeen } = NO_TOPICS): boolean {
     const newestBefore = this.unread[0]?.position ?? this.readTo;
-    const wasAtEnd = this.reachesEnd;
+    const wasAtEnd = this.reach.toEnd;
     this.unread = [];
     this.ahead = [];
     this.oldest = null;
-    this.reachesEnd = reach.toEnd;
-    this.reachesRead = reach.toStart;
+    this.reach = reach;
     for (const row of rows) {
       if (!row.sequence) continue;
       const position = BigInt(row.sequence);
       this.oldest = position;
-      this.reachesRead ||= position <= this.readTo + 1n;
       if (position <= this.readTo) break;
       if (row.isOwn || row.isDeleted) continue;
       const waiting = { position, isHere: isHere(row) };
@@ -98,7 +105,7 @@ export class ReadProgress {
   }
 
   private countAnew(known: number) {
-    const isWhole = this.reachesEnd && this.reachesRead;
+    const isWhole = this.reach.toEnd && this.reachesRead;
     this.count = isWhole ? this.unread.length : Math.max(known, this.unread.length);
     const here = this.unread.filter(({ isHere }) => isHere).length;
     this.showCount(this.count, this.isOneTopic ? here : this.count);
@@ -112,7 +119,7 @@ export class ReadProgress {
   /** He sees the messages from one to another. False when nothing there was new to him, or he has skipped some. */
   see(from: string, to: string): boolean {
     const { first } = this;
-    this.isReading ||= this.reachesRead && (first === null || BigInt(from) <= BigInt(first));
+    this.isReading ||= this.knowsFirst && (first === null || BigInt(from) <= BigInt(first));
     return this.isReading && this.seeAll(to);
   }
 
@@ -138,7 +145,6 @@ export class ReadProgress {
     const left = this.unread.filter(({ position }) => position > upTo);
     const seen = this.unread.length - left.length;
     this.unread = left;
-    this.reachesRead ||= this.oldest !== null && this.oldest <= upTo + 1n;
     const hasRisen = this.riseOverSeen();
     this.countAnew(Math.min(this.count - seen, atMost));
     return seen > 0 || hasRisen;
@@ -146,6 +152,8 @@ export class ReadProgress {
 
   /** Raises the mark over what was read beyond it, as far as no unread message lies in between. */
   private riseOverSeen(): boolean {
+    // What lies above the loaded history, in other topics too, is skipped only after all that was found there.
+    if (!this.reachesRead && this.unread.length > 0) return false;
     const joined = readFurther(this.readTo, { ahead: { ...this.seenAhead, of: this.count } });
     this.readTo = joined ?? this.readTo;
     this.ahead = this.ahead.filter((position) => position > this.readTo);

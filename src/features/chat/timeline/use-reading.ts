@@ -69,10 +69,13 @@ export function useReading(
     const marks = useBotThreadReadStore.getState().byChat[view.chatId];
     const here = new Set(rowsInView(loaded, topics));
     countHere.current = here.size;
-    const toStart = topics.isByTopic ? isUnreadSearchOver(reached) : !reached.hasMoreOlder;
     return progress.load(
       countedIn(loaded, isNoticesChat),
-      { toStart, toEnd: !reached.hasMoreNewer },
+      {
+        toStart: !reached.hasMoreOlder,
+        toEnd: !reached.hasMoreNewer,
+        isSearched: topics.isByTopic && isUnreadSearchOver(reached),
+      },
       {
         isHere: (row) => here.has(row),
         isSeen: (row) => wasSeenInThread(row, topics.topics, marks),
