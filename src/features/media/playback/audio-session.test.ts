@@ -153,6 +153,19 @@ test('one song that cannot be played does not end a list, two in a row do', asyn
   expect(playing()).toBeUndefined();
 });
 
+test('while the next song is fetched in place of a broken one, another can be chosen', async () => {
+  state().setPlaylist(songs('a', 'b', 'c'), 'chat');
+  absent.add('b').add('c');
+  useAttachmentTransferStore.setState({ startDownload: vi.fn() });
+  start('a');
+  await fail();
+  void playTrack(songs('c')[0]!);
+  await vi.advanceTimersByTimeAsync(1000);
+  absent.clear();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(playing()).toBe('c');
+});
+
 test('the only song of a playlist that repeats is heard again', async () => {
   state().setPlaylist(songs('a'), 'chat');
   useAudioPlaybackStore.setState({ loopMode: 'all' });

@@ -125,7 +125,15 @@ export function followAudioSession(): () => void {
     wasBroken = goesOn;
     if (!goesOn) return dismiss();
     end(broken);
-    void comingTrack()?.finally(() => session === broken && dismiss()); // it did not come
+    closeUnlessFollowed(broken);
+  }
+
+  /** Another song may be chosen while the next one is fetched. */
+  function closeUnlessFollowed(broken: AudioPlaybackSession) {
+    if (session !== broken) return;
+    const coming = comingTrack();
+    if (coming) void coming.finally(() => closeUnlessFollowed(broken));
+    else playback().dismiss();
   }
 
   function end(finished: AudioPlaybackSession) {
