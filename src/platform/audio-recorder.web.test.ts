@@ -33,13 +33,18 @@ class FakeContext {
 
 test('the screen stays on while somebody records, and what a lost microphone has heard is kept', async () => {
   const release = vi.fn();
+  const request = vi.fn(async () => ({ release }));
+  const page = Object.assign(new EventTarget(), { visibilityState: 'visible' });
+  vi.stubGlobal('document', page);
   vi.stubGlobal('AudioContext', FakeContext);
   vi.stubGlobal('MediaRecorder', FakeRecorder);
   vi.stubGlobal('navigator', {
     mediaDevices: { getUserMedia: async () => ({ getTracks: () => [] }) },
-    wakeLock: { request: async () => ({ release }) },
+    wakeLock: { request },
   });
   const recorder = (await startRecorder())!;
+  page.dispatchEvent(new Event('visibilitychange')); // back from another app: the browser has let go of the screen
+  expect(request).toHaveBeenCalledTimes(2);
   expect(recorder.level().hasEnded).toBe(false);
   browserRecorder.stop(); // as browsers do when the microphone goes
   await vi.waitFor(() => expect(recorder.level().hasEnded).toBe(true));

@@ -1,4 +1,5 @@
 import type { AudioRecorder } from './audio-recorder-types';
+import { holdScreen } from './screen-lock.web';
 
 /** Browsers that cannot write it choose a format themselves; players look into the file. */
 const FORMAT = 'audio/mp4';
@@ -9,10 +10,10 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
   const stream = await openMicrophone();
   if (!stream) return null;
   // A phone whose screen goes dark takes the microphone from the page.
-  const screenLock = navigator.wakeLock?.request('screen').catch(() => null); // a weak battery says no
+  const letScreenGo = holdScreen();
   const letGo = () => {
     for (const track of stream.getTracks()) track.stop();
-    void screenLock?.then((held) => held?.release());
+    letScreenGo();
   };
   try {
     const mimeType = MediaRecorder.isTypeSupported(FORMAT) ? FORMAT : undefined;

@@ -1,4 +1,5 @@
 import type { AudioDeviceNames, Headset } from './in-call-audio-types';
+import { holdScreen } from './screen-lock.web';
 
 export async function askForHeadsets(): Promise<void> {}
 
@@ -15,21 +16,11 @@ export function onAudioDevicesChange(_listener: (names: AudioDeviceNames) => voi
   return () => {};
 }
 
-let screenLock: Promise<WakeLockSentinel | undefined> | undefined;
+let letScreenGo = () => {};
 
 export function keepScreenOn(isOn: boolean) {
-  void screenLock?.then((held) => held?.release());
-  screenLock = undefined;
-  document.removeEventListener('visibilitychange', lockScreen);
-  if (!isOn) return;
-  // The browser lets go of the screen whenever the page is hidden.
-  document.addEventListener('visibilitychange', lockScreen);
-  lockScreen();
-}
-
-function lockScreen() {
-  if (document.visibilityState !== 'visible') return;
-  screenLock = navigator.wakeLock?.request('screen').catch(() => undefined); // a weak battery says no
+  letScreenGo();
+  letScreenGo = isOn ? holdScreen() : () => {};
 }
 
 export function watchEar(_isOn: boolean) {}
