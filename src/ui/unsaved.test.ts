@@ -1,12 +1,15 @@
 // @vitest-environment jsdom
 import { createElement } from 'react';
 import { expect, test, vi } from 'vitest';
+import { setOwnUserId } from '@/core/this-account';
+import { useAppAlertStore } from '@/store/alert-store';
 import { hasUnsavedWork } from '@/store/unsaved-work';
 import { openPage } from '../../tests/helpers/page';
 import { useUnsavedScreen } from './unsaved';
 
 vi.mock('react-native', () => import('react-native-web' as string));
-vi.mock('expo-router', () => ({ usePreventRemove: () => () => {} }));
+const usePreventRemove = vi.hoisted(() => vi.fn());
+vi.mock('expo-router', () => ({ usePreventRemove }));
 
 const { show } = openPage();
 
@@ -22,4 +25,18 @@ test('the page does not go unasked while a form is half filled', () => {
   expect(hasUnsavedWork()).toBe(true);
   show();
   expect(hasUnsavedWork()).toBe(false);
+});
+
+test.each([
+  ['the way back asks', 'GO_BACK', 'me', true],
+  ['chats that hide again wait for nobody', 'POP_TO', 'me', false],
+  ['nor does the end of the session', 'REPLACE', null, false],
+])('before a half filled form goes: %s', (_, type, userId, asks) => {
+  setOwnUserId(userId);
+  useAppAlertStore.setState({ queue: [] });
+  const repeat = vi.fn();
+  show(createElement(Form, { isBegun: true }));
+  usePreventRemove.mock.lastCall![1]({ data: { action: { type } }, repeat });
+  expect(useAppAlertStore.getState().queue).toHaveLength(asks ? 1 : 0);
+  expect(repeat).toHaveBeenCalledTimes(asks ? 0 : 1);
 });

@@ -24,10 +24,14 @@ export function useUnsaved(active: boolean, ask: (leave: () => void) => void = a
 
 /**
  * The same for what a screen of its own would lose, whichever way it is left. Call the answer once it is saved: the screen
- * may go then. After the end of the session it goes unasked, or whoever has the device would go on reading it.
+ * may go then. At the end of the session, and when the hidden chats close with one below, it goes unasked, or whoever has
+ * the device would go on reading it.
  */
 export function useUnsavedScreen(active: boolean): () => void {
   // Or a chat below would keep the browser from asking.
   useEffect(() => (active ? addUnsavedWork() : undefined), [active]);
-  return usePreventRemove(active, ({ repeat }) => (ownUserId() ? askToLeave(repeat) : repeat()));
+  return usePreventRemove(active, ({ data, repeat }) => {
+    if (ownUserId() && data.action.type !== 'POP_TO') askToLeave(repeat);
+    else repeat();
+  });
 }
