@@ -19,7 +19,7 @@ test('the held camera button records a note, which goes on while the camera chan
   await expect(igor.getByRole('log').getByText(/^0:\d\d$/)).toBeVisible();
 });
 
-test('a film is lost only after a yes, whichever way the camera is left', async ({ browser }) => {
+test('the way back of the browser ends a film only after a yes', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await button(marina, 'Камера').tap();
   await button(marina, 'Видео').tap();
@@ -30,8 +30,5 @@ test('a film is lost only after a yes, whichever way the camera is left', async 
   await marina.evaluate(() => history.back()); // before the question was seen
   await button(marina, 'Отмена').tap();
   await expect(question).toHaveCount(0);
-  await button(marina, 'Закрыть').tap();
-  await button(marina, 'Выйти').tap();
-  await expect(button(marina, 'Камера')).toBeVisible();
-  await expect(question).toHaveCount(0);
+  await expect(someSeconds(marina)).toBeVisible();
 });

@@ -31,7 +31,7 @@ interface MenuSpace {
   /** The card stays between these. */
   top: number;
   bottom: number;
-  /** Below them, for a card that would not be whole. */
+  /** Below them, for a window with hardly any room in between. */
   spare: number;
 }
 
@@ -52,11 +52,12 @@ export function layoutMenu(
 ): MenuLayout {
   const { width, top } = space;
   const slots = canReact ? Math.max(items, FEWEST_ITEMS) : items;
-  const wanted = slots * ITEM_HEIGHT + CARD_PADDING + extraHeight;
-  // In a low window the last items count for more than the composer, and than the header once reactions are searched.
+  const heightOf = (count: number) => count * ITEM_HEIGHT + CARD_PADDING + extraHeight;
+  const wanted = heightOf(slots);
+  // In a low window the items count for more than the composer, and than the header once reactions are searched.
   const pillRoom = canReact ? PILL_ROOM : 0;
   const searchRoom = canReact ? REACTION_SEARCH_BLOCK_HEIGHT : 0;
-  const isLow = wanted > space.bottom - top - pillRoom - searchRoom;
+  const isLow = heightOf(FEWEST_ITEMS) > space.bottom - top - pillRoom - searchRoom;
   const highest = top + pillRoom + (isLow ? 0 : searchRoom);
   const bottom = isLow ? space.bottom + space.spare : space.bottom;
   const room = Math.max(0, bottom - highest);

@@ -47,8 +47,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const { photo, isTaking } = useStore(capture.store);
   const recording = useWhileShown(createVideoRecording);
   const isRecording = useStore(recording.store, (now) => now.isRecording);
-  const leaveBy = useUnsaved(isRecording);
-  const leave = () => leaveBy(props.onClose);
+  useUnsaved(isRecording);
   const isBusy = useStore(recording.store, (now) => now.isStarting || now.isRecording);
   // One question after the other.
   const recent = useRecentMedia(state.isReady || state.isRefused);
@@ -69,7 +68,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   };
 
   return (
-    <CameraWindow label="Камера" style={styles.screen} onLeave={leave}>
+    <CameraWindow label="Камера" style={styles.screen} onLeave={props.onClose}>
       <Camera
         ref={camera}
         style={StyleSheet.absoluteFill}
@@ -82,7 +81,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
       />
       {isReady ? null : <Waiting camera={state} />}
       <View style={[styles.top, { paddingTop: top + 8 }]}>
-        <RoundButton icon="x" label="Закрыть" onPress={leave} />
+        <RoundButton icon="x" label="Закрыть" onPress={props.onClose} />
         {isRecording ? <RecordingTime recording={recording} /> : null}
         <View style={styles.slot}>
           {state.hasFlash ? (

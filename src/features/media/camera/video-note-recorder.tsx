@@ -12,6 +12,7 @@ import {
   type RecordedVideo,
 } from '@/platform/camera-types';
 import { onCallBegin } from '@/store/call-store';
+import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ProgressRing } from '../progress-ring';
@@ -43,6 +44,7 @@ export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: V
   const [lens, setLens] = useState<Lens>('front');
   const recording = useWhileShown(() => createVideoRecording({ sendsAtOnce: true }));
   const isRecording = useStore(recording.store, (now) => now.isRecording);
+  useSteadyLayout(isRecording);
   const isReady = state.isReady && state.canHear === true && !state.isRefused;
 
   const start = () =>
