@@ -3,6 +3,7 @@ import { createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { setOwnUserId } from '@/core/this-account';
 import { useAppAlertStore } from '@/store/alert-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { hasUnsavedWork } from '@/store/unsaved-work';
 import { openPage } from '../../tests/helpers/page';
 import { useUnsavedScreen } from './unsaved';
@@ -28,14 +29,17 @@ test('the page does not go unasked while a form is half filled', () => {
 });
 
 test.each([
-  ['the way back asks', 'GO_BACK', 'me', true],
-  ['chats that hide again wait for nobody', 'POP_TO', 'me', false],
-  ['nor does the end of the session', 'REPLACE', null, false],
-])('before a half filled form goes: %s', (_, type, userId, asks) => {
+  ['the way back asks', 'GO_BACK', 'me', true, true],
+  ['so does that of a chat above it, to the list', 'POP_TO', 'me', true, true],
+  ['chats that hide again wait for nobody', 'POP_TO', 'me', false, false],
+  ['nor does the end of the session', 'REPLACE', null, true, false],
+])('before a half filled form goes: %s', (_, type, userId, revealed, asks) => {
   setOwnUserId(userId);
   useAppAlertStore.setState({ queue: [] });
+  useHiddenChatsStore.setState({ revealed: true });
   const repeat = vi.fn();
   show(createElement(Form, { isBegun: true }));
+  useHiddenChatsStore.setState({ revealed });
   usePreventRemove.mock.lastCall![1]({ data: { action: { type } }, repeat });
   expect(useAppAlertStore.getState().queue).toHaveLength(asks ? 1 : 0);
   expect(repeat).toHaveBeenCalledTimes(asks ? 0 : 1);

@@ -1,7 +1,8 @@
 import { usePreventRemove } from 'expo-router';
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { ownUserId } from '@/core/this-account';
 import { askBefore } from '@/store/alert-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { addUnsavedWork } from '@/store/unsaved-work';
 import { useSteadyLayout } from './steady-layout';
 
@@ -30,8 +31,12 @@ export function useUnsaved(active: boolean, ask: (leave: () => void) => void = a
 export function useUnsavedScreen(active: boolean): () => void {
   // Or a chat below would keep the browser from asking.
   useEffect(() => (active ? addUnsavedWork() : undefined), [active]);
+  const [wereRevealed] = useState(() => useHiddenChatsStore.getState().revealed);
   return usePreventRemove(active, ({ data, repeat }) => {
-    if (ownUserId() && data.action.type !== 'POP_TO') askToLeave(repeat);
+    // A chat that was opened above, say from a notification, leads to the list in the same way.
+    const isHiding =
+      wereRevealed && !useHiddenChatsStore.getState().revealed && data.action.type === 'POP_TO';
+    if (ownUserId() && !isHiding) askToLeave(repeat);
     else repeat();
   });
 }
