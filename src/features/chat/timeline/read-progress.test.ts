@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
+import { readFurther } from '@/store/thread-read-store';
 import { ReadProgress } from './read-progress';
 
 /** Newest first, as the store holds them. */
@@ -108,6 +109,9 @@ test('where the search for the first unread message has ended, reading one topic
   progress.load(rows(91, 100), found, { isHere, isSeen: () => false });
   expect([progress.first, progress.see('92', '100')]).toEqual(['92', true]);
   expect([progress.readTo, progress.count]).toEqual([0n, 95]);
+  // Nor does it when another device reads a little further up there.
+  progress.load(rows(90, 100), found, { isHere, isSeen: () => false });
+  expect(readFurther(1n, { ahead: { ...progress.seenAhead, of: 100 } })).toBeNull();
 
   const other = new ReadProgress(0n, 95, undefined, true);
   other.load(rows(91, 100), found, { isHere: (row) => !isHere(row), isSeen: isHere });

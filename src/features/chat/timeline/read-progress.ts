@@ -61,7 +61,10 @@ export class ReadProgress {
   get seenAhead(): Pick<SeenAhead, 'count' | 'seen' | 'unseen'> {
     const count = this.ahead.length;
     if (!this.knowsFirst) return { count, seen: [], unseen: [] };
-    return { count, seen: this.ahead, unseen: this.unread.map(({ position }) => position) };
+    const unseen = this.unread.map(({ position }) => position);
+    // What lies above the loaded history, in other topics too, is skipped only after all that was found there.
+    if (!this.reachesRead && unseen.length > 0) unseen.push(this.oldest! - 1n);
+    return { count, seen: this.ahead, unseen };
   }
 
   /** The loaded history reaches up to what he has read: `unread` lacks no older message. */
@@ -152,8 +155,6 @@ export class ReadProgress {
 
   /** Raises the mark over what was read beyond it, as far as no unread message lies in between. */
   private riseOverSeen(): boolean {
-    // What lies above the loaded history, in other topics too, is skipped only after all that was found there.
-    if (!this.reachesRead && this.unread.length > 0) return false;
     const joined = readFurther(this.readTo, { ahead: { ...this.seenAhead, of: this.count } });
     this.readTo = joined ?? this.readTo;
     this.ahead = this.ahead.filter((position) => position > this.readTo);
