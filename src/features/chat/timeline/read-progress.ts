@@ -46,7 +46,7 @@ export class ReadProgress {
     public readTo: bigint,
     /** All messages of others that he has not seen yet. */
     public count: number,
-    /** Hears also how many of them stand in the topic on show. */
+    /** Hears how many the chat's mark leaves unread, and how many of the topic on show he has not seen. */
     private readonly showCount: (count: number, here: number) => void = () => {},
     private readonly isOneTopic = false,
   ) {}
@@ -111,7 +111,7 @@ export class ReadProgress {
     const isWhole = this.reach.toEnd && this.reachesRead;
     this.count = isWhole ? this.unread.length : Math.max(known, this.unread.length);
     const here = this.unread.filter(({ isHere }) => isHere).length;
-    this.showCount(this.count, this.isOneTopic ? here : this.count);
+    this.showCount(this.count + this.ahead.length, this.isOneTopic ? here : this.count);
   }
 
   /** The list has scrolled by itself: what is in view counts as read only if no unread message was skipped. */

@@ -3,6 +3,7 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import type { ChatThread } from '@/model/types/groups';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { noteOwnRead } from '@/store/message-store/reading/own-marks';
+import { useBotThreadReadStore } from '@/store/thread-read-store';
 import type { ShownThreads } from '../threads/topic-view';
 import { chooseStart } from './start';
 
@@ -43,4 +44,12 @@ test('a topic opens at its own first unread message, though another one waits be
     unreadAnchorKey: 'm8',
     readTo: 5n,
   });
+});
+
+test('what was seen in another topic is not counted again', () => {
+  const { seed, setAhead } = useBotThreadReadStore.getState();
+  seed('chat', 0);
+  setAhead('chat', { count: 2, of: 5, seen: [], unseen: [] });
+  const timeline = { rows, unreadAnchorSequence: null, unreadCount: 6 } as ConversationTimeline;
+  expect(chooseStart('chat', timeline, topics, rows, left, 60).unreadCount).toBe(4);
 });

@@ -1,6 +1,6 @@
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { ownReadMark, useMessageStore } from '@/store/message-store';
-import { useBotThreadReadStore } from '@/store/thread-read-store';
+import { unseenOf, useBotThreadReadStore } from '@/store/thread-read-store';
 import type { ChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
@@ -59,10 +59,11 @@ export function chooseStart(
   left: ChatPosition | null,
   coveredTop: number,
 ): TimelineStart {
-  const { isPlaceGuessed, unreadCount, unreadAnchorSequence } = timeline;
+  const { isPlaceGuessed, unreadAnchorSequence } = timeline;
   const before = readBefore(chatId, timeline);
-  const readTo = before ?? (unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
+  const readTo = before ?? (timeline.unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
   const marks = useBotThreadReadStore.getState().byChat[chatId];
+  const unreadCount = unseenOf(timeline.unreadCount, marks);
   const anchor =
     (isByTopic && firstUnreadInThread(rows, timeline, topics, marks, before)) ||
     rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
