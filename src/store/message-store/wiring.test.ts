@@ -86,25 +86,31 @@ test('the badge is asked for anew when a chat with unread messages falls silent'
   expect(await asked()).toBe(1);
 });
 
-test('what the sync tells of an open chat that nobody looks at comes before its newest page', async () => {
-  vi.useRealTimers();
-  setOwnUserId('me');
-  await commitInboxBaseline('1');
-  const asked: string[] = [];
-  vi.spyOn(apiClient, 'get').mockImplementation(async (path) => {
-    asked.push(path.split('?')[0]!);
-    return { revision: '1', hasMore: false, conversations: [], messages: [] };
-  });
-  const context = { conversationId: 'chat', conversationType: 'group' } as ConversationContext;
-  const timeline = {
-    rows: [],
-    isLoadingInitial: false,
-  } as Partial<ConversationTimeline> as ConversationTimeline;
-  useMessageStore.setState({ activeConversationMeta: context, byConversation: { chat: timeline } });
-  vi.stubGlobal('document', { hasFocus: () => false });
-  tellChannelEvent('connected', undefined);
-  await vi.waitFor(() => expect(asked).toContain('/conversations/chat/messages'));
-  vi.unstubAllGlobals();
-  expect(asked.indexOf('/inbox/delta')).toBeLessThan(asked.indexOf('/conversations/chat/messages'));
-  expect(asked).toContain('/inbox/delta');
-});
+test.each([false, true])(
+  'an open chat that nobody looks at follows the sync, which may hang: %s',
+  async (hangs) => {
+    if (!hangs) vi.useRealTimers();
+    setOwnUserId('me');
+    await commitInboxBaseline('1');
+    const asked: string[] = [];
+    vi.spyOn(apiClient, 'get').mockImplementation(async (path) => {
+      asked.push(path.split('?')[0]!);
+      if (hangs && path.startsWith('/inbox/delta')) await new Promise(() => {});
+      return { revision: '1', hasMore: false, conversations: [], messages: [] };
+    });
+    const context = { conversationId: 'chat', conversationType: 'group' } as ConversationContext;
+    const timeline = {
+      rows: [],
+      isLoadingInitial: false,
+    } as Partial<ConversationTimeline> as ConversationTimeline;
+    useMessageStore.setState({ activeConversationMeta: context, byConversation: { chat: timeline } });
+    vi.stubGlobal('document', { hasFocus: () => false });
+    tellChannelEvent('connected', undefined);
+    if (hangs) await vi.advanceTimersByTimeAsync(3000);
+    vi.useRealTimers();
+    await vi.waitFor(() => expect(asked).toContain('/conversations/chat/messages'));
+    vi.unstubAllGlobals();
+    expect(asked.indexOf('/inbox/delta')).toBeLessThan(asked.indexOf('/conversations/chat/messages'));
+    expect(asked).toContain('/inbox/delta');
+  },
+);

@@ -60,6 +60,9 @@ const log = createDevLogger('message-store');
 /** After a pause the connection may take a while to come back; each try costs one request at most. */
 const FOREGROUND_RESYNCS_MS = [300, 2000, 6000];
 
+/** So long a chat beside the window in use waits for the sync, which may have many others to fetch first. */
+const SYNC_WAIT_MS = 3000;
+
 /** At every reconnection each of these chats may ask the server for its key. */
 const LISTED_AWAITING_KEY_MAX = 20;
 const CHATS_AT_ONCE = 3;
@@ -158,7 +161,10 @@ function goOnAfterPause(): void {
   refreshTotals();
   // The sync notifies of what is new to the device, also in the open chat.
   if (isAppInView()) resyncActive();
-  else void runInboxSync('push').finally(resyncActive);
+  else {
+    void runInboxSync('push').finally(resyncActive);
+    if (getAppState() === 'active') setTimeout(resyncActive, SYNC_WAIT_MS);
+  }
   redecodeAfterPause();
   sendWaiting();
 }
