@@ -21,6 +21,9 @@ test('a channel that takes requests: its link, opened signed out, leads to the r
   await owner.goto('/channel/new');
   await owner.getByPlaceholder('Название канала').fill('Новости дома');
   await owner.getByPlaceholder('Ник канала').fill(`house_${anna.userId.slice(0, 8)}`);
+  await owner.getByPlaceholder('Описание').fill('Кто когда моет лестницу');
+  await owner.getByRole('button', { name: 'Назад' }).last().click(); // by mistake
+  await owner.getByRole('button', { name: 'Отмена' }).click();
   await owner.getByRole('button', { name: 'Создать канал' }).click();
   const link = await owner.getByText(/group-invite\?token=/).textContent();
   await owner.context().grantPermissions(['clipboard-write']);

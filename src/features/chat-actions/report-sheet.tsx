@@ -16,6 +16,7 @@ import { ModalCard } from '@/ui/modal-card';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { askToLeave } from '@/ui/unsaved';
 import { applyReportConsequence } from './report-consequence';
 
 const MIN_LENGTH = 5;
@@ -49,9 +50,10 @@ export function ReportSheet({ request }: { request: ReportRequest }) {
     toast(await applyReportConsequence(request));
   };
 
-  const goBack = () => (reason ? setReason(null) : closeReportSheet());
+  const leave = () => (text.trim() && !sending ? askToLeave(closeReportSheet) : closeReportSheet());
+  const goBack = () => (reason ? setReason(null) : leave());
   return (
-    <ModalCard style={styles.card} onRequestClose={goBack} onPressOutside={closeReportSheet}>
+    <ModalCard style={styles.card} onRequestClose={goBack} onPressOutside={leave}>
       {reason ? (
         <Description
           reason={reason}

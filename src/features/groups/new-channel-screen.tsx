@@ -15,6 +15,7 @@ import { ErrorLine } from '@/ui/error-line';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useUnsavedScreen } from '@/ui/unsaved';
 import { ChannelNameField } from './forms/channel-name-field';
 import { CHANNEL_USERNAME_HINT, channelLink, withoutScheme } from './forms/channel-names';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
@@ -32,6 +33,7 @@ function useNewChannel() {
   const space = useSpaceChoice(spaceId);
   const { avatar, pickAvatar } = useAvatarChoice(null, setError);
   const canCreate = hasAlnumEdges(title) && status === 'available' && !isCreating;
+  useUnsavedScreen(description.trim() !== '' && !isCreating);
 
   const create = async () => {
     if (!canCreate) return;

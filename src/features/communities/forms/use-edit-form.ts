@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import { useGoBackFromHere } from '@/ui/back-button';
+import { useUnsavedScreen } from '@/ui/unsaved';
 import { useContents } from '@/ui/use-contents';
 import { useRequest } from '@/ui/use-request';
 import { useAvatarChoice } from './use-avatar-choice';
@@ -52,11 +53,14 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   const isChanged = Object.values(changes).some((value) => value !== undefined);
   const breaksRule = changes.name !== undefined && !hasAlnumEdges(typedName);
   const canSave = !isSaving && subject !== null && isChanged && !breaksRule;
+  useUnsavedScreen(changes.description !== undefined && !isSaving);
 
   const save = async () => {
     if (!canSave) return;
     await run(async () => {
       await send(changes);
+      // Nothing is left to lose: the page goes unasked.
+      changeOpened(({ subject }) => ({ subject, texts: { name: typedName, description: typedDescription } }));
       goBack();
     }, 'Не удалось сохранить изменения');
   };

@@ -1,0 +1,37 @@
+import { act, createElement, useEffect } from 'react';
+import { createRoot } from 'test-renderer';
+import { expect, test, vi } from 'vitest';
+import { useEditForm } from './use-edit-form';
+
+const useUnsavedScreen = vi.hoisted(() => vi.fn());
+vi.mock('@/ui/unsaved', () => ({ useUnsavedScreen }));
+vi.mock('@/ui/back-button', () => ({ useGoBackFromHere: () => () => {} }));
+vi.mock('@/features/media/avatar/pick-avatar', () => ({}));
+vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+const send = vi.fn();
+let form: ReturnType<typeof useEditForm>;
+
+function Screen() {
+  form = useEditForm('group', {
+    load: async () => ({ subject: {}, texts: { name: 'Поход', description: '' } }),
+    ...{ loadFailure: '', unnamed: '', send },
+  });
+  return null;
+}
+
+test('a description that was written asks before it is lost, until it is saved', async () => {
+  const asks = () => useUnsavedScreen.mock.lastCall![0];
+  const root = createRoot();
+  await act(async () => root.render(createElement(Screen)));
+  expect(asks()).toBe(false);
+  await act(async () => form.setDescription('Каждую пятницу у Марины'));
+  expect(asks()).toBe(true);
+  send.mockRejectedValueOnce(new Error('no line'));
+  await act(() => form.save());
+  expect(asks()).toBe(true);
+  await act(() => form.save());
+  expect(asks()).toBe(false);
+  await act(async () => root.unmount());
+});
