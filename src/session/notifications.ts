@@ -27,6 +27,7 @@ import {
 import { settings } from '@/settings';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { getAccountDb } from '@/storage/local-db';
+import { readStoredMessages, type StoredMessage } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { ALWAYS, AUTH, apiClient } from './api-client';
 import { apiPath } from './api-path';
@@ -253,17 +254,19 @@ export async function dismissNotificationsForConversation(conversationId: string
   }
 }
 
-/** The ids of those that have notifications. */
-export async function listNotifiedMessages(): Promise<string[]> {
-  const presented = await listPresented().catch(() => []);
-  return presented.flatMap(({ data }) => (typeof data.messageId === 'string' ? data.messageId : []));
-}
-
 /** Those that the phone's module has shown go with their chat only. */
 export async function dismissNotificationsForMessages(messageIds: string[]): Promise<void> {
   const presented = await listPresented().catch(() => []);
   const ofMessages = presented.filter(({ data }) => messageIds.includes(data.messageId as string));
   await Promise.all(ofMessages.map(({ id }) => dismissNotification(id)));
+}
+
+/** The same, by what this device knows of the messages. */
+export async function dismissNotificationsWhere(isOver: (message: StoredMessage) => boolean): Promise<void> {
+  const presented = await listPresented().catch(() => []);
+  const ids = presented.flatMap(({ data }) => (typeof data.messageId === 'string' ? data.messageId : []));
+  const over = [...(await readStoredMessages(ids)).values()].filter(isOver);
+  if (over.length > 0) await dismissNotificationsForMessages(over.map(({ messageId }) => messageId));
 }
 
 /** Also the badge. `pushedChats` may be new ones, of which only a push has told. */

@@ -1,9 +1,9 @@
 import { isServerTimeKnown, serverNow } from '@/core/clock';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
-import { dismissNotificationsForMessages, listNotifiedMessages } from '@/session/notifications';
+import { dismissNotificationsWhere } from '@/session/notifications';
 import { getLocalConversations } from '@/storage/conversations';
-import { dropExpiredEarly, expireLocalMessages, readStoredMessages, writeViews } from '@/storage/messages';
+import { dropExpiredEarly, expireLocalMessages, writeViews } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from '../previews';
 
@@ -20,14 +20,8 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
   for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
     await resetPreviewToLatestLocal(conversationId);
   }
-  await takeBackEmptied();
-}
-
-/** Of messages whose words stand on a locked screen. Another tab may have emptied them, and cannot reach what this one shows. */
-async function takeBackEmptied() {
-  const told = await readStoredMessages(await listNotifiedMessages());
-  const emptied = [...told.values()].filter(({ deletedAt }) => deletedAt);
-  if (emptied.length > 0) await dismissNotificationsForMessages(emptied.map(({ messageId }) => messageId));
+  // Their words stand on a locked screen. Another tab may have emptied them, and cannot reach what this one shows.
+  await dismissNotificationsWhere(({ deletedAt }) => deletedAt !== null);
 }
 
 /** Before the server has told its time, a sweep goes by the device's clock, which may be ahead. */

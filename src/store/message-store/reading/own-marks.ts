@@ -3,16 +3,9 @@ import { perAccount, perWorld } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { ownUserId } from '@/core/this-account';
 import { tellReadMarksSoon } from '@/messaging/read-marks';
-import { dismissNotificationsForMessages, listNotifiedMessages } from '@/session/notifications';
+import { dismissNotificationsWhere } from '@/session/notifications';
 import { isDeviceFull } from '@/storage/db-errors';
-import {
-  type OwnReadMark,
-  raiseOwnReadMarks,
-  readStoredMessages,
-  readUnreadState,
-  type StoredMessage,
-  type UnreadState,
-} from '@/storage/messages';
+import { type OwnReadMark, raiseOwnReadMarks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { readFurther, useBotThreadReadStore } from '@/store/thread-read-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
@@ -79,15 +72,11 @@ const keepLearnedMarks = oncePerBurst(() => {
 }, KEEPING_DELAY_MS);
 
 /** No event tells of what was read on another device while there was no line. */
-async function takeBackRead(): Promise<void> {
-  const told = await readStoredMessages(await listNotifiedMessages());
-  const isRead = ({ senderId, conversationId, sequence }: StoredMessage) =>
-    senderId !== null && senderId !== ownUserId() && isOwnReadEcho(conversationId, sequence);
-  await dismissNotificationsForMessages([...told.values()].filter(isRead).map(({ messageId }) => messageId));
-}
-
 const takeBackReadSoon = oncePerBurst(() =>
-  takeBackRead().catch((error) => log('notifications of read messages stay', { error })),
+  dismissNotificationsWhere(
+    ({ senderId, conversationId, sequence }) =>
+      senderId !== null && senderId !== ownUserId() && isOwnReadEcho(conversationId, sequence),
+  ).catch((error) => log('notifications of read messages stay', { error })),
 );
 
 /** The server tells how far the user has read, here or on another device. */
