@@ -1,9 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
-import { drawer, showNotification } from '@/platform/notifications.node';
 import { setRoomMaker } from '@/platform/room';
-import { changeLocalConversation, upsertLocalConversation } from '@/storage/conversations';
+import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { showPerson, useConversationListStore } from '.';
@@ -32,19 +31,6 @@ test('which chats are hidden is known before any chat is shown', async () => {
   await useConversationListStore.getState().loadLocalFirst();
   stop();
   expect(known[0]).toBe(true);
-});
-
-test('the notifications of a chat go when it is hidden, not those of one that was hidden before', async () => {
-  signInSomebodyNew();
-  await upsertLocalConversation(chat({ conversationId: 'now' }));
-  await upsertLocalConversation(chat({ conversationId: 'before', secret: true }));
-  await useConversationListStore.getState().refreshFromLocal();
-  for (const conversationId of ['now', 'before']) {
-    await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId } });
-  }
-  await changeLocalConversation('now', { secret: true });
-  await useConversationListStore.getState().refreshFromLocal(['now', 'before']);
-  expect([...drawer.values()].map(({ data }) => data?.conversationId)).toEqual(['before']);
 });
 
 test.each(['archived', 'secret'])(

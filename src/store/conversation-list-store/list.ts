@@ -10,7 +10,6 @@ import { isMuteOver } from '@/model/quiet-time';
 import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { withRoom } from '@/platform/room';
-import { dismissNotificationsForConversation } from '@/session/notifications';
 import {
   changeLocalConversation,
   countLocalArchive,
@@ -102,22 +101,18 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     if (conversationIds && isWhole) return readChanged(conversationIds);
     show(withUnkept(await listLocalConversations()));
     isWhole = true;
-    if (get().secretIds.size > 0) await get().refreshSecretFromLocal();
+    await get().refreshSecretFromLocal();
   });
 
   async function readChanged(conversationIds: string[]) {
     if (conversationIds.length === 0) return;
     const stored = await getLocalConversations(conversationIds);
     const changed = withUnkept(stored, conversationIds);
-    const listed = () => conversationIds.filter((id) => find(id) !== undefined);
-    const before = listed();
+    const areListed = () => conversationIds.every((id) => find(id) !== undefined);
+    const wereListed = areListed();
     show(relistLocalConversations(get().conversations, conversationIds, changed));
     // Archive and hidden folder have new figures only when a chat was in one of them, or is now.
-    if ([before, listed()].every(({ length }) => length === conversationIds.length)) return;
-    await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
-    // What notifications told of a chat is hidden with it, here or on another device.
-    const { secretIds } = get();
-    await Promise.all(before.filter((id) => secretIds.has(id)).map(dismissNotificationsForConversation));
+    if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
   }
 
   /**
@@ -241,7 +236,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       fullSyncAt = Date.now();
       archiveFetchedAt = Date.now();
       set({ descriptionById });
-      await Promise.all([refreshFromLocal(), get().refreshSecretFromLocal(), countArchive()]);
+      await Promise.all([refreshFromLocal(), countArchive()]);
     },
 
     refreshFromLocal,
@@ -265,7 +260,8 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async refreshSecretFromLocal() {
       try {
-        set(secretFigures(await listLocalSecretConversations()));
+        const secret = await listLocalSecretConversations();
+        if (secret.length > 0 || get().secretIds.size > 0) set(secretFigures(secret));
       } catch (error) {
         log('hidden chats not read', { error });
       }

@@ -52,9 +52,8 @@ async function dropVanishedChats(): Promise<boolean> {
 
   await deleteVanishedChats(conversationIds, spaceIds);
   guard();
-  const { refreshFromLocal, refreshSecretFromLocal } = useConversationListStore.getState();
-  const names = useGroupMemberNamesStore.getState().refresh();
-  await Promise.all([refreshFromLocal(), refreshSecretFromLocal(), countArchive(), names]);
+  const { refreshFromLocal } = useConversationListStore.getState();
+  await Promise.all([refreshFromLocal(), countArchive(), useGroupMemberNamesStore.getState().refresh()]);
   await deleteTraces(chats);
   return true;
 }

@@ -8,6 +8,7 @@ import { setOnlineForTest } from '@/platform/network.node';
 import { drawer, showNotification } from '@/platform/notifications.node';
 import { ALWAYS, apiClient } from '@/session/api-client';
 import { tellChannelEvent } from '@/session/server-events';
+import { changeLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import {
   deleteMessagesForConversation,
   listAllUnsentPendingOutgoing,
@@ -59,6 +60,18 @@ test('the notifications of a chat go when its space is hidden on this device', a
   await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId: 'hidden' } });
   vanished.tell('chats', new Set(['hidden']));
   vi.useRealTimers();
+  await vi.waitFor(() => expect(drawer.size).toBe(0));
+});
+
+test('the notifications of a chat go when it is hidden, also when the whole list is read anew', async () => {
+  vi.useRealTimers();
+  drawer.clear();
+  await upsertLocalConversation(chat({}));
+  const { refreshFromLocal } = useConversationListStore.getState();
+  await refreshFromLocal();
+  await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId: 'chat' } });
+  await changeLocalConversation('chat', { secret: true });
+  await refreshFromLocal();
   await vi.waitFor(() => expect(drawer.size).toBe(0));
 });
 

@@ -19,7 +19,11 @@ import { getLocalConversation, listChatsAwaitingKey } from '@/storage/conversati
 import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
-import { onChatsVanished, setConversationPreviewRefresher } from '@/store/conversation-list-store';
+import {
+  onChatsVanished,
+  setConversationPreviewRefresher,
+  useConversationListStore,
+} from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { sideBySide } from '@/tools/side-by-side';
 import { ingestInboxMessages, previewInboxMessages } from './arriving/arrivals';
@@ -101,6 +105,10 @@ export function wireMessageStore(): void {
     }
   });
   onChatsVanished((chats) => chats.forEach((id) => void dismissNotificationsForConversation(id)));
+  // What notifications told of a chat is hidden with it, here or on another device.
+  useConversationListStore.subscribe(({ secretIds }, { secretIds: before }) => {
+    for (const id of secretIds) if (!before.has(id)) void dismissNotificationsForConversation(id);
+  });
   onLocalMessagesChanged((change) => {
     if (!change.conversationIds) return;
     deleteRecalled(change.conversationIds).catch((error) => log('a message taken back stays', { error }));
