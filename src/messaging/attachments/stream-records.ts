@@ -119,9 +119,14 @@ async function fetchRecords({ attachment, url, fetched }: AttachmentStream, firs
   return fetched.get(first)!;
 }
 
+/** Phones have a class of their own for it. */
+function lostLine(cause: unknown): never {
+  throw new TypeError('Network request failed', { cause });
+}
+
 /** Both ends included. */
 async function fetchRange(url: string, start: number, end: number) {
-  const response = await fetch(url, { headers: { Range: `bytes=${start}-${end}` } });
+  const response = await fetch(url, { headers: { Range: `bytes=${start}-${end}` } }).catch(lostLine);
   const isWhole = response.status === 200 && start === 0;
   if (!response.body || (response.status !== 206 && !isWhole)) {
     throw new Error(`media range fetch failed: ${response.status}`);
@@ -133,7 +138,7 @@ async function fetchRange(url: string, start: number, end: number) {
       const piece = new Uint8Array(length);
       for (let filled = 0; filled < length; ) {
         if (rest.length === 0) {
-          const { done, value } = await reader.read();
+          const { done, value } = await reader.read().catch(lostLine);
           if (done) throw new Error('media range fetch returned too little');
           rest = value;
         }

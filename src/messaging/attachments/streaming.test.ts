@@ -150,12 +150,16 @@ test('players side by side share what is fetched; a damaged piece ends the answe
 
 test('a player waits while the line is away', async () => {
   const address = await startStreaming(song);
+  const ask = fetch;
+  const asOnPhones = (error: Error) => Promise.reject(new Error(`fetch failed: ${error.message}`));
+  vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) => ask(...request).catch(asOnPhones));
   await play(address, 'bytes=0-9');
   isAway = true;
   const rest = play(address, `bytes=${6 * MIB}-`);
   await new Promise((resolve) => setTimeout(resolve, 200));
   isAway = false;
   expect((await rest).bytes).toHaveLength(1000);
+  vi.unstubAllGlobals();
   stopStreaming(song.attachmentId);
 });
 
