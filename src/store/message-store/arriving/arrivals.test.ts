@@ -270,6 +270,25 @@ test('after a longer time without a line only somebody who is not there is told'
   expect([...drawer.values()].map(({ body }) => body)).toEqual(['не вижу']);
 });
 
+test('what came in quiet hours without a line is not told after them', async () => {
+  const sent = new Date();
+  const minutes = sent.getUTCHours() * 60 + sent.getUTCMinutes();
+  const quiet = {
+    dndDays: 127,
+    dndFromMinutes: minutes,
+    dndToMinutes: (minutes + 5) % 1440,
+    dndTimezone: 'UTC',
+  };
+  await inChat({ type: 'group', title: 'Дача', ...quiet });
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+  vi.stubGlobal('document', { hasFocus: () => false });
+  await ingestInboxMessages('chat', [await envelope(1, 'ночью', { createdAt: sent.toISOString() })], 1);
+  await areNotified('chat');
+  vi.stubGlobal('document', undefined);
+  now.mockRestore();
+  expect(drawer.size).toBe(0);
+});
+
 test('the notification of a message goes when its author deletes it, or its time runs out', async () => {
   const soon = { expiresAt: '2026-03-02T10:00:00.000Z' };
   for (const message of [

@@ -5,7 +5,7 @@ import { accountGuard } from '@/core/this-account';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
-import { isSilenced } from '@/model/quiet-time';
+import { isSilenced, type NotificationRules } from '@/model/quiet-time';
 import { spaceIdOf } from '@/model/spaces';
 import { runsTimersUnseen } from '@/platform/app-state';
 import {
@@ -78,14 +78,16 @@ export async function resolveNotificationContent(
   };
 }
 
-async function mayNotify(conversationId: string): Promise<boolean> {
+async function mayNotify({ conversationId, createdAt }: LocalMessageRecord): Promise<boolean> {
   if (useConversationListStore.getState().secretIds.has(conversationId)) return false;
   // Where a chat's settings cannot be read, better one notification too many than none.
   const conversation = await getLocalConversation(conversationId).catch(() => null);
   if (!conversation) return true;
-  if (conversation.secret || conversation.archived || isSilenced(conversation)) return false;
+  // What came in quiet hours without a line is not told after them, either.
+  const isQuiet = (rules: NotificationRules) => isSilenced(rules) || isSilenced(rules, Date.parse(createdAt));
+  if (conversation.secret || conversation.archived || isQuiet(conversation)) return false;
   const space = await spaceOf(conversation).catch(() => undefined);
-  return !space || !isSilenced(space);
+  return !space || !isQuiet(space);
 }
 
 async function spaceOf(conversation: LocalConversationRecord) {
@@ -139,7 +141,7 @@ export function notifyOfMessages(
     // The chat is new, or was deleted here: the sync brings it to the device.
     const isComment = async () => (await getMessageByDiscussionConversationId(conversationId)) !== null;
     if (!(await getLocalConversation(conversationId)) && !(await isComment())) await runInboxSync('push');
-    if (!(await mayNotify(conversationId))) return;
+    if (!(await mayNotify(records.at(-1)!))) return;
     for (const record of records) {
       await notifyAbout(record, textOf(record), guard).catch((error) =>
         log('notification not shown', { error }),
