@@ -45,6 +45,8 @@ let newestPage: MessageEnvelope[] = [];
 let olderPage: MessageEnvelope[] = [];
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
   requests.push(`${method} ${url.split('/').slice(-2).join('/')}`);
+  if (url.includes('/messages/changes'))
+    return Response.json({ messages: [], revision: '1', hasMore: false });
   if (url.includes('beforeSequence')) return Response.json({ messages: olderPage, hasMore: false });
   if (url.includes('/messages?')) {
     const nextCursor = newestPage.at(-1)?.sequence ?? null;
@@ -198,6 +200,18 @@ test('the list shows the last message that is left also when the whole newest pa
     lastMessageSequence: '1',
     lastPreviewText: 'раз',
   });
+});
+
+test('the list does not fall back on a message that was deleted with more newer ones than a sync tells', async () => {
+  const gone = async (sequence: number) =>
+    envelope(sequence, '', { ciphertext: null, deletedAt: '2026-03-02T10:00:00.000Z' });
+  const told = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
+  await ingestInboxMessages('chat', told, 0);
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '3' }));
+  olderPage = [await gone(3), await gone(2), told[0]!];
+  await ingestInboxMessages('chat', [await gone(3)], 0);
+  await expect.poll(async () => (await getLocalConversation('chat'))?.lastPreviewText).toBe('раз');
+  olderPage = [];
 });
 
 test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, string[]]>([

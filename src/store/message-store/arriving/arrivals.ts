@@ -113,9 +113,10 @@ async function takeChanges(
   );
   if (changed.length > 0) await applyMessageChanges(conversationId, changed);
   const isToldAnew = envelopes.some((envelope) => !stored.has(envelope.id) && tellsNewTime(envelope));
+  const areGone = envelopes.every(({ deletedAt }) => deletedAt);
   const hasOlder = async () => (await readChainDesc(conversationId, null, 1)).length > 0;
-  // A new auto-delete time holds for older messages, too, which did not come along.
-  if (timed.length > 0 || (isToldAnew && (await hasOlder()))) {
+  // A new auto-delete time holds for older messages, too, which did not come along. They may have been deleted with these.
+  if (timed.length > 0 || ((isToldAnew || areGone) && (await hasOlder()))) {
     void syncMessageChanges(conversationId, { isOpened: false });
   }
 }
