@@ -9,8 +9,12 @@ import { openPage } from '../../tests/helpers/page';
 import { useUnsavedScreen } from './unsaved';
 
 vi.mock('react-native', () => import('react-native-web' as string));
-const usePreventRemove = vi.hoisted(() => vi.fn());
-vi.mock('expo-router', () => ({ usePreventRemove }));
+const { usePreventRemove, isFocused, router } = vi.hoisted(() => ({
+  usePreventRemove: vi.fn(),
+  isFocused: vi.fn(() => true),
+  router: { back: vi.fn() },
+}));
+vi.mock('expo-router', () => ({ usePreventRemove, useNavigation: () => ({ isFocused }), router }));
 
 const { show } = openPage();
 
@@ -30,7 +34,6 @@ test('the page does not go unasked while a form is half filled', () => {
 
 test.each([
   ['the way back asks', 'GO_BACK', 'me', true, true],
-  ['so does that of a chat above it, to the list', 'POP_TO', 'me', true, true],
   ['chats that hide again wait for nobody', 'POP_TO', 'me', false, false],
   ['nor does the end of the session', 'REPLACE', null, true, false],
 ])('before a half filled form goes: %s', (_, type, userId, revealed, asks) => {
@@ -43,4 +46,15 @@ test.each([
   usePreventRemove.mock.lastCall![1]({ data: { action: { type } }, repeat });
   expect(useAppAlertStore.getState().queue).toHaveLength(asks ? 1 : 0);
   expect(repeat).toHaveBeenCalledTimes(asks ? 0 : 1);
+});
+
+test('a chat above a half filled form leads back to it instead of to the list', () => {
+  setOwnUserId('me');
+  useAppAlertStore.setState({ queue: [] });
+  isFocused.mockReturnValueOnce(false);
+  const repeat = vi.fn();
+  show(createElement(Form, { isBegun: true }));
+  usePreventRemove.mock.lastCall![1]({ data: { action: { type: 'POP_TO' } }, repeat });
+  expect(router.back).toHaveBeenCalledOnce();
+  expect([useAppAlertStore.getState().queue.length, repeat.mock.calls.length]).toEqual([0, 0]);
 });

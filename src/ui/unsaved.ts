@@ -1,4 +1,4 @@
-import { usePreventRemove } from 'expo-router';
+import { router, useNavigation, usePreventRemove } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { ownUserId } from '@/core/this-account';
 import { askBefore } from '@/store/alert-store';
@@ -31,12 +31,13 @@ export function useUnsaved(active: boolean, ask: (leave: () => void) => void = a
 export function useUnsavedScreen(active: boolean): () => void {
   // Or a chat below would keep the browser from asking.
   useEffect(() => (active ? addUnsavedWork() : undefined), [active]);
+  const navigation = useNavigation();
   const [wereRevealed] = useState(() => useHiddenChatsStore.getState().revealed);
   return usePreventRemove(active, ({ data, repeat }) => {
-    // A chat that was opened above, say from a notification, leads to the list in the same way.
     const isHiding =
       wereRevealed && !useHiddenChatsStore.getState().revealed && data.action.type === 'POP_TO';
-    if (ownUserId() && !isHiding) askToLeave(repeat);
-    else repeat();
+    if (!ownUserId() || isHiding) repeat();
+    else if (navigation.isFocused()) askToLeave(repeat);
+    else router.back(); // a chat above it, say from a notification, led to the list
   });
 }
