@@ -117,3 +117,10 @@ test('where the search for the first unread message has ended, reading one topic
   other.load(rows(91, 100), found, { isHere: (row) => !isHere(row), isSeen: isHere });
   expect([other.see('91', '100'), other.readTo, other.count]).toEqual([true, 100n, 0]);
 });
+
+test('a topic that is younger than what is loaded is read though older messages wait above, and they go on waiting', () => {
+  const progress = new ReadProgress(0n, 100, undefined, true);
+  progress.load(rows(91, 100), { toStart: false, toEnd: true, toTopicStart: true });
+  expect([progress.first, progress.see('91', '100')]).toEqual(['91', true]);
+  expect([progress.readTo, progress.count]).toEqual([0n, 90]);
+});

@@ -5,6 +5,8 @@ import { readFurther, type SeenAhead } from '@/store/thread-read-store';
 interface Reach {
   toStart: boolean;
   toEnd: boolean;
+  /** The topic on show has nothing above it. */
+  toTopicStart?: boolean;
   /** Nobody looks above it for unread messages any more: the oldest one that was found counts as the first. */
   isSearched?: boolean;
 }
@@ -62,8 +64,9 @@ export class ReadProgress {
     const count = this.ahead.length;
     if (!this.knowsFirst) return { count, seen: [], unseen: [] };
     const unseen = this.unread.map(({ position }) => position);
-    // What lies above the loaded history, in other topics too, is skipped only after all that was found there.
-    if (!this.reachesRead && unseen.length > 0) unseen.push(this.oldest! - 1n);
+    // What lies above the loaded history, in other topics too, is skipped only after all that a search has found.
+    const isSkipped = this.reach.isSearched && unseen.length === 0;
+    if (!this.reachesRead && this.oldest !== null && !isSkipped) unseen.push(this.oldest - 1n);
     return { count, seen: this.ahead, unseen };
   }
 
@@ -73,7 +76,7 @@ export class ReadProgress {
   }
 
   private get knowsFirst(): boolean {
-    return this.reachesRead || this.reach.isSearched === true;
+    return Boolean(this.reachesRead || this.reach.toTopicStart || this.reach.isSearched);
   }
 
   /** Some unread messages may lie above the loaded history. */

@@ -46,6 +46,19 @@ test('a topic opens at its own first unread message, though another one waits be
   });
 });
 
+test('a topic opens there also when what waits in others is not loaded, if nothing of it can be missing', () => {
+  noteOwnRead('chat', '0');
+  const timeline = {
+    rows,
+    hasMoreOlder: true,
+    unreadAnchorSequence: null,
+    unreadCount: 50,
+  } as ConversationTimeline;
+  const young = { id: 'young', title: 'Еда', createdAt: '2026-01-02' };
+  const threads = { ...topics, isByTopic: true, topics: [young], view: young.id };
+  expect(chooseStart('chat', timeline, threads, rows.slice(0, 3), left, 60).unreadAnchorKey).toBe('m8');
+});
+
 test('what was seen in another topic is not counted again', () => {
   const { seed, setAhead } = useBotThreadReadStore.getState();
   seed('chat', 0);

@@ -5,7 +5,7 @@ import type { ChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
 import { firstUnreadInThread, firstUnreadOf } from '../threads/thread-figures';
-import { rowsInView, type ShownThreads } from '../threads/topic-view';
+import { mayHaveOlder, rowsInView, type ShownThreads } from '../threads/topic-view';
 import type { ChatPosition } from './positions';
 import type { EntryPlace } from './timeline-list-types';
 
@@ -54,18 +54,20 @@ export async function hasUnreadInTopic(view: ChatView, threads: ShownThreads) {
 export function chooseStart(
   chatId: string,
   timeline: ConversationTimeline,
-  { isByTopic, topics }: ShownThreads,
+  threads: ShownThreads,
   rows: MessageRow[],
   left: ChatPosition | null,
   coveredTop: number,
 ): TimelineStart {
   const { isPlaceGuessed, unreadAnchorSequence } = timeline;
+  const { isByTopic, topics } = threads;
   const before = readBefore(chatId, timeline);
   const readTo = before ?? (timeline.unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
   const marks = useBotThreadReadStore.getState().byChat[chatId];
   const unreadCount = unseenOf(timeline.unreadCount, marks);
+  const reach = { rows: timeline.rows, hasMoreOlder: isByTopic && mayHaveOlder(timeline, threads) };
   const anchor =
-    (isByTopic && firstUnreadInThread(rows, timeline, topics, marks, before)) ||
+    (isByTopic && firstUnreadInThread(rows, reach, topics, marks, before)) ||
     rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
   if (anchor) {
     return {

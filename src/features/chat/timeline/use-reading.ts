@@ -8,7 +8,7 @@ import { useChatState, useChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
 import { timeOf, wasSeenInThread } from '../threads/thread-figures';
-import { rowsInView, type ShownThreads } from '../threads/topic-view';
+import { mayHaveOlder, rowsInView, type ShownThreads } from '../threads/topic-view';
 import { isUnreadSearchOver } from './load-more-history';
 import { ReadProgress } from './read-progress';
 import type { TimelineStart } from './start';
@@ -74,6 +74,7 @@ export function useReading(
       {
         toStart: !reached.hasMoreOlder,
         toEnd: !reached.hasMoreNewer,
+        toTopicStart: topics.isByTopic && !mayHaveOlder(reached, topics),
         isSearched: topics.isByTopic && isUnreadSearchOver(reached),
       },
       {
