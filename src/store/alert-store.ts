@@ -82,13 +82,17 @@ export function appAlert(
 export const alertOfFailure = (title: string, error: unknown) =>
   appAlert(title, isLostLine(error) ? NO_CONNECTION : reasonOf(error) || String(error));
 
-/** Asks before something that cannot be taken back. Once, however often somebody presses before he sees it. */
+/**
+ * Asks before something that cannot be taken back. Once, however often somebody presses before he sees it. Answers the
+ * asker, by whom the question can be withdrawn.
+ */
 export function askBefore(title: string, message: string | undefined, label: string, act: () => unknown) {
   const asker = `${title} ${message}`;
-  if (isAsking(asker)) return;
+  if (isAsking(asker)) return asker;
   const buttons: AppAlertButton[] = [
     { text: 'Отмена', style: 'cancel' },
     { text: label, style: 'destructive', onPress: () => void act() },
   ];
   appAlert(title, message, buttons, { asker });
+  return asker;
 }

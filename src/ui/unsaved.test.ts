@@ -48,6 +48,16 @@ test.each([
   expect(repeat).toHaveBeenCalledTimes(asks ? 0 : 1);
 });
 
+test('the question goes with what was to be lost: it is saved meanwhile', () => {
+  setOwnUserId('me');
+  useAppAlertStore.setState({ queue: [] });
+  show(createElement(Form, { isBegun: true }));
+  usePreventRemove.mock.lastCall![1]({ data: { action: { type: 'GO_BACK' } }, repeat() {} });
+  expect(useAppAlertStore.getState().queue).toHaveLength(1);
+  show();
+  expect(useAppAlertStore.getState().queue).toEqual([]);
+});
+
 test('a chat above a half filled form leads back to it instead of to the list', () => {
   setOwnUserId('me');
   useAppAlertStore.setState({ queue: [] });

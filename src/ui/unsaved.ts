@@ -1,7 +1,7 @@
 import { router, useNavigation, usePreventRemove } from 'expo-router';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ownUserId } from '@/core/this-account';
-import { askBefore } from '@/store/alert-store';
+import { askBefore, useAppAlertStore } from '@/store/alert-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { addUnsavedWork } from '@/store/unsaved-work';
 import { useSteadyLayout } from './steady-layout';
@@ -29,15 +29,22 @@ export function useUnsaved(active: boolean, ask: (leave: () => void) => void = a
  * the device would go on reading it.
  */
 export function useUnsavedScreen(active: boolean): () => void {
-  // Or a chat below would keep the browser from asking.
-  useEffect(() => (active ? addUnsavedWork() : undefined), [active]);
+  const asker = useRef('');
+  useEffect(() => {
+    if (!active) return;
+    const end = addUnsavedWork(); // or a chat below would keep the browser from asking
+    return () => {
+      end();
+      useAppAlertStore.getState().withdraw(asker.current); // it may have been saved under the question
+    };
+  }, [active]);
   const navigation = useNavigation();
   const [wereRevealed] = useState(() => useHiddenChatsStore.getState().revealed);
   return usePreventRemove(active, ({ data, repeat }) => {
     const isHiding =
       wereRevealed && !useHiddenChatsStore.getState().revealed && data.action.type === 'POP_TO';
     if (!ownUserId() || isHiding) repeat();
-    else if (navigation.isFocused()) askToLeave(repeat);
+    else if (navigation.isFocused()) asker.current = askToLeave(repeat);
     else router.back(); // a chat above it, say from a notification, led to the list
   });
 }
