@@ -3,7 +3,8 @@ import { createRoot } from 'test-renderer';
 import { expect, test, vi } from 'vitest';
 import { useEditForm } from './use-edit-form';
 
-const useUnsavedScreen = vi.hoisted(() => vi.fn());
+const letGo = vi.hoisted(() => vi.fn());
+const useUnsavedScreen = vi.hoisted(() => vi.fn((_isActive: boolean) => letGo));
 vi.mock('@/ui/unsaved', () => ({ useUnsavedScreen }));
 vi.mock('@/ui/back-button', () => ({ useGoBackFromHere: () => () => {} }));
 vi.mock('@/features/media/avatar/pick-avatar', () => ({}));
@@ -28,10 +29,13 @@ test('a description that was written asks before it is lost, until it is saved',
   expect(asks()).toBe(false);
   await act(async () => form.setDescription('Каждую пятницу у Марины'));
   expect(asks()).toBe(true);
-  send.mockRejectedValueOnce(new Error('no line'));
-  await act(() => form.save());
+  const answer = Promise.withResolvers();
+  send.mockReturnValueOnce(answer.promise);
+  await act(async () => void form.save());
   expect(asks()).toBe(true);
+  await act(async () => answer.reject(new Error('no line')));
+  expect(letGo).not.toHaveBeenCalled();
   await act(() => form.save());
-  expect(asks()).toBe(false);
+  expect(letGo).toHaveBeenCalledOnce();
   await act(async () => root.unmount());
 });

@@ -53,14 +53,13 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   const isChanged = Object.values(changes).some((value) => value !== undefined);
   const breaksRule = changes.name !== undefined && !hasAlnumEdges(typedName);
   const canSave = !isSaving && subject !== null && isChanged && !breaksRule;
-  useUnsavedScreen(changes.description !== undefined && !isSaving);
+  const letGo = useUnsavedScreen(changes.description !== undefined);
 
   const save = async () => {
     if (!canSave) return;
     await run(async () => {
       await send(changes);
-      // Nothing is left to lose: the page goes unasked.
-      changeOpened(({ subject }) => ({ subject, texts: { name: typedName, description: typedDescription } }));
+      letGo();
       goBack();
     }, 'Не удалось сохранить изменения');
   };
