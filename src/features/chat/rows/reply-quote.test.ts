@@ -27,9 +27,22 @@ test.each([
     answered,
     { label: 'Анна', text: 'Идём в кино?' },
   ],
+  [
+    'a message whose words have changed since they were picked',
+    appendQuoteRange('Да', { start: 7, length: 4 }),
+    { ...answered, renderText: 'Не идём в кино?', editedAt: '2026-05-02T00:00:00.000Z' },
+    { label: 'Анна', text: 'Не идём в кино?' },
+  ],
+  [
+    'words that were picked after an edit',
+    appendQuoteRange('Да', { start: 7, length: 4 }),
+    { ...answered, editedAt: '2026-04-30T00:00:00.000Z' },
+    { label: 'Анна', text: 'кино' },
+  ],
   ['a deleted message', 'Да', { ...answered, isDeleted: true }, { label: 'Анна', text: 'Сообщение удалено' }],
   ['an own message', 'Да', { ...answered, isOwn: true }, { label: 'Вы', text: 'Идём в кино?' }],
   ['a message that is nowhere to be found', 'Да', undefined, { label: 'Ответ', text: 'Сообщение' }],
 ])('a reply shows %s', (_, renderText, message, quote) => {
-  expect(replyQuote({ renderText } as MessageRow, message, null, people)).toEqual(quote);
+  const row = { renderText, createdAt: '2026-05-01T00:00:00.000Z' } as MessageRow;
+  expect(replyQuote(row, message, null, people)).toEqual(quote);
 });

@@ -34,6 +34,8 @@ export function replyQuote(
   }
   if (!answered) return UNKNOWN;
   const text = quotedTextOf(answered);
-  const fragment = answered.isDeleted ? null : quotedFragment(row.renderText ?? '', text);
+  // The reply knows only the place of the words, and an edit puts others there.
+  const isChanged = answered.isDeleted || (answered.editedAt ?? '') > row.createdAt;
+  const fragment = isChanged ? null : quotedFragment(row.renderText ?? '', text);
   return { label: authorLabel(answered, detail, people), text: previewOf(fragment ?? text.trim()) };
 }
