@@ -41,6 +41,13 @@ test('a message that is sent on names its author also before it has left', () =>
   expect(forwardedFromSenderId).toBe('anna');
 });
 
+test('a message that was sent on and then edited no longer names the author of other words', () => {
+  const forwardedFromSenderId = 'anna';
+  expect(row('5', 'Согласна', { forwardedFromSenderId })).toMatchObject({ forwardedFromSenderId });
+  const editedAt = '2026-01-01T12:00:00.000Z';
+  expect(row('5', 'Не согласна', { forwardedFromSenderId, editedAt }).forwardedFromSenderId).toBeNull();
+});
+
 test('delivered rows stand at their sequence, unsent ones at the end of the chat', () => {
   const arrivals = [row('9'), pending('x'), row('10'), pending('y'), row('3')];
   const rows = arrivals.reduce(placeRow, [] as MessageRow[]);

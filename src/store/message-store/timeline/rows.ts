@@ -62,7 +62,8 @@ export function toRowFromMessage(
     decodeStatus: isDeleted ? 'tombstoned' : ((view?.decodeStatus as DecodeStatus) ?? 'pending'),
     ...contentFields(isDeleted ? null : (view?.renderText ?? null)),
     replyToMessageId: record.replyToMessageId,
-    forwardedFromSenderId: record.forwardedFromSenderId,
+    // Once edited, its words are those of whoever has sent it on.
+    forwardedFromSenderId: record.editedAt ? null : record.forwardedFromSenderId,
     threadId: record.threadId,
     viaBotUserId: record.viaBotUserId,
     viaBotKind: record.viaBotKind,
