@@ -18,7 +18,7 @@ export function useReadTime(row: MessageRow): string | null {
   );
   const cursor = useMessageStore((state) => state.readCursorsByConversation[chatId]?.[peerId ?? '']);
   const timeline = useMessageStore((state) => state.byConversation[chatId]);
-  return timeline && cursor && isLastRead(row, cursor, timeline) ? cursor.readAt : null;
+  return timeline && peerId && cursor && isLastRead(row, peerId, cursor, timeline) ? cursor.readAt : null;
 }
 
 export function ReadTime({ time }: { time: string }) {

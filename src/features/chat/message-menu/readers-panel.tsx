@@ -1,7 +1,8 @@
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { ScrollView, Text, View } from 'react-native';
+import { useToday } from '@/core/clock';
 import { getAvatarColor, getDisplayName } from '@/model/people';
-import { formatClockTime } from '@/model/times';
+import { formatClockTime, formatConversationListTime } from '@/model/times';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -44,10 +45,17 @@ function ReaderLine({ reader: { userId, readAt, reaction, mentioned } }: { reade
             color={colors.textSecondary}
           />
         )}
-        {readAt ? <Text style={styles.time}>{formatClockTime(readAt)}</Text> : null}
+        {readAt ? <ReadAt time={readAt} /> : null}
       </View>
     </View>
   );
+}
+
+/** Under its day, unless that is today. */
+function ReadAt({ time }: { time: string }) {
+  const styles = useStyles();
+  const lines = new Set([formatConversationListTime(time, useToday()), formatClockTime(time)]);
+  return <Text style={styles.time}>{[...lines].join('\n')}</Text>;
 }
 
 const useStyles = makeStyles((colors) => ({
@@ -64,5 +72,5 @@ const useStyles = makeStyles((colors) => ({
   name: { flex: 1, color: colors.text, fontSize: 13, fontWeight: '600' },
   sign: { minWidth: 32, alignItems: 'center' },
   reaction: { fontSize: 14, lineHeight: 18 },
-  time: { color: colors.textSecondary, fontSize: 10 },
+  time: { color: colors.textSecondary, fontSize: 10, textAlign: 'center' },
 }));

@@ -17,8 +17,9 @@ test('the most frequent reactions stand first, the own one before its equals', (
   ]);
 });
 
-test('who read a message last stands first, who only reacted at the end', () => {
-  const row = { senderId: 'me', sequence: '10', renderText: 'Идём, @vera?' } as MessageRow;
+test('who read a message last stands first, who only reacted at the end; who has read on since has no time', () => {
+  const row = { key: '10', senderId: 'me', sequence: '10', renderText: 'Идём, @vera?' } as MessageRow;
+  const timeline = { rows: [{ ...row, key: '12', sequence: '12' }, row], hasMoreNewer: false };
   const members = ['me', 'anna', 'boris', 'vera', 'late'].map((userId) => ({ userId }));
   const detail = { type: 'group', members } as ConversationDetail;
   const cursors = {
@@ -27,10 +28,12 @@ test('who read a message last stands first, who only reacted at the end', () => 
     late: { lastReadSeq: '9', readAt: '2026-05-01T12:00:00Z' },
   };
   const reacted = reactions.filter(({ userId }) => userId === 'gone' || userId === 'anna');
-  expect(readersOf({ ...row, reactions: reacted }, detail, cursors, { vera: 'vera' })).toEqual([
-    { userId: 'vera', readAt: '2026-05-01T11:00:00Z', reaction: null, mentioned: true },
+  expect(readersOf({ ...row, reactions: reacted }, detail, cursors, { vera: 'vera' }, timeline)).toEqual([
+    { userId: 'vera', readAt: null, reaction: null, mentioned: true },
     { userId: 'anna', readAt: '2026-05-01T10:00:00Z', reaction: '👍', mentioned: false },
     { userId: 'gone', readAt: null, reaction: '🔥', mentioned: false },
   ]);
-  expect(readersOf({ ...row, reactions: reacted }, { ...detail, isChannel: true }, cursors, {})).toEqual([]);
+  expect(
+    readersOf({ ...row, reactions: reacted }, { ...detail, isChannel: true }, cursors, {}, timeline),
+  ).toEqual([]);
 });

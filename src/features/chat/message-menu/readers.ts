@@ -1,13 +1,14 @@
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ReadCursor } from '@/model/types/messages';
-import type { MessageRow } from '@/model/types/timeline';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { type ChatPeople, useChatState, useChatView } from '../contract';
 import { wholeMessageReactions } from '../rows/reactions';
-import { cameLater, hasRead, mentionedUserIds } from '../rows/receipt';
+import { cameLater, hasRead, isLastRead, mentionedUserIds } from '../rows/receipt';
 
 export interface Reader {
   userId: string;
+  /** Null also for who has read something newer since. */
   readAt: string | null;
   reaction: string | null;
   mentioned: boolean;
@@ -19,6 +20,7 @@ export function readersOf(
   detail: ConversationDetail | null,
   cursors: Readonly<Record<string, ReadCursor>>,
   mentions: ChatPeople['mentions'],
+  timeline: Pick<ConversationTimeline, 'rows' | 'hasMoreNewer'>,
 ): Reader[] {
   const { sequence } = row;
   if (detail?.type !== 'group' || detail.isChannel || detail.isSaved || !sequence || row.systemNoticeType)
@@ -38,17 +40,24 @@ export function readersOf(
       reaction: reactions.get(userId) ?? null,
       mentioned: mentioned.has(userId),
     }))
-    .sort((a, b) => compareTexts(b.readAt ?? '', a.readAt ?? ''));
+    .sort((a, b) => compareTexts(b.readAt ?? '', a.readAt ?? ''))
+    .map((reader) => {
+      const cursor = cursors[reader.userId];
+      const isTimeOfIt = cursor && isLastRead(row, reader.userId, cursor, timeline);
+      return isTimeOfIt ? reader : { ...reader, readAt: null };
+    });
 }
 
 const compareTexts = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 
 const NOBODY: Record<string, ReadCursor> = {};
+const NOTHING = { rows: [], hasMoreNewer: false };
 
 export function useReaders(row: MessageRow): Reader[] {
   const { chatId } = useChatView();
   const detail = useChatState((state) => state.detail);
   const mentions = useChatState(({ people }) => people.mentions);
   const cursors = useMessageStore((state) => state.readCursorsByConversation[chatId] ?? NOBODY);
-  return readersOf(row, detail, cursors, mentions);
+  const timeline = useMessageStore((state) => state.byConversation[chatId] ?? NOTHING);
+  return readersOf(row, detail, cursors, mentions, timeline);
 }

@@ -29,7 +29,7 @@ test.each([
 ])('read up to %s, the time belongs to one message', (lastReadSeq, hasMoreNewer, expected) => {
   const rows = ['12', '10', '8'].map((sequence) => ({ ...own, key: sequence, sequence }));
   const timeline = { rows, hasMoreNewer };
-  expect(rows.map((row) => isLastRead(row, cursor(lastReadSeq), timeline))).toEqual(expected);
+  expect(rows.map((row) => isLastRead(row, 'anna', cursor(lastReadSeq), timeline))).toEqual(expected);
 });
 
 test('a message on its way has no receipt', () => {

@@ -15,15 +15,19 @@ export function hasRead(cursor: ReadCursor | undefined, sequence: string): boole
   return cursor !== undefined && BigInt(cursor.lastReadSeq) >= BigInt(sequence);
 }
 
-/** A cursor knows the time of its last move only, which belongs to the newest own message that it covers. */
+/** A cursor knows the time of its last move only, which belongs to the newest message of others that it covers. */
 export function isLastRead(
-  { key, isOwn }: MessageRow,
+  { key }: MessageRow,
+  readerId: string,
   cursor: ReadCursor,
   { rows, hasMoreNewer }: Pick<ConversationTimeline, 'rows' | 'hasMoreNewer'>,
 ): boolean {
   const isWhole = !hasMoreNewer || rows.some(({ sequence }) => sequence === cursor.lastReadSeq);
-  const newest = rows.find((row) => row.isOwn && row.sequence !== null && hasRead(cursor, row.sequence));
-  return isOwn && isWhole && newest?.key === key;
+  const newest = rows.find(
+    ({ senderId, sequence }) =>
+      senderId !== null && senderId !== readerId && sequence !== null && hasRead(cursor, sequence),
+  );
+  return isWhole && newest?.key === key;
 }
 
 /** People whose mark lies behind a message that they never had: they came later, and saw nothing of before. */
