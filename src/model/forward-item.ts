@@ -1,6 +1,7 @@
 import { type MessageAttachment, parseAttachment } from './contents/attachments';
 import { asFilledText, asList, asObject, asText, withoutAbsent } from './contents/values';
 import { travellingText } from './message-content';
+import type { MessageEnvelope } from './types/messages';
 import type { MessageRow } from './types/timeline';
 
 /** A message that is sent on to other chats. */
@@ -11,6 +12,10 @@ export interface ForwardItem {
   senderId?: string;
   attachments?: MessageAttachment[];
 }
+
+/** Who wrote what a message passes on. Once edited, its words are those of whoever has sent it on. */
+export const firstAuthorOf = (message: Pick<MessageEnvelope, 'editedAt' | 'forwardedFromSenderId'>) =>
+  message.editedAt ? null : message.forwardedFromSenderId;
 
 /** Of messages in any order, the oldest first. What holds nothing to send is left out. */
 export function forwardItemsOf(rows: readonly MessageRow[]): ForwardItem[] {

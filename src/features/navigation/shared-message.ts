@@ -1,5 +1,7 @@
 import { router } from 'expo-router';
+import { firstAuthorOf } from '@/model/forward-item';
 import type { SharedMediaEntry } from '@/model/types/groups';
+import { readStoredMessages } from '@/storage/messages';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { openForward } from './open-forward';
 
@@ -12,10 +14,13 @@ export function goToSharedMessage({ conversationId, messageId }: SharedMediaEntr
   else router.dismissTo(route);
 }
 
-export function forwardSharedItems(entries: SharedMediaEntry[]) {
+export async function forwardSharedItems(entries: SharedMediaEntry[]) {
+  const messages = await readStoredMessages(entries.map(({ messageId }) => messageId)).catch(() => null);
   const oldestFirst = [...entries].sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
-  const items = oldestFirst.flatMap(({ attachment, text, url, senderId }) => {
-    const sender = senderId ? { senderId } : null;
+  const items = oldestFirst.flatMap(({ messageId, attachment, text, url, senderId }) => {
+    const message = messages?.get(messageId);
+    const author = (message && firstAuthorOf(message)) ?? senderId;
+    const sender = author ? { senderId: author } : null;
     if (attachment) return { text: '', ...sender, attachments: [attachment] };
     return text || url ? { text: text || url!, ...sender } : [];
   });

@@ -26,7 +26,7 @@ export function SharedMediaSelectionBar({ wide }: { wide: boolean }) {
       {entries.length === 1 ? (
         <BarButton icon="eye" label="Перейти к сообщению" onPress={() => goToSharedMessage(only, wide)} />
       ) : null}
-      <BarButton icon="corner-up-right" label="Переслать" onPress={() => forwardSharedItems(entries)} />
+      <BarButton icon="corner-up-right" label="Переслать" onPress={() => void forwardSharedItems(entries)} />
       <BarButton icon="trash-2" label="Удалить" onPress={() => void deleteSharedItems(entries)} />
     </View>
   );
@@ -55,7 +55,7 @@ export function SharedMediaContextMenu({ wide }: { wide: boolean }) {
       label: 'Сохранить как…',
       onPress: () => void saveSharedItem(item),
     },
-    { icon: 'corner-up-right', label: 'Переслать', onPress: () => forwardSharedItems([item]) },
+    { icon: 'corner-up-right', label: 'Переслать', onPress: () => void forwardSharedItems([item]) },
     { icon: 'trash-2', label: 'Удалить', destructive: true, onPress: () => void deleteSharedItems([item]) },
   ];
   return (

@@ -50,7 +50,7 @@ export function PlaylistSelectionHeader({ selected, onClear, onLeave }: Playlist
           label="Переслать"
           onPress={() => {
             onLeave();
-            forwardSharedItems(entries);
+            void forwardSharedItems(entries);
           }}
         >
           <Feather name="corner-up-right" size={20} color={colors.text} />

@@ -1,3 +1,4 @@
+import { firstAuthorOf } from '@/model/forward-item';
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
 import { readNotice } from '@/model/readers/messages';
@@ -62,8 +63,7 @@ export function toRowFromMessage(
     decodeStatus: isDeleted ? 'tombstoned' : ((view?.decodeStatus as DecodeStatus) ?? 'pending'),
     ...contentFields(isDeleted ? null : (view?.renderText ?? null)),
     replyToMessageId: record.replyToMessageId,
-    // Once edited, its words are those of whoever has sent it on.
-    forwardedFromSenderId: record.editedAt ? null : record.forwardedFromSenderId,
+    forwardedFromSenderId: firstAuthorOf(record),
     threadId: record.threadId,
     viaBotUserId: record.viaBotUserId,
     viaBotKind: record.viaBotKind,

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest';
+import { upsertMessages } from '@/storage/messages';
+import { message, signInSomebodyNew } from '@/storage/test-records';
+import { itemsToForward } from './open-forward';
+import { forwardSharedItems } from './shared-message';
+
+const router = vi.hoisted(() => ({ push: vi.fn() }));
+vi.mock('expo-router', () => ({ router }));
+vi.mock('react-native', () => ({ Keyboard: { dismiss: () => {} } }));
+
+test('what is sent on from the files of a chat names who wrote it first', async () => {
+  signInSomebodyNew();
+  const forwardedFromSenderId = 'anna';
+  const editedAt = '2026-01-01T12:00:00.000Z';
+  await upsertMessages([
+    message(1, { senderId: 'boris', forwardedFromSenderId }),
+    message(2, { senderId: 'boris', forwardedFromSenderId, editedAt }),
+    message(3, { senderId: 'boris' }),
+  ]);
+  const entries = [1, 2, 3].map((sequence) => ({
+    ...{ key: `${sequence}`, messageId: `message-${sequence}`, conversationId: 'chat', senderId: 'boris' },
+    ...{ createdAt: `${sequence}`, url: 'https://example.com/lake' },
+  }));
+  await forwardSharedItems(entries);
+  const { params } = router.push.mock.lastCall![0];
+  expect(itemsToForward(params).map(({ senderId }) => senderId)).toEqual(['anna', 'boris', 'boris']);
+});
