@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
-import { newPerson, say } from './control.ts';
-import { chatRow, composer, signIn, WIDE } from './people.ts';
+import { act, newPerson, say } from './control.ts';
+import { chatRow, composer, newGroup, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -50,3 +50,19 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
     await expect(inTimeline(120)).toBeInViewport();
   });
 }
+
+test('the list of matches names who has left the group', async ({ browser, baseURL }) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  const messageId = await say(baseURL, marina.username, groupId, ['Верну палатку весной']);
+  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/read`, { messageId });
+  await say(baseURL, igor.username, groupId, [...Array(60).fill('Жду'), 'Где палатка? Верни палатку!']);
+  await act(baseURL, igor.username, 'DELETE', `/conversations/${groupId}/members/${marina.userId}`);
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, igor.email, igor.password);
+  await chatRow(page, 'Группа').click();
+  await page.getByRole('button', { name: 'Меню чата' }).click();
+  await page.getByRole('menuitem', { name: 'Поиск' }).click();
+  await page.getByPlaceholder('Поиск по чату').fill('палатку');
+  await page.getByRole('button', { name: 'Списком' }).click();
+  await expect(page.getByRole('button', { name: /Марина Ветрова.*Верну палатку/ })).toBeVisible();
+});

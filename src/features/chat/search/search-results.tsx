@@ -8,6 +8,7 @@ import { SEARCHED_LIST } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
+import { useNamesOf } from '../people/use-chat-people';
 import { showMatch } from './open-search';
 
 const NONE: HistorySearchMatch[] = [];
@@ -17,6 +18,7 @@ export function SearchResults() {
   const styles = useStyles();
   const { store } = useChatView();
   const matches = useChatState(({ search }) => search?.matches) ?? NONE;
+  useNamesOf(matches.map(({ senderId }) => senderId)); // who has left the group is no longer among its members
   // What arrives behind the list has not been read.
   useEffect(() => {
     store.setState({ atLiveEnd: false });
