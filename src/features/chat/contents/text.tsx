@@ -41,7 +41,7 @@ function TextBody({ row, ownSide }: ContentProps) {
   const styles = useStyles();
   const emoji = emojiOnlyText(row);
   if (emoji === null) return <TextLines row={row} ownSide={ownSide} />;
-  if (!splitNotoEmojiOnlyText(emoji)) return <Text style={[styles.emoji, largeText()]}>{emoji}</Text>;
+  if (!splitNotoEmojiOnlyText(emoji)) return <Text style={[styles.sign, largeText()]}>{emoji}</Text>;
   return (
     <View style={[styles.emoji, { minHeight: emojiHeight(emoji) }]}>
       <EmojiMessage text={emoji} messageKey={stableKey(row)} desktop={isMouseDevice()} />
@@ -49,4 +49,7 @@ function TextBody({ row, ownSide }: ContentProps) {
   );
 }
 
-const useStyles = makeStyles(() => ({ emoji: { flexShrink: 1 } }));
+const useStyles = makeStyles((colors) => ({
+  emoji: { flexShrink: 1 },
+  sign: { flexShrink: 1, color: colors.text }, // some hearts have no colour of their own
+}));
