@@ -24,7 +24,7 @@ import {
 import { unlessNoRoom } from '@/store/no-room';
 import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
-import { closePaneOf, exitFailure, leaveGroup } from './exits';
+import { cancelledWith, closePaneOf, exitFailure, leaveGroup } from './exits';
 
 /** What can be done with a chat, from the lists and partly from its own menu. */
 
@@ -99,7 +99,7 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
   const label = chat.participantIsBot ? 'Заблокировать бота' : `Также удалить для ${name}`;
   appAlert(
     'Удалить чат',
-    `Удалить чат с ${name} без возможности восстановления?`,
+    `Удалить чат с ${name} без возможности восстановления?${cancelledWith(chat.conversationId)}`,
     [
       { text: 'Отмена', style: 'cancel' },
       {

@@ -20,6 +20,7 @@ import {
   toggleContact,
   unarchive,
 } from './chat-actions';
+import { cancelledWith } from './exits';
 import type { ChatRowMenu } from './use-chat-row-menu';
 
 const ITEM_HEIGHT = 50;
@@ -179,11 +180,12 @@ function askToDelete(menu: ChatRowMenu, chat: LocalConversationRecord) {
     confirmDeleteDirect(chat);
     return;
   }
+  const consequence = leavesGroup(chat)
+    ? 'Вы выйдете из группы и перестанете получать её сообщения.'
+    : 'Переписка исчезнет только у вас — у собеседника она останется. Чат появится снова, если кто-то из вас напишет.';
   menu.ask({
     title: 'Удалить чат?',
-    message: leavesGroup(chat)
-      ? 'Вы выйдете из группы и перестанете получать её сообщения.'
-      : 'Переписка исчезнет только у вас — у собеседника она останется. Чат появится снова, если кто-то из вас напишет.',
+    message: consequence + cancelledWith(chat.conversationId),
     confirmLabel: 'Удалить',
     destructive: true,
     dismissOnBackdrop: true,

@@ -5,6 +5,7 @@ import { useAppAlertStore } from '@/store/alert-store';
 import { useDraftStore } from '@/store/draft-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
+import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { confirmDeleteDirect } from './chat-actions';
 
 vi.mock('expo-router', () => ({ router: {} }));
@@ -35,6 +36,7 @@ test('a deleted chat leaves nothing on show and nothing that would leave later',
   await useMessageStore.getState().openConversation({ conversationId: 'chat' }, { localOnly: true });
   const rows = () => useMessageStore.getState().byConversation.chat!.rows;
   expect(rows()).toHaveLength(2);
+  useScheduledMessageStore.setState({ countByConversation: { chat: 1 } });
 
   confirmDeleteDirect({
     conversationId: 'chat',
@@ -43,7 +45,9 @@ test('a deleted chat leaves nothing on show and nothing that would leave later',
     participantDisplayName: 'Игорь',
     participantUsername: null,
   });
-  useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress?.(undefined, true);
+  const question = useAppAlertStore.getState().queue[0]!;
+  expect(question.message).toMatch(/\? 1 отложенных сообщение будут отменены\.$/);
+  question.buttons[1]!.onPress?.(undefined, true);
   await vi.waitFor(() => expect(steps).toContain('PATCH /conversations/chat/prefs'));
   expect(steps).toContain('DELETE /conversations/chat/scheduled-messages/plan');
   expect(await listAllUnsentPendingOutgoing()).toEqual([]);

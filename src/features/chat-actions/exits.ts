@@ -1,8 +1,10 @@
 import { getConversationErrorMessage } from '@/api/conversation-errors';
 import { deleteGroupConversation, removeConversationMember } from '@/api/conversations-api';
 import { LateAnswerError, ownUserId } from '@/core/this-account';
+import { pluralWord } from '@/model/plural';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useWidePaneStore } from '@/store/layout-store';
+import { useScheduledMessageStore } from '@/store/scheduled-store';
 
 /** A group or channel. */
 export interface GroupRef {
@@ -39,4 +41,11 @@ export function closePaneOf(id: string) {
 export function exitFailure(reason: unknown, { isChannel }: GroupRef, way: 'leave' | 'delete'): string {
   if (way === 'leave') return getConversationErrorMessage(reason, 'removeMember');
   return isChannel ? 'Не удалось удалить канал' : 'Не удалось удалить группу';
+}
+
+/** For the question before a way out: whoever leaves or deletes a chat loses what he has planned there. */
+export function cancelledWith(chatId: string): string {
+  const count = useScheduledMessageStore.getState().countByConversation[chatId] ?? 0;
+  const word = pluralWord(count, 'сообщение', 'сообщения', 'сообщений');
+  return count > 0 ? ` ${count} отложенных ${word} будут отменены.` : '';
 }

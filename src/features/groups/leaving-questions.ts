@@ -1,7 +1,6 @@
-import { pluralWord } from '@/model/plural';
+import { cancelledWith } from '@/features/chat-actions/exits';
 import type { ConversationDetail } from '@/model/types/chats';
 import { askBefore } from '@/store/alert-store';
-import { useScheduledMessageStore } from '@/store/scheduled-store';
 
 export function askBeforeLeaving({ id, isChannel, myRole }: ConversationDetail, leave: () => unknown) {
   const loss = isChannel
@@ -24,11 +23,4 @@ export function askBeforeDeleting({ isChannel }: ConversationDetail, remove: () 
     'Удалить',
     remove,
   );
-}
-
-/** Scheduled messages do not go out without their author. */
-function cancelledWith(chatId: string): string {
-  const count = useScheduledMessageStore.getState().countByConversation[chatId] ?? 0;
-  const word = pluralWord(count, 'сообщение', 'сообщения', 'сообщений');
-  return count > 0 ? ` ${count} отложенных ${word} будут отменены.` : '';
 }
