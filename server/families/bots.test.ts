@@ -89,11 +89,16 @@ test('a text grows before everybody’s eyes, in the thread that asked for it', 
   await say(anna, 'мимо');
   await hear(anna);
   await anna.call('POST', `${path}/${thread.id}/delete`, { chatId });
-  expect((await anna.call('GET', `${path}?chatId=${chatId}`)).body.threads).toEqual([]);
+  const threads = async () => (await anna.call('GET', `${path}?chatId=${chatId}`)).body.threads;
+  expect(await threads()).toEqual([]);
   const { messages } = (await anna.call('GET', `/conversations/${chatId}/messages`)).body;
   expect(messages.map((message: { deletedAt: string | null }) => !message.deletedAt)).toEqual([
     ...[true, true, false, false],
   ]);
+
+  await anna.call('POST', path, { chatId, title: 'Мой диагноз' });
+  await anna.call('POST', `/conversations/${chatId}/clear-history`);
+  expect(await threads()).toEqual([]);
 });
 
 test('a guest answers where it is called, other bots do not', async () => {

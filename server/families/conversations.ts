@@ -91,7 +91,11 @@ export const conversationRoutes = defineRoutes((api) => {
 
   api.post('/conversations/:id/clear-history', ({ core, account, params, deviceId }) => {
     const { chat } = enterChat(core, params.id, account.id);
-    core.db.transaction(() => clearFor(core, chat, account.id));
+    core.db.transaction(() => {
+      clearFor(core, chat, account.id);
+      // Threads with a bot are nobody else's, and their names tell what was said.
+      core.db.run('DELETE FROM bot_threads WHERE conversationId = ?', chat.id);
+    });
     const payload = { conversationId: chat.id };
     core.events.sendToAccount(account.id, 'conversation.cleared', payload, { exceptDeviceId: deviceId });
   });
