@@ -3,6 +3,7 @@ import { deleteGroupConversation, removeConversationMember } from '@/api/convers
 import { LateAnswerError, ownUserId } from '@/core/this-account';
 import { pluralWord } from '@/model/plural';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useDraftStore } from '@/store/draft-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useScheduledMessageStore } from '@/store/scheduled-store';
 
@@ -26,9 +27,10 @@ export async function deleteGroup({ id }: GroupRef): Promise<void> {
   takeAway(id);
 }
 
-/** No list and no pane goes on showing it. */
+/** No list and no pane goes on showing it, and what was half written there goes with it. */
 function takeAway(id: string) {
   closePaneOf(id);
+  useDraftStore.getState().clearDraft(id);
   void useConversationListStore.getState().syncFromServer();
 }
 

@@ -6,6 +6,7 @@ import { discardAllPending, useMessageStore } from '@/store/message-store';
 import { toast } from '@/store/toast';
 import type { ChatView } from '../contract';
 import { plainTextOf } from '../rows/row-text';
+import { parentPlace } from './leave-chat';
 
 /** A chat closes for good: what was written there, and can't be sent any more, may be taken along. */
 export function offerUnsentText({ chatId, store }: ChatView) {
@@ -16,20 +17,21 @@ export function offerUnsentText({ chatId, store }: ChatView) {
   const text = [...unsent.map(plainTextOf), ...begun].filter((words) => words.trim()).join('\n');
   useDraftStore.getState().clearDraft(chatId);
   discardAllPending(chatId).catch(() => {}); // what is left is refused
-  if (text) offer(text);
+  const title = parentPlace(store.getState()) ? 'Комментарий не отправлен' : 'Сообщение не отправлено';
+  if (text) offer(title, text);
 }
 
-function offer(text: string) {
+function offer(title: string, text: string) {
   const copy = async () => {
     try {
       await setClipboard(text);
       toast('Скопировано');
     } catch {
       toast('Не удалось скопировать');
-      offer(text);
+      offer(title, text);
     }
   };
-  appAlert('Комментарий не отправлен', text, [
+  appAlert(title, text, [
     { text: 'Закрыть', style: 'cancel' },
     { text: 'Копировать', onPress: () => void copy() },
   ]);

@@ -53,6 +53,7 @@ import { useFileDrop } from './use-file-drop';
 import { useHardwareBack } from './use-hardware-back';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
 import { useOneView } from './use-one-view';
+import { useRemoval } from './use-removal';
 import { useViewerRenewal } from './use-viewer-renewal';
 
 interface ConversationMessageViewProps {
@@ -97,6 +98,7 @@ function ShownChat({
 
   useChatDetail();
   useCommentsEnd(useDiscussionParent(), origin);
+  useRemoval();
   useEndBelow();
   useOpening(target !== undefined);
   useChatFocus();

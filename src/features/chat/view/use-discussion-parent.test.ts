@@ -23,6 +23,7 @@ import { viewOf } from '@/store/message-store/decode';
 import { type ChatView, ChatViewContext, type ChatViewState } from '../contract';
 import { useCommentsEnd } from './use-comments-end';
 import { useDiscussionParent } from './use-discussion-parent';
+import { useRemoval } from './use-removal';
 
 vi.mock('expo-router', () => ({
   router: {},
@@ -39,6 +40,7 @@ const write = (renderText: string) => writeViews([viewOf(post, { renderText, dec
 function Comments() {
   useVanishedPlaces();
   useCommentsEnd(useDiscussionParent(), { fromPush: false, fromFeed: false });
+  useRemoval();
   return null;
 }
 
@@ -96,4 +98,22 @@ test('what was half written when they closed may be taken along', async () => {
   useDraftStore.getState().setDraft('comments', 'Я [b]опоз[/b]');
   await act(() => clearMessageDiscussion(post.messageId));
   await vi.waitFor(() => expect(useAppAlertStore.getState().queue).toMatchObject([{ message: 'Я опоз' }]));
+});
+
+test('so may what somebody was writing in a group that he is taken out of', async () => {
+  view.store.setState({ detail: { id: 'comments', type: 'group' } as ChatViewState['detail'] });
+  useDraftStore.getState().setDraft('comments', 'Отчёт за год');
+  await act(async () => notifyInboxApplied([], ['comments']));
+  expect(useAppAlertStore.getState().queue.at(-1)).toMatchObject({
+    title: 'Сообщение не отправлено',
+    message: 'Отчёт за год',
+  });
+});
+
+test('so may a comment when only the chat of its post is told to be gone', async () => {
+  useDraftStore.getState().setDraft('comments', 'Я опоз');
+  await act(async () => notifyInboxApplied([], [post.conversationId]));
+  expect(useAppAlertStore.getState().queue).toMatchObject([
+    { title: 'Комментарий не отправлен', message: 'Я опоз' },
+  ]);
 });
