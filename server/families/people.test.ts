@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { asDataUri, plainWebp } from '../../tests/helpers/plain-picture';
 import { startServer, type TestServer } from '../../tests/helpers/server';
@@ -60,6 +60,14 @@ test('privacy rules and blocks decide who finds and sees a person', async () => 
   expect(await find(anna, 'boris')).toEqual([]);
   expect(await match('79001112233')).toEqual({ matches: [] });
   expect((await boris.call('GET', '/blocks')).body.users).toMatchObject([{ id: anna.id }]);
+});
+
+test('who hides his picture hides it at once from those who have it before them', async () => {
+  await boris.call('POST', '/conversations/direct', { userId: anna.id });
+  await anna.connect();
+  await boris.call('PATCH', '/users/me/privacy', { profilePhoto: 'NOBODY' });
+  const change = { event: 'person.changed', payload: { userId: boris.id } };
+  await vi.waitFor(() => expect(anna.received).toContainEqual(change));
 });
 
 test('contacts come by their user names, whatever their ids are', async () => {

@@ -89,7 +89,7 @@ export const peopleRoutes = defineRoutes((api) => {
   api.large.patch('/users/me', ({ core, account, deviceId, body }) => {
     core.db.transaction(() => changeProfile(core, account, body));
     if (['displayName', 'username', 'avatar'].some((field) => body[field] !== undefined)) {
-      core.events.sendToAccounts(chatPartnerIds(core, account.id), 'person.changed', { userId: account.id });
+      tellOfNewLook(core, account.id);
     }
     return { user: changedUser(core, account.id, deviceId) };
   });
@@ -111,6 +111,7 @@ export const peopleRoutes = defineRoutes((api) => {
         JSON.stringify(privacy),
       ),
     );
+    if (body.profilePhoto !== undefined) tellOfNewLook(core, account.id);
     return { privacy: privacyOf(core, account.id) };
   });
 
@@ -120,6 +121,9 @@ export const peopleRoutes = defineRoutes((api) => {
     core.db.run('UPDATE accounts SET miniAppConsentAt = ? WHERE id = ?', core.clock.iso(), account.id);
   });
 });
+
+const tellOfNewLook = (core: Core, userId: string) =>
+  core.events.sendToAccounts(chatPartnerIds(core, userId), 'person.changed', { userId });
 
 /** Those of the numbers whose owners let the asker find them. */
 export function matchPhones(core: Core, account: Account, phones: string[]) {
