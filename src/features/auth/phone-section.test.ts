@@ -18,6 +18,13 @@ const Page = () => createElement(PhoneSection, { user: useAuthStore((state) => s
 const field = () => document.querySelector('input')!;
 const text = () => document.body.textContent;
 
+const type = (words: string) =>
+  act(() => {
+    const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
+    set.call(field(), words);
+    field().dispatchEvent(new Event('input', { bubbles: true }));
+  });
+
 beforeEach(() => sessionStorage.clear());
 
 test('a number that a call has just confirmed is corrected in peace', async () => {
@@ -36,11 +43,16 @@ test('a number that a call has just confirmed is corrected in peace', async () =
   await act(async () => check.find((button) => button.textContent?.includes('Я позвонил'))!.click());
   expect(text()).toContain('Номер подтверждён');
 
-  const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
-  act(() => {
-    set.call(field(), '+7 900 000-00-0');
-    field().dispatchEvent(new Event('input', { bubbles: true }));
-  });
+  type('+7 900 000-00-0');
   expect(text()).toContain('Нажмите «Подтвердить»');
   expect(text()).not.toContain('Ждём ваш звонок');
+});
+
+test('an emptied field shows again the number that the account keeps', () => {
+  useAuthStore.setState({ user: { phone: '+79000000001', phoneVerified: true } as SessionUser });
+  show(createElement(Page));
+  const kept = field().value;
+  type('');
+  act(() => void field().dispatchEvent(new FocusEvent('focusout', { bubbles: true })));
+  expect([kept, field().value]).toEqual(['+7 (900) 000-00-01', kept]);
 });

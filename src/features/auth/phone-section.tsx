@@ -44,6 +44,8 @@ export function PhoneSection({ user }: { user: SessionUser }) {
           autoCorrect={false}
           value={phone}
           onChangeText={(text) => setPhone(formatPhoneInput(text, phone))}
+          // The account keeps its number until another one is confirmed: an empty field would tell that it is gone.
+          onBlur={() => phone || setPhone(formatPhoneInput(savedPhone, ''))}
         />
       </Card>
       {confirmed ? (
