@@ -3,7 +3,7 @@ import { NotificationSettingsMenu } from '@/features/notifications/notification-
 import type { LocalConversationRecord } from '@/storage/types';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { isOwnChannel, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import {
@@ -134,7 +134,8 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       stays: true,
       onPress: () => menu.runThenClose(returnFromSecret),
     },
-    {
+    // A channel of one's own would stay where it is.
+    (folder === 'main' || !isOwnChannel(chat)) && {
       icon: 'eye-off',
       label: 'Скрыть чат',
       stays: true,
@@ -182,7 +183,9 @@ function askToDelete(menu: ChatRowMenu, chat: LocalConversationRecord) {
   }
   const consequence = leavesGroup(chat)
     ? 'Вы выйдете из группы и перестанете получать её сообщения.'
-    : 'Переписка исчезнет только у вас — у собеседника она останется. Чат появится снова, если кто-то из вас напишет.';
+    : isOwnChannel(chat)
+      ? 'Посты исчезнут только у вас, а канал останется в архиве. Удалить его для всех можно в самом канале.'
+      : 'Переписка исчезнет только у вас — у собеседника она останется. Чат появится снова, если кто-то из вас напишет.';
   menu.ask({
     title: 'Удалить чат?',
     message: consequence + cancelledWith(chat.conversationId),

@@ -422,6 +422,21 @@ test.each([
   await server.control('PATCH', '/switches', { muteEvents: [] });
 });
 
+test('a channel of one’s own is put into the archive instead of being hidden for good', async () => {
+  const anna = await server.createAccount();
+  const elsewhere = await signIn(server, anna, { device: false });
+  const channel = await elsewhere.call('POST', '/conversations/group', { memberIds: [], isChannel: true });
+  const { id } = channel.body.conversation;
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  await app.list().hideConversation(id);
+  await vi.waitFor(async () => {
+    const archive = await elsewhere.call('GET', '/conversations?archived=true');
+    expect(archive.body.conversations).toMatchObject([{ id }]);
+  });
+});
+
 test('decoy mode shows the decoy chats whoever reads the list, and asks nobody', async () => {
   const app = await startApp();
   await app.signIn(await server.createAccount());

@@ -1,7 +1,7 @@
 import { wireConversationList } from './wiring';
 
 export { setConversationPreviewRefresher } from './full-sync';
-export { listArchivedChats, showInList, showPerson, useConversationListStore } from './list';
+export { isOwnChannel, listArchivedChats, showInList, showPerson, useConversationListStore } from './list';
 export { noteArchivedMutation, noteUnreadMutation } from './mutations';
 export { isRenamed } from './records';
 export { keepLastMessages } from './unkept';

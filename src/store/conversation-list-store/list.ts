@@ -297,6 +297,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async hideConversation(conversationId) {
       const listed = await getLocalConversation(conversationId);
+      if (listed && isOwnChannel(listed)) return get().archiveConversation(conversationId);
       // An open chat may be in no list: then its stored messages tell which is the last one.
       const last = listed?.lastMessageSequence ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
       await deleteLocalConversation(conversationId);
@@ -343,6 +344,10 @@ export const useConversationListStore = createAccountStore<ConversationListState
     await getState().syncFromServer();
   },
 });
+
+/** Goes to the archive instead of being hidden: a hidden chat comes back when somebody else writes, and here nobody may. */
+export const isOwnChannel = ({ isChannel, myRole }: Pick<ConversationDetail, 'isChannel' | 'myRole'>) =>
+  isChannel === true && myRole === 'OWNER';
 
 /** The newest first, read from the device each time: the store has only their number. */
 export const listArchivedChats = (): Promise<Chat[]> => listLocalArchivedConversations();

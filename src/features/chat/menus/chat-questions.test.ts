@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
-import { askToArchive } from './chat-questions';
+import { askToArchive, askToHide } from './chat-questions';
 
 const router = vi.hoisted(() => ({ canGoBack: () => true, dismissTo: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
@@ -35,4 +36,10 @@ test.each([
     if (embedded) expect(useWidePaneStore.getState().chatId).toBe(inPane);
     else expect(router.dismissTo).toHaveBeenCalledTimes(closed);
   }
+});
+
+test('whoever hides a channel of his own hears that it goes to the archive', () => {
+  const store = createStore(() => ({ detail: { isChannel: true, myRole: 'OWNER' } }));
+  askToHide({ chatId: 'chat', store } as unknown as ChatView);
+  expect(useAppAlertStore.getState().queue).toMatchObject([{ title: 'Архивировать чат?' }]);
 });

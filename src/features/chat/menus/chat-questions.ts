@@ -4,7 +4,7 @@ import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/ex
 import { askBeforeDeleting, askBeforeLeaving } from '@/features/groups/leaving-questions';
 import type { ConversationDetail } from '@/model/types/chats';
 import { appAlert, askBefore } from '@/store/alert-store';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { isOwnChannel, useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
 import { toast } from '@/store/toast';
 import { returnToListFromHere } from '../actions/leave-chat';
@@ -26,6 +26,8 @@ export function askToArchive(view: ChatView) {
 }
 
 export function askToHide(view: ChatView) {
+  const { detail } = view.store.getState();
+  if (detail && isOwnChannel(detail)) return askToArchive(view);
   const hide = async () => {
     await useConversationListStore.getState().hideConversation(view.chatId);
     returnToListFromHere(view);
