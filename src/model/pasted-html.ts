@@ -1,3 +1,4 @@
+import { isReaction } from './letters';
 import {
   isAllowedLinkUrl,
   type MarkupDoc,
@@ -118,6 +119,10 @@ export function htmlToDoc(root: HtmlNode): MarkupDoc {
   const writeElement = (element: HtmlNode, name: string, isPreformatted: boolean, marker: string) => {
     if (name === 'BR') return write('\n');
     if (name === 'STYLE' || name === 'SCRIPT') return;
+    if (name === 'IMG') {
+      const emoji = element.getAttribute?.('alt') ?? '';
+      return isReaction(emoji) ? write(emoji) : undefined;
+    }
     const isBlock = BLOCK_ELEMENTS.has(name);
     if (isBlock) endLine();
     const outerCellStart = cellStart;
