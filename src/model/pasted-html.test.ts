@@ -45,3 +45,11 @@ test.each([
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   expect(serializeMarkup(htmlToDoc(body))).toBe(markup);
 });
+
+test('pasted HTML keeps the lines that only the plain text beside it shows', () => {
+  const markup = (html: string, plain: string) =>
+    serializeMarkup(htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body, plain));
+  expect(markup('\n<i>a</i>\n  b\n', 'a\n  b')).toBe('[i]a[/i]\n  b');
+  expect(markup('<i>a</i>\n  b<br>\nc', 'a b\nc')).toBe('[i]a[/i] b\nc');
+  expect(markup('<i>a</i><br>b ', 'a\nb ')).toBe('[i]a[/i]\nb '); // a word may follow where it goes
+});

@@ -7,6 +7,7 @@ import {
   normalizeSpans,
 } from './markup';
 import { withoutLineFeedsBehind } from './markup-render';
+import { trimDoc } from './rich-text-editing';
 
 /** As much of a DOM node as is read here. */
 export interface HtmlNode {
@@ -60,8 +61,16 @@ function stylesOf(element: HtmlNode, name: string): Iterable<MarkupSpanType> {
 /** Browsers say so of what they copy out of a page that keeps its white space, such as a chat. */
 const KEEPS_SPACE = /(?:^|;)\s*white-space(?:-collapse)?\s*:\s*(?:pre|break-spaces)/i;
 
-/** Reads what other programs put on the clipboard. */
-export function htmlToDoc(root: HtmlNode): MarkupDoc {
+/** Reads what other programs put on the clipboard, beside the same as plain text. */
+export function htmlToDoc(root: HtmlNode, plain = ''): MarkupDoc {
+  const doc = readHtml(root, false);
+  if (!plain.includes('\n') || doc.text.trim() === plain.trim()) return doc;
+  // Firefox does not say that a page keeps its white space: the plain text shows it.
+  const kept = trimDoc(readHtml(root, true));
+  return kept.text === plain.trim() ? kept : doc;
+}
+
+function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
   const parts: string[] = [];
   let length = 0;
   const spans: MarkupSpan[] = [];
@@ -148,7 +157,7 @@ export function htmlToDoc(root: HtmlNode): MarkupDoc {
     endLine();
   };
 
-  writeChildren(root, false);
+  writeChildren(root, keepsSpace);
   const written = parts.join('');
   const text = written.slice(0, withoutLineFeedsBehind(written, 0, written.length));
   // The line feed behind a piece of code does not belong to it.

@@ -146,7 +146,7 @@ export function RichTextInput({
     if (names.length > 0 && isOnlyNames) return onPasteFiles(carriedFiles(data));
     const html = data.getData('text/html');
     if (html) {
-      const fragment = htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body);
+      const fragment = htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body, text);
       // Without any style the plain text is the better one: it keeps its white space.
       if (fragment.spans.length > 0) return message.insert(fragment);
     }
