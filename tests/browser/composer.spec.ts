@@ -42,6 +42,14 @@ test('words are styled by keys, taken back and sent as they look', async ({ page
   expect((await written(page)).trim()).toBe('');
 });
 
+test('Ctrl+Z takes back on a German keyboard, too, where Z has the place of Y', async ({ page }) => {
+  const keyboard = await page.context().newCDPSession(page);
+  await page.keyboard.type('ja');
+  const key = { key: 'z', code: 'KeyY', windowsVirtualKeyCode: 90, modifiers: 2 };
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  expect((await written(page)).trim()).toBe('');
+});
+
 test('selected words are styled and linked by the menu', async ({ page }) => {
   await page.keyboard.type('мой сайт');
   await page.keyboard.press('Control+A');

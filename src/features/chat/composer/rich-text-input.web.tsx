@@ -105,11 +105,11 @@ export function RichTextInput({
     if (event.key === 'Enter' && isSendKey(event)) {
       event.preventDefault();
       onSubmit();
-    } else if (command && event.code === 'KeyZ') {
+    } else if (command && letterOf(event) === 'z') {
       event.preventDefault();
       if (event.shiftKey) message.redo();
       else message.undo();
-    } else if (command && event.code === 'KeyY') {
+    } else if (command && letterOf(event) === 'y') {
       event.preventDefault();
       message.redo();
     } else if (command) {
@@ -221,6 +221,10 @@ export function RichTextInput({
     />
   );
 }
+
+/** German keyboards have Z and Y in each other's place. A layout without Latin letters has only the places. */
+const letterOf = ({ key, code }: KeyboardEvent) =>
+  (/^[a-z]$/i.test(key) ? key : code.replace('Key', '')).toLowerCase();
 
 /** On a device with a keyboard Enter sends, or Ctrl+Enter for those who chose so. */
 function isSendKey(event: KeyboardEvent): boolean {
