@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 import { say } from './control.ts';
 import { composer, newFriends, send, setVisible, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
@@ -48,6 +48,33 @@ test('Ctrl+Z takes back on a German keyboard, too, where Z has the place of Y', 
   const key = { key: 'z', code: 'KeyY', windowsVirtualKeyCode: 90, modifiers: 2 };
   await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
   expect((await written(page)).trim()).toBe('');
+});
+
+/** Whether the last letter of these words stands to the left of the first. */
+const runsLeft = (place: Locator, words: string) =>
+  place.evaluate((element, words) => {
+    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+    while (!texts.currentNode.nodeValue?.includes(words)) if (!texts.nextNode()) return null;
+    const text = texts.currentNode;
+    const start = text.nodeValue!.indexOf(words);
+    const [first, last] = [start, start + words.length - 1].map((letter) => {
+      const range = new Range();
+      range.setStart(text, letter);
+      range.setEnd(text, letter + 1);
+      return range.getBoundingClientRect().left;
+    });
+    return last! < first!;
+  }, words);
+
+test('each line runs as its letters do, and a number in it as numbers do', async ({ page }) => {
+  await page.keyboard.type('Да!');
+  await page.keyboard.press('Shift+Enter');
+  await page.keyboard.type('+7 900 123-45-67 שלום!');
+  expect(await runsLeft(composer(page), 'שלום!')).toBe(true);
+  await page.keyboard.press('Enter');
+  await expect(log(page).getByText('שלום!')).toBeVisible();
+  expect(await runsLeft(log(page), 'שלום!')).toBe(true);
+  expect(await runsLeft(log(page), '+7 900 123-45-67')).toBe(false);
 });
 
 test('selected words are styled and linked by the menu', async ({ page }) => {
