@@ -143,6 +143,8 @@ test('a reset needs the code mailed for it, and drops the archive of the old pas
   // The other code has expired, but it isn't the one that the person is typing.
   expect((await post('/auth/email/verify', { email, code: 'x' })).body.errorCode).toBe('CODE_INVALID');
   await post('/auth/email/verify', { email, code: await server.mailedCode(email) });
+  // He has tried all that he could think of.
+  await Promise.all(Array.from({ length: 10 }, () => post('/auth/login', { email, password: 'wrong' })));
   const resets = await Promise.all([1, 2].map(() => post('/auth/password/reset', { email, newPassword })));
   expect(resets.map(({ status }) => status).sort()).toEqual([204, 400]);
   expect((await post('/auth/login', { email, password: newPassword })).status).toBe(200);

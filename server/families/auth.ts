@@ -114,6 +114,7 @@ export const authRoutes = defineRoutes((api) => {
         storePassword(core, account.id, next);
         storeArchive(core, account.id, null);
       });
+      failures(core).delete(`${account.id}|${ip}`); // he guessed at the old one
     },
     { noToken: true },
   );
