@@ -68,6 +68,7 @@ const ALERTS: Record<CaptureDevice, [title: string, message: string]> = {
 
 /** Only what the person can change himself is worth an alert; the call screen tells the rest. */
 function reportCaptureFailure(error: unknown) {
+  if ((error as Error).name === 'NotFoundError') appAlert('Микрофон не найден'); // a missing camera ends no call
   if (!(error instanceof CallPermissionDeniedError)) return;
   const buttons = hasAppSettings && [
     { text: 'Отмена', style: 'cancel' as const },

@@ -299,7 +299,10 @@ test('without the microphone both are told', async () => {
   await engine.acceptCall();
   expect(call().endReason).toBe('DECLINED');
   expect(takeSent()).toEqual(['call.decline']);
-  expect(useAppAlertStore.getState().queue).toHaveLength(2);
+  devices.whenAsked = () => Promise.reject(new DOMException('Requested device not found', 'NotFoundError'));
+  await engine.startCall('chat', BORIS, 'AUDIO');
+  const titles = useAppAlertStore.getState().queue.map(({ title }) => title);
+  expect(titles).toEqual(['Нет доступа к микрофону', 'Нет доступа к микрофону', 'Микрофон не найден']);
 });
 
 test('a call that ends while anything is waited for takes nothing with it', async () => {
