@@ -75,6 +75,10 @@ export function forgetPress() {
   if (!isNotified) endPress();
 }
 
+/** A notification was pressed, and its chat is not in front yet. */
+export const isNotifiedChatComing = () =>
+  latest.fromPush && !latest.wasShown && (latest.openedAt === null || !isOver(latest.openedAt, PRESS_MAX_MS));
+
 /** For what opens a chat in the end: whether somebody has stayed where he was when it began. */
 export function placeWatch(): () => boolean {
   const before = latest;

@@ -2,7 +2,9 @@
 import { createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { openChatScreen } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { useMessageStore } from '@/store/message-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../contract';
 import type { ShownThreads } from '../threads/topic-view';
@@ -29,8 +31,9 @@ const newest = (count: number, inTopic = count) =>
 
 const goToUnread = vi.fn();
 let reading: ReturnType<typeof useReading>;
+/** A message alone is the whole chat. */
 function Messages({ rows }: { rows: MessageRow[] }) {
-  const timeline = { rows, hasMoreOlder: true, hasMoreNewer: false } as ConversationTimeline;
+  const timeline = { rows, hasMoreOlder: rows.length > 1, hasMoreNewer: false } as ConversationTimeline;
   reading = useReading(rows, topics, timeline, start, goToUnread);
   return null;
 }
@@ -66,4 +69,29 @@ test('it does so also when the last page has none of its messages, of which no l
   load(780);
   draw(newest(820, 780));
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4222');
+});
+
+test('what a chat shows for the moment until that of a pressed notification opens stays unread', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  useMessageStore.setState({ activeConversationId: 'chat' });
+  const pressed = Promise.withResolvers<string>();
+  const opening = openChatScreen(() => pressed.promise, { fromPush: true });
+  const comeBack = () => {
+    const { store, load } = openTopic();
+    load(1);
+    reading.readAgain();
+    vi.advanceTimersByTime(2000);
+    return store;
+  };
+  const left = comeBack();
+  show();
+  expect(left.getState().unreadBelow).toBe(1);
+
+  const { getState } = comeBack();
+  expect(getState().unreadBelow).toBe(1);
+  pressed.reject(new Error('no such chat'));
+  await expect(opening).rejects.toThrow();
+  vi.advanceTimersByTime(2000);
+  expect(getState().unreadBelow).toBe(0);
 });

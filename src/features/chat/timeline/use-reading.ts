@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { unreadCountOf } from '@/features/navigation/open-chat';
+import { isNotifiedChatComing, unreadCountOf } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { isChatInView, markConversationReadProgressive, useMessageStore } from '@/store/message-store';
 import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
@@ -143,14 +143,19 @@ export function useReading(
   };
   const apply = useEffectEvent(() => {
     clearTimeout(timer.current);
-    const rest = timeLeft(heldAt.current, HOLD_MS);
+    const rest = isNotifiedChatComing() ? HOLD_MS : timeLeft(heldAt.current, HOLD_MS);
     if (rest > 0) timer.current = setTimeout(apply, rest);
     else look();
   });
+  /** What brings him back may be a notification, whose chat takes the place of this one in a moment. */
+  const readAgain = () => {
+    heldAt.current = Date.now();
+    apply();
+  };
   /** What is in view when a topic is left counts as read, even before `HOLD_MS` are over. */
   const leave = useEffectEvent(() => {
     clearTimeout(timer.current);
-    if (topics.isByTopic) look();
+    if (topics.isByTopic && !isNotifiedChatComing()) look();
   });
   useEffect(() => () => leave(), []);
 
@@ -213,7 +218,7 @@ export function useReading(
   }, [readElsewhere]);
 
   return {
-    ...{ hold, noticeView, readAgain: apply, countAsSeen, readToEnd },
+    ...{ hold, noticeView, readAgain, countAsSeen, readToEnd },
     /** The open topic may have unread messages above the loaded history. */
     lacksUnread: () => topics.isByTopic && progress.lacksUnread,
   };
