@@ -56,6 +56,7 @@ test.each<[string, number, string | undefined, { holeBelow?: number; last?: numb
 
 test('where unread messages may be missing the list knows how many there are', async () => {
   await store(tens, { holeBelow: 500 });
+  expect(await open(30, '330')).toMatchObject({ unreadAnchorSequence: '340', unreadCount: 30 });
   await open(30, '490');
   expect(await readPlaceToBegin('chat', ownId)).toMatchObject({ isPlaceGuessed: true, unreadCount: 30 });
 });

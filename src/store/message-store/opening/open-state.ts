@@ -70,8 +70,8 @@ function lacksUnread(unread: UnreadState): boolean {
 
 /** The number of unread messages, some of which may still have to come. */
 function countOf(unread: UnreadState): number {
-  const { count, toldCount, lacksNewest, readUpTo } = unread;
-  const isPart = lacksNewest || readUpTo === null || holeAtUnread(unread) !== null;
+  const { count, toldCount, lacksNewest, readUpTo, firstBehindHole } = unread;
+  const isPart = lacksNewest || readUpTo === null || firstBehindHole !== null;
   return isPart ? Math.max(count, toldCount) : count;
 }
 
