@@ -41,6 +41,12 @@ async function readNewestLinks(conversationId: string) {
   return hole === -1 ? links : links.slice(0, hole + 1);
 }
 
+/** Nobody looks further up for unread messages: the oldest one that was found counts as the first. */
+export async function endSearchForUnread(conversationId: string) {
+  const oldest = (await readNewestLinks(conversationId)).at(-1);
+  if (oldest) learnOwnRead(conversationId, String(BigInt(oldest.sequence) - 1n));
+}
+
 /**
  * Where a chat opens when its unread messages do not come in time: at the first of those that the device has. Others may be
  * missing before it (`isPlaceGuessed`), so this does not mean that the user has read up to there.

@@ -27,7 +27,13 @@ import { showStoredTail } from '../timeline/stored-tail';
 import { paintInTurn, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
 import { joinTail } from '../timeline/window';
 import type { TimelinePaint } from '../types';
-import { findUnread, holeAtUnread, readLocalOpenState, readPlaceToBegin } from './open-state';
+import {
+  endSearchForUnread,
+  findUnread,
+  holeAtUnread,
+  readLocalOpenState,
+  readPlaceToBegin,
+} from './open-state';
 import { beginOpening } from './openings';
 import { currentSnapshotKey } from './snapshot-refresh';
 
@@ -258,10 +264,15 @@ async function fetchUnread(
 ): Promise<void> {
   const { conversationId } = context;
   let page = newestPage;
-  for (let pages = 0; pages < UNREAD_PAGES_MAX && isActive(conversationId); pages++) {
+  for (let pages = 0; isActive(conversationId); pages++) {
     const unread = await findUnread(conversationId, ownUserId(), { isAsked: true });
     const query = await queryForUnread(conversationId, unread, page);
     if (!query) return;
+    if (pages === UNREAD_PAGES_MAX) {
+      // On the way down from what was read, the next opening goes on where this one has ended.
+      if (!query.aroundMessageId) await endSearchForUnread(conversationId);
+      return;
+    }
     page = await fetchPage(context, query);
     if (page.messages.length === 0) return;
     onPage();

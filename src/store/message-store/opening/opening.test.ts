@@ -7,6 +7,7 @@ import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { hasFreshPreload, ownReadMark, useMessageStore } from '..';
 import { catchUp } from '../history/catch-up';
+import { learnOwnRead } from '../reading/own-marks';
 import { keepReaderPlace } from './openings';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
@@ -93,30 +94,68 @@ test.each([0, 10])(
   },
 );
 
+const stored = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, index) =>
+    message(from + index, { prevSequence: String(from + index - 1) }),
+  );
+
+/** The server's answers about a chat with so many messages that the user has never read. */
+function answerUnread(address: string, count: number) {
+  const { pathname, searchParams } = new URL(address);
+  if (pathname.endsWith('/read-cursors'))
+    return Response.json({ cursors: [{ userId: ownUserId(), lastReadSeq: null, readAt: null }] });
+  if (!pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
+  const before = Number(searchParams.get('beforeSequence') ?? count + 1);
+  const page = stored(Math.max(1, before - 40), before - 1).reverse();
+  const messages = page.map(({ messageId: id, ...record }) => ({ ...record, id, reactions: [] }));
+  return Response.json({ messages, hasMore: before > 41, nextCursor: messages.at(-1)?.sequence });
+}
+
+test('where nobody looks further up for unread messages, the oldest that was found is the first', async () => {
+  setOwnUserId(signInSomebodyNew());
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
+  await changeLocalConversation('chat', { unreadCount: 300 });
+  vi.stubGlobal('fetch', async (address: string) => answerUnread(address, 300));
+  useMessageStore.getState().setActiveConversation('chat', context);
+  await useMessageStore.getState().openConversation(context);
+  const timeline = useMessageStore.getState().byConversation.chat;
+  expect(timeline).toMatchObject({ unreadAnchorSequence: '61', isPlaceGuessed: false });
+  expect(ownReadMark('chat')).toBe(60n);
+});
+
+test('nothing counts as read where the first unread message lies beyond many that are deleted', async () => {
+  setOwnUserId(signInSomebodyNew());
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
+  await changeLocalConversation('chat', { unreadCount: 100 });
+  await upsertMessages([message(10)]);
+  learnOwnRead('chat', '10');
+  vi.stubGlobal('fetch', async (address: string) => {
+    const { searchParams } = new URL(address);
+    const read = Number(searchParams.get('aroundMessageId')?.replace('message-', ''));
+    if (!read) return answerUnread(address, 300);
+    const deleted = stored(read + 1, read + 20).map(({ messageId: id, ...record }) => ({
+      ...{ ...record, id, reactions: [], deletedAt: record.createdAt },
+    }));
+    return Response.json({ messages: deleted, hasMore: true });
+  });
+  useMessageStore.getState().setActiveConversation('chat', context);
+  await useMessageStore.getState().openConversation(context);
+  expect(ownReadMark('chat')).toBe(10n);
+});
+
 test.each([
   ['older unread messages are missing', 42, 81, false],
   ['older ones are missing, and leaves there who moves on', 42, 81, true],
   ['the list has not counted the newest ones yet', 1, 40, false],
 ])('on a slow line a chat begins where nothing counts while %s', async (_, oldest, counted, movesOn) => {
   setOwnUserId(signInSomebodyNew());
-  const stored = (from: number, to: number) =>
-    Array.from({ length: to - from + 1 }, (_, index) =>
-      message(from + index, { prevSequence: String(from + index - 1) }),
-    );
   await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
   await changeLocalConversation('chat', { unreadCount: counted });
   await upsertMessages(stored(oldest, 81));
   const { promise: answersCome, resolve: letThemCome } = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string) => {
     await answersCome;
-    const { pathname, searchParams } = new URL(address);
-    if (pathname.endsWith('/read-cursors'))
-      return Response.json({ cursors: [{ userId: ownUserId(), lastReadSeq: null, readAt: null }] });
-    if (!pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
-    const before = Number(searchParams.get('beforeSequence') ?? 82);
-    const page = stored(Math.max(1, before - 40), before - 1).reverse();
-    const messages = page.map(({ messageId: id, ...record }) => ({ ...record, id, reactions: [] }));
-    return Response.json({ messages, hasMore: before > 41 });
+    return answerUnread(address, 81);
   });
   const timeline = () => useMessageStore.getState().byConversation.chat;
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
