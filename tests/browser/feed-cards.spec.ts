@@ -1,5 +1,5 @@
 import { expect, type Locator } from '@playwright/test';
-import { openAs } from './people.ts';
+import { atRest, openAs } from './people.ts';
 import { test } from './test.ts';
 
 const button = (card: Locator, name: string) => card.getByRole('button', { name, exact: true });
@@ -39,7 +39,25 @@ test('a long text opens beside its pictures and goes on below them, and closes a
   await expect(card.getByText('+2')).toHaveCount(0);
   await expect.poll(() => lines(card)).toEqual({ hidden: 0, reachesUnder: true });
 
+  await expect(async () => {
+    await marina.mouse.wheel(0, 200);
+    expect((await card.boundingBox())!.y).toBeLessThan(0);
+  }).toPass();
+  const end = await atRest(() => button(card, 'Свернуть').boundingBox());
   await button(card, 'Свернуть').click();
   await expect(button(card, 'Фото')).toHaveCount(1);
   await expect.poll(async () => (await card.boundingBox())?.height).toBe(closed);
+  expect((await button(card, 'Развернуть').boundingBox())!.y).toBeCloseTo(end!.y, 0);
+
+  await button(card, 'Развернуть').click();
+  await expect(button(card, 'Фото')).toHaveCount(3);
+  await marina.setViewportSize({ width: 390, height: 330 });
+  await marina.mouse.move(60, 200);
+  await expect(async () => {
+    await marina.mouse.wheel(0, 50);
+    expect((await card.boundingBox())!.y).toBeLessThan(0);
+  }).toPass();
+  await marina.mouse.click(60, 200);
+  await expect.poll(async () => (await card.boundingBox())?.height).toBe(closed);
+  await expect(button(card, 'Развернуть')).toBeInViewport({ ratio: 1 });
 });

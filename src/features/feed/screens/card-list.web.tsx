@@ -47,7 +47,7 @@ export function CardList(props: CardListProps) {
   const [heights] = useState(() => new Map<string, number>());
   const room = useRef(0);
   /** Where the cards stand that are being read. None at the top: new ones push the others down there. */
-  const places = useRef<{ key: string; top: number }[]>([]);
+  const places = useRef<{ key: string; top: number; bottom: number }[]>([]);
   /** The list goes up by itself: first the top is drawn. */
   const rise = useRef<'asked' | 'at once' | 'under way' | null>(null);
   const frame = useRef(0);
@@ -66,7 +66,10 @@ export function CardList(props: CardListProps) {
     places.current = isHeld
       ? cells()
           .filter((cell) => cell.getBoundingClientRect().bottom > readingLine)
-          .map((cell) => ({ key: cell.dataset.card!, top: topOf(cell) }))
+          .map((cell) => {
+            const { top, bottom } = cell.getBoundingClientRect();
+            return { key: cell.dataset.card!, top, bottom };
+          })
       : [];
   });
   const holdPlaces = useEffectEvent(() => {
@@ -77,7 +80,12 @@ export function CardList(props: CardListProps) {
       if (places.current.length > 0 || part.from === null) setRoom(part.above);
       return;
     }
-    const moved = topOf(drawn.get(held.key)!) - held.top;
+    const { top, height } = drawn.get(held.key)!.getBoundingClientRect();
+    const view = scroller.current!.getBoundingClientRect();
+    let place = held.top;
+    // Of a long text that is closed further down, the end stays in view: the next cards would go up unseen.
+    if (held.top < view.top) place = Math.max(place, Math.min(held.bottom, view.bottom) - height);
+    const moved = top - place;
     if (Math.abs(moved) < 0.1) return;
     const missing = Math.max(0, moved - room.current);
     setRoom(Math.max(0, room.current - moved));
