@@ -29,3 +29,7 @@ test('a quote comes back out of the message answered', () => {
   expect(quotedFragment(appendQuoteRange('Да', { start: 3, length: 99 }), answered)).toBeNull();
   expect(locateQuote(answered, '  ')).toBeNull();
 });
+
+test('a selection of a list has no boxes', () => {
+  expect(locateQuote('☐ хлеб\n☑ соль\n☐ мыло', ' соль\n мыло')).toEqual({ start: 9, length: 11 });
+});

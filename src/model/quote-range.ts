@@ -43,7 +43,7 @@ export function quotedFragment(replyText: string, answeredText: string): string 
   return sliceQuote(answeredText, splitQuoteRange(replyText).range);
 }
 
-/** Where a selection lies in the text; the screen may have broken its white space differently. */
+/** Where a selection lies in the text. The screen may have broken its white space differently, and draws boxes to tick. */
 export function locateQuote(plainText: string, selection: string): QuoteRange | null {
   const wanted = selection.trim();
   if (!wanted) return null;
@@ -58,12 +58,13 @@ export function locateQuote(plainText: string, selection: string): QuoteRange | 
   };
 }
 
-const squeeze = (text: string) => text.replace(/\s+/g, ' ');
+const SPACE = /[\s☐☑]+/g;
+const squeeze = (text: string) => text.replace(SPACE, ' ');
 
 /** Where a place of the squeezed text lies in the text itself. */
 function unsqueezedPlace(text: string, squeezedPlace: number): number {
   let place = squeezedPlace;
-  for (const { index, 0: space } of text.matchAll(/\s+/g)) {
+  for (const { index, 0: space } of text.matchAll(SPACE)) {
     if (index >= place) break;
     place += space.length - 1;
   }

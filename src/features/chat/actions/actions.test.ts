@@ -15,6 +15,7 @@ import { closeDiscussion } from './discussion';
 import { cancelMessage, dropFiles, recallMessage } from './pending';
 import { togglePin } from './pin';
 import { handleStopPoll } from './poll';
+import { beginReply } from './reply-edit';
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.stubGlobal('requestAnimationFrame', () => 0);
@@ -78,6 +79,16 @@ test.each([
   expect(discardPendingMessage).toHaveBeenCalledWith('chat', 'local');
   expect(restoreText).toHaveBeenCalledWith('Да');
   expect(view.store.getState().replyTarget).toMatchObject({ messageId: 'm1', quote, ...shown });
+});
+
+test.each([
+  ['Анна, напомни', { start: 17, length: 14 }],
+  ['Анна завтра', { start: 0, length: 11 }],
+])('a selected name is quoted as it is written there: %s', (fragment, quote) => {
+  const people = { ...EMPTY_PEOPLE, mentions: { anna: 'a' }, names: { a: 'Анна' } };
+  const view = openChat([], { people });
+  beginReply(view, message({ messageId: 'm1', renderText: 'Анна завтра тут. @anna, напомни!' }), fragment);
+  expect(view.store.getState().replyTarget).toMatchObject({ quote });
 });
 
 test('an unsent voice message comes back as one', async () => {

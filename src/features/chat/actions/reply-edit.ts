@@ -1,10 +1,11 @@
 import { previewOf } from '@/model/letters';
 import { locateQuote, type QuoteRange, sliceQuote, stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
-import type { ChatView, ReplyTarget } from '../contract';
+import type { ChatPeople, ChatView, ReplyTarget } from '../contract';
 import { focusComposer } from '../focus-composer';
 import { authorLabel } from '../rows/reply-quote';
 import { quotedTextOf } from '../rows/row-text';
+import { splitTextTokens } from '../text/text-tokens';
 import { closeMessageMenu } from './open-menu';
 
 const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
@@ -28,11 +29,23 @@ export function replyTargetFor(
   };
 }
 
+/** Messages show people's names where their user names are written. */
+function asWritten(fragment: string, text: string, { mentions, names }: ChatPeople): string {
+  return splitTextTokens(text).reduce((written, token) => {
+    const name = token.kind === 'mention' && names[mentions[token.name] ?? ''];
+    return name ? written.replace(name, token.text) : written;
+  }, fragment);
+}
+
 /** Answers a message, or the fragment of it that was selected. */
 export function beginReply(view: ChatView, row: MessageRow, fragment: string | null = null) {
   if (!row.messageId) return;
   closeMessageMenu(view);
-  const quote = fragment ? locateQuote(quotedTextOf(row), fragment) : null;
+  const text = quotedTextOf(row);
+  const { people } = view.store.getState();
+  const quote = fragment
+    ? (locateQuote(text, fragment) ?? locateQuote(text, asWritten(fragment, text, people)))
+    : null;
   view.store.setState({ editTarget: null, replyTarget: replyTargetFor(view, row, quote) });
   focusComposer(view);
 }
