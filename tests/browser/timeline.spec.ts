@@ -2,7 +2,18 @@ import { type Browser, type BrowserContextOptions, expect, type Page } from '@pl
 import { groupStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
 import { act, newPerson, say } from './control.ts';
-import { atRest, chatRow, composer, newFriends, newGroup, send, setVisible, signIn, WIDE } from './people.ts';
+import {
+  atRest,
+  chatRow,
+  composer,
+  goTo,
+  newFriends,
+  newGroup,
+  send,
+  setVisible,
+  signIn,
+  WIDE,
+} from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -162,6 +173,27 @@ test('a chat opened before its list knows of new messages opens at the first of 
   isDeaf = false;
   await page.goto('/chats');
   await expect(chat).toContainText(/(4|5)\d$/);
+});
+
+test('on a slow way to an old message nothing new counts as read', async ({ page, baseURL }) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const write = (texts: string[]) => say(baseURL, marina.username, igor.username, texts);
+  const oldId = await write(['Старое слово']);
+  const messageId = await write(numbered(1, 120));
+  await signIn(page, igor.email, igor.password);
+  const chat = chatRow(page, 'Марина Ветрова');
+  const chatId = (await chat.getAttribute('id'))!.replace('chat-row-', '');
+  await act(baseURL, igor.username, 'POST', `/conversations/${chatId}/read`, { messageId });
+  await write(numbered(121, 140));
+  await expect(chat.getByText('20', { exact: true })).toBeVisible();
+  await page.route(/aroundMessageId/, async (route) => {
+    await page.waitForTimeout(1500);
+    await route.continue();
+  });
+  await goTo(page, `/chats/${chatId}?messageId=${oldId}`);
+  await expect(log(page).getByText('Старое слово')).toBeInViewport();
+  await page.goBack();
+  await expect(chat.getByText('20', { exact: true })).toBeVisible();
 });
 
 test('the whole history scrolls by without a jump or a blank', async ({ browser }) => {

@@ -177,6 +177,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const noticeReaderMove = useReaderMoves();
   const noticeMove = (move: ReaderMove) => {
     keepReaderPlace(chatId);
+    reading.stay();
     noticeReaderMove(move);
   };
   const [edge, setEdge] = useState<'start' | 'end' | null>(null);

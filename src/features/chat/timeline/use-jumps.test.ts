@@ -16,9 +16,10 @@ vi.mock('expo-router', () => ({ router: {} }));
 const { show } = openPage();
 
 const list = createRef<TimelineListHandle>();
+const hold = vi.fn();
 let jump: ReturnType<typeof useJumps>;
 function Messages() {
-  jump = useJumps(list, () => {}, ALL_TOPICS);
+  jump = useJumps(list, hold, ALL_TOPICS);
   useWaitingTarget(jump);
   return null;
 }
@@ -27,7 +28,7 @@ function openChat() {
   const rows = [{ messageId: 'a', key: 'a' }] as MessageRow[];
   useMessageStore.setState({ byConversation: { chat: { rows } as ConversationTimeline } });
   const store = createStore(() => ({ detail: null, search: null, highlight: null, waitingTarget: null }));
-  const view = { chatId: 'chat', store } as unknown as ChatView;
+  const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
   const showMessages = () => show(createElement(ChatViewContext, { value: view }, createElement(Messages)));
   return { store, view, showMessages };
 }
@@ -37,6 +38,18 @@ test('a message that is asked for before the chat shows any is gone to all the s
   goToMessage(view, 'a');
   await act(async () => showMessages());
   expect(store.getState()).toMatchObject({ highlight: { messageId: 'a' }, waitingTarget: null });
+});
+
+test('nothing counts as read while the message to go to is being loaded', async () => {
+  const { showMessages } = openChat();
+  showMessages();
+  const loading = Promise.withResolvers<null>();
+  useMessageStore.setState({ jumpToMessage: () => loading.promise });
+  const gone = jump('elsewhere');
+  expect(hold).toHaveBeenLastCalledWith(true);
+  loading.resolve(null);
+  await gone;
+  expect(hold).toHaveBeenLastCalledWith(false);
 });
 
 test('the mark of a jump goes with the messages that it led to', async () => {

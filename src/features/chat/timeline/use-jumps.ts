@@ -12,7 +12,7 @@ const HIGHLIGHT_MS = 6100;
 /** The one way to a message of the chat: quotes, search results, pins and links all take it. */
 export function useJumps(
   list: React.RefObject<TimelineListHandle | null>,
-  hold: () => void,
+  hold: (onWay?: boolean) => void,
   topic: TopicSelection,
 ) {
   const view = useChatView();
@@ -41,17 +41,21 @@ export function useJumps(
     if (loading.current) return false;
     if (!rowOf(messageId)) {
       loading.current = true;
+      hold(true);
       const found = await useMessageStore
         .getState()
         .jumpToMessage(view.context(), messageId)
         .catch(() => null);
       loading.current = false;
-      if (found === null) return false;
+      if (found === null) {
+        hold(false);
+        return false;
+      }
     }
     const row = rowOf(messageId);
+    if (row && (await openTopicOf(view, row, topic))) return true; // he is on his way still
+    hold(false);
     if (!row) return false;
-    if (await openTopicOf(view, row, topic)) return true;
-    hold();
     keepReaderPlace(view.chatId);
     list.current?.place({ key: stableKey(row), middle: true });
     highlight(messageId);

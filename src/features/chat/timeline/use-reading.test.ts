@@ -95,3 +95,14 @@ test('what a chat shows for the moment until that of a pressed notification open
   vi.advanceTimersByTime(2000);
   expect(getState().unreadBelow).toBe(0);
 });
+
+test('a topic stays unread that is on show only on the way to a message of another one', () => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  useMessageStore.setState({ activeConversationId: 'chat' });
+  const { store, draw, load } = openTopic();
+  draw(newest(1));
+  reading.hold(true);
+  load(1);
+  show();
+  expect(store.getState().unreadBelow).toBe(1);
+});

@@ -57,6 +57,7 @@ export function useReading(
       ),
   );
   const heldAt = useRef(0);
+  const isOnWay = useRef(false);
   const lastReport = useRef<ViewReport>(null);
   const seen = useRef<ReturnType<typeof seenIn>>(null);
   const countHere = useRef(0);
@@ -141,9 +142,10 @@ export function useReading(
     hasSeenEnd.current ||= isFirstLook;
     if (isFirstLook && !hasSeenNew) tellNothingWaits(to);
   };
+  const isGoing = () => isOnWay.current || isNotifiedChatComing();
   const apply = useEffectEvent(() => {
     clearTimeout(timer.current);
-    const rest = isNotifiedChatComing() ? HOLD_MS : timeLeft(heldAt.current, HOLD_MS);
+    const rest = isGoing() ? HOLD_MS : timeLeft(heldAt.current, HOLD_MS);
     if (rest > 0) timer.current = setTimeout(apply, rest);
     else look();
   });
@@ -155,13 +157,18 @@ export function useReading(
   /** What is in view when a topic is left counts as read, even before `HOLD_MS` are over. */
   const leave = useEffectEvent(() => {
     clearTimeout(timer.current);
-    if (topics.isByTopic && !isNotifiedChatComing()) look();
+    if (topics.isByTopic && !isGoing()) look();
   });
   useEffect(() => () => leave(), []);
 
-  const hold = () => {
+  /** On his way to a message that is still being loaded, the reader reads nothing, unless he scrolls meanwhile. */
+  const hold = (onWay = isOnWay.current) => {
+    isOnWay.current = onWay;
     heldAt.current = Date.now();
     progress.loseTouch();
+  };
+  const stay = () => {
+    isOnWay.current = false;
   };
 
   /**
@@ -218,7 +225,7 @@ export function useReading(
   }, [readElsewhere]);
 
   return {
-    ...{ hold, noticeView, readAgain, countAsSeen, readToEnd },
+    ...{ hold, stay, noticeView, readAgain, countAsSeen, readToEnd },
     /** The open topic may have unread messages above the loaded history. */
     lacksUnread: () => topics.isByTopic && progress.lacksUnread,
   };
