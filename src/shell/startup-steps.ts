@@ -1,6 +1,7 @@
 import { usePathname, useRootNavigationState, useRouter } from 'expo-router';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { openAccountStores } from '@/core/account-store';
+import { startAfresh } from '@/features/auth/start-afresh';
 import { hasPendingShare } from '@/features/chat-list/sharing/pending-share';
 import { startShareTargetSync, stopShareTargets } from '@/features/chat-list/sharing/share-targets';
 import { forgetPress } from '@/features/navigation/open-chat';
@@ -156,13 +157,12 @@ function usePushWiring() {
 
 /** Without a session every other route leads to the sign-in screen. */
 function useRouteGuard() {
-  const router = useRouter();
   const path = usePathname();
   const ready = useRootNavigationState()?.key !== undefined;
   const signedOut = useAuthStore((state) => state.status === 'unauthenticated');
   useEffect(() => {
-    if (ready && signedOut && !PUBLIC_ROUTES.has(path)) router.replace('/login');
-  }, [ready, signedOut, path, router]);
+    if (ready && signedOut && !PUBLIC_ROUTES.has(path)) startAfresh('/login');
+  }, [ready, signedOut, path]);
 }
 
 /** Somebody without a name is asked for it, once a run. */

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
 import { act } from './control.ts';
-import { newFriends, openFriends, signIn } from './people.ts';
+import { composer, newGroup, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test('a contact gets a name and a note, which a cut line does not lose, and is found by a QR picture', async ({
@@ -44,22 +44,32 @@ test('a contact gets a name and a note, which a cut line does not lose, and is f
   await expect(igor.getByText('Возит верёвки')).toBeVisible();
 });
 
-test('a note that is half written does not stay on show when the session is ended from elsewhere', async ({
-  page,
-  baseURL,
-}) => {
-  const { igor, marina } = await newFriends(baseURL);
-  await signIn(page, igor.email, igor.password);
-  await page.goto(`/profile/${marina.userId}`);
-  await page.getByRole('button', { name: 'Добавить в контакты' }).click();
-  await expect(page.getByRole('button', { name: 'Добавить в контакты' })).toHaveCount(0);
-  await page.getByRole('button', { name: 'Меню', exact: true }).last().click();
-  await page.getByText('Изменить контакт').click();
-  const note = page.getByPlaceholder('Заметку видите только Вы');
-  await note.fill('Возит верёвки');
-  const asIgor = <Answer>(method: string, path: string) => act<Answer>(baseURL, igor.username, method, path);
-  const { devices } = await asIgor<{ devices: { id: string }[] }>('GET', '/devices/me/sessions');
-  await asIgor('DELETE', `/devices/${devices[0]!.id}`);
-  await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
-  await expect(note).toHaveCount(0);
-});
+for (const place of ['on show', 'below a chat']) {
+  test(`a note that is half written does not stay ${place} when the session is ended from elsewhere`, async ({
+    page,
+    baseURL,
+  }) => {
+    const { igor, marina, groupId } = await newGroup(baseURL);
+    await signIn(page, igor.email, igor.password);
+    await page.goto(`/profile/${marina.userId}`);
+    await page.getByRole('button', { name: 'Добавить в контакты' }).click();
+    await expect(page.getByRole('button', { name: 'Добавить в контакты' })).toHaveCount(0);
+    await page.getByRole('button', { name: 'Меню', exact: true }).last().click();
+    await page.getByText('Изменить контакт').click();
+    const note = page.getByPlaceholder('Заметку видите только Вы');
+    await note.fill('Возит верёвки');
+    if (place === 'below a chat') {
+      await page.evaluate((conversationId) => {
+        const pressed = { id: 'notification', data: { conversationId } };
+        navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed } }));
+      }, groupId);
+      await expect(composer(page)).toBeVisible();
+    }
+    const asIgor = <Answer>(method: string, path: string) =>
+      act<Answer>(baseURL, igor.username, method, path);
+    const { devices } = await asIgor<{ devices: { id: string }[] }>('GET', '/devices/me/sessions');
+    await asIgor('DELETE', `/devices/${devices[0]!.id}`);
+    await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
+    await expect(note).toHaveCount(0);
+  });
+}
