@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Contact } from '@/model/types/people';
 
 /** What outlives the page. */
 const items = vi.hoisted(() => new Map<string, string>());
@@ -29,7 +30,9 @@ async function start(account: string) {
     ]);
   setActiveAccountScope(account);
   const show = (...ids: string[]) => {
-    const conversations = ids.map((conversationId) => records.chat({ conversationId }));
+    const conversations = ids.map((conversationId) =>
+      records.chat({ conversationId, lastMessageSenderId: 'author' }),
+    );
     useConversationListStore.setState({ conversations, isLoadingInitial: false });
     useSpacesStore.setState({ isLoaded: true });
   };
@@ -57,6 +60,31 @@ test('a start shows the chats that stood in view, to nobody else, and none that 
 
   other.setActiveAccountScope(null);
   await expect.poll(kept).toBe('');
+});
+
+/** Those of the page that was started last. */
+async function nameStores() {
+  const [{ useContactsStore }, { useGroupMemberNamesStore }] = await Promise.all([
+    import('./contacts-store'),
+    import('./group-member-names-store'),
+  ]);
+  return { contacts: useContactsStore, authors: useGroupMemberNamesStore };
+}
+
+test('it names people as the lines did', async () => {
+  const { show } = await start('anna');
+  const before = await nameStores();
+  const contact = { id: 'author', displayName: 'Нина Петровна', displayAlias: 'Мама' } as Contact;
+  before.contacts.setState({ contactsById: { author: contact, other: { ...contact, id: 'other' } } });
+  show('work');
+  before.authors.setState({ namesByConversation: { work: { author: 'Нина', other: 'Олег' } } });
+  await expect.poll(kept).toContain('Нина"');
+
+  const { shown } = await start('anna');
+  await expect.poll(shown).toEqual(['work']);
+  const { contacts, authors } = await nameStores();
+  expect(contacts.getState().contactsById).toEqual({ author: expect.objectContaining(contact) });
+  expect(authors.getState().namesByConversation).toEqual({ work: { author: 'Нина' } });
 });
 
 test('a chat that goes while the device is full is not seen again, either', async () => {

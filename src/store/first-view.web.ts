@@ -4,8 +4,11 @@ import { isDecoyMode } from '@/core/this-account';
 import { spaceIdOf } from '@/model/spaces';
 import { deleteItem, getItem } from '@/platform/secure-store';
 import { smallEntry } from '@/storage/small-files';
+import type { LocalConversationRecord } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
+import { useContactsStore } from './contacts-store';
 import { useConversationListStore } from './conversation-list-store';
+import { useGroupMemberNamesStore } from './group-member-names-store';
 import { useProfileRemindersStore } from './profile-reminders-store';
 import { hasRevealedSpaces } from './revealed-spaces';
 import { useSpacesStore } from './spaces-store';
@@ -21,15 +24,34 @@ const NAME = 'first_view';
 const CHATS = 20;
 const KEEP_AFTER_MS = 300;
 
+/** Photos are large. */
+const NO_PHOTO = { photoCiphertext: null, customPhotoUri: null };
+
+/** What these people are called in the lines: those would read otherwise a moment later. */
+function namesIn(chats: LocalConversationRecord[]) {
+  const { namesByConversation } = useGroupMemberNamesStore.getState();
+  const authors = chats.flatMap(({ conversationId, lastMessageSenderId: author }) => {
+    const name = author && namesByConversation[conversationId]?.[author];
+    return name ? [[conversationId, { [author]: name }]] : [];
+  });
+  const people = new Set(chats.flatMap((chat) => [chat.participantId, chat.lastMessageSenderId]));
+  const contacts = Object.values(useContactsStore.getState().contactsById).filter(({ id }) => people.has(id));
+  return {
+    authors: { namesByConversation: Object.fromEntries(authors) },
+    contacts: { contactsById: Object.fromEntries(contacts.map((one) => [one.id, { ...one, ...NO_PHOTO }])) },
+  };
+}
+
 const read = () => {
   const { conversations, archivedCountBySpace, archivedUnreadBySpace } = useConversationListStore.getState();
   const { spaces, spaceNames, activeSpaceId, isLoaded } = useSpacesStore.getState();
-  const shown = conversations.filter((chat) => spaceIdOf(chat) === activeSpaceId);
+  const shown = conversations.filter((chat) => spaceIdOf(chat) === activeSpaceId).slice(0, CHATS);
   return {
     account: getActiveAccountScope(),
-    list: { conversations: shown.slice(0, CHATS), archivedCountBySpace, archivedUnreadBySpace },
+    list: { conversations: shown, archivedCountBySpace, archivedUnreadBySpace },
     spaces: { spaces, spaceNames, activeSpaceId, isLoaded },
     reminders: { dismissed: useProfileRemindersStore.getState().dismissed },
+    names: namesIn(shown),
   };
 };
 type FirstView = ReturnType<typeof read>;
@@ -46,7 +68,10 @@ async function show(account: string) {
   if (view?.account !== account || account !== getActiveAccountScope() || isDecoyMode()) return;
   if (!useConversationListStore.getState().isLoadingInitial) return;
   useSpacesStore.setState(view.spaces);
-  useProfileRemindersStore.setState({ ...view.reminders }); // earlier versions have kept none
+  // Earlier versions have kept neither.
+  useProfileRemindersStore.setState({ ...view.reminders });
+  useGroupMemberNamesStore.setState({ ...view.names?.authors });
+  if (!useContactsStore.getState().isLoaded) useContactsStore.setState({ ...view.names?.contacts });
   useConversationListStore.setState(view.list);
 }
 
@@ -83,6 +108,8 @@ function follow() {
 useConversationListStore.subscribe(follow);
 useSpacesStore.subscribe(follow);
 useProfileRemindersStore.subscribe(follow);
+useGroupMemberNamesStore.subscribe(follow);
+useContactsStore.subscribe(follow);
 onAccountScopeChange((account) => {
   if (account) void show(account);
   else void deleteItem(NAME);
