@@ -1,5 +1,6 @@
 import { perAccount } from '@/core/account-store';
 import { startPacing } from '@/platform/pacing';
+import { isRetriableRequestFailure } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
 import { listChatsWith } from '@/storage/conversations';
@@ -35,6 +36,8 @@ const log = createDevLogger('chat-keys');
 const KEY_REQUEST_INTERVAL_MS = 60_000;
 /** A long history under a missing key asks for it once, not once for each message. */
 const MISS_LIFETIME_MS = 10_000;
+/** Nothing tells when a server that did not answer does so again. */
+const RETRY_DELAY_MS = 15_000;
 /** Somebody who writes waits so long for a key that nobody gives him. */
 const PATIENCE_MS = 30_000;
 const UNOPENED_PER_REQUEST = 50;
@@ -44,6 +47,8 @@ interface MissingKey {
   conversationId: string;
   /** When it was last looked for. */
   missedAt?: number;
+  /** It will be looked for again by itself. */
+  isRetried?: boolean;
   /** The id of one that came and did not open, and whether the server knows. */
   unopened?: { keyId: string; isTold: boolean };
   /** Since when it is lacking to write with, and when it was last given up. */
@@ -187,19 +192,29 @@ function fetchKey(
 ): Promise<ChatKey | null> {
   return withKeyLock(`e2e_pull_${conversationId}`, async () => {
     const read = () => readKey(account, conversationId, keyVersion, slot);
+    const retryAfter = (error: unknown) => {
+      log('a key could not be looked for', { conversationId, error: String(error) });
+      const key = missingKey(conversationId, keyVersion, slot);
+      if (key.isRetried || !isRetriableRequestFailure(error)) return null;
+      key.isRetried = true;
+      setTimeout(() => {
+        key.isRetried = false;
+        fetchKey(account, conversationId, keyVersion, slot).catch(() => {}); // somebody else has signed in
+      }, RETRY_DELAY_MS);
+      return null;
+    };
     const stored = await read();
     if (stored) return stored;
     try {
       await pullEnvelopes(account, conversationId);
     } catch (error) {
-      log('envelopes could not be fetched', { conversationId, error: String(error) });
       missingKey(conversationId, keyVersion, slot).missedAt = Date.now();
-      return null;
+      return retryAfter(error);
     }
     const pulled = await read();
     if (pulled) return pulled;
 
-    const restored = await restoreChatKeyFromBackup(conversationId, keyVersion, slot);
+    const restored = await restoreChatKeyFromBackup(conversationId, keyVersion, slot).catch(retryAfter);
     if (restored) {
       const key = { keyVersion, ...restored };
       await storeKey(account, conversationId, slot, key);

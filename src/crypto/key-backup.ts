@@ -184,7 +184,7 @@ async function uploadQueue(own: Backup, account: AccountWork): Promise<void> {
   }
 }
 
-/** What the server holds, by entry; null when it could not be read. */
+/** What the server holds, by entry; null when it keeps no backups. Rejects when it could not be read. */
 async function readIndex(
   own: Backup,
   account: AccountWork,
@@ -199,7 +199,7 @@ async function readIndex(
     })
     .catch((error) => {
       if (isNotFound(error)) serverKeepsNoBackups = true;
-      log('the list of backups could not be read', { error: String(error) });
+      else throw error;
       return null;
     })
     .finally(() => {
@@ -231,7 +231,7 @@ export async function listOtherBackups(accountKeyId: string) {
 /** Without the usual delay. Never rejects. */
 export const uploadBackups = () => upload(accountBackup());
 
-/** Null when there is no copy that opens. Never rejects. */
+/** Null when there is no copy that opens. Rejects when the list of copies could not be read. */
 export async function restoreChatKeyFromBackup(
   conversationId: string,
   keyVersion: number,
