@@ -1,11 +1,21 @@
-/** Second halves of surrogate pairs, accents, joiners, variants and skin tones belong to what stands before them. */
-const CONTINUES = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}])/u;
+/** Second halves of surrogate pairs, accents, joiners, variants, tags and skin tones belong to what stands before them. */
+const CONTINUES = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}\u{E0020}-\u{E007F}])/u;
+const HALF_FLAG = /^\p{Regional_Indicator}$/u;
+
+function isWithinFlag(text: string, place: number): boolean {
+  if (!HALF_FLAG.test(text.slice(place, place + 2))) return false;
+  let start = place;
+  while (start > 0 && HALF_FLAG.test(text.slice(start - 2, start))) start -= 2;
+  return (place - start) % 4 === 2;
+}
 
 function isWithinLetter(text: string, place: number): boolean {
   return (
     place > 0 &&
     place < text.length &&
-    (CONTINUES.test(text.slice(place, place + 2)) || text[place - 1] === '\u200D')
+    (CONTINUES.test(text.slice(place, place + 2)) ||
+      text[place - 1] === '\u200D' ||
+      isWithinFlag(text, place))
   );
 }
 
@@ -21,6 +31,13 @@ export function letterEnd(text: string, place: number): number {
   let end = place;
   while (isWithinLetter(text, end)) end++;
   return end;
+}
+
+/** As a reader counts them: a flag or another emoji is one. */
+export function firstLetters(text: string, count = 1): string {
+  let end = 0;
+  for (let found = 0; found < count; found++) end = letterEnd(text, end + 1);
+  return text.slice(0, end);
 }
 
 /** So much of a long text is drawn, or written, in one go. */

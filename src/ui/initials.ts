@@ -1,11 +1,14 @@
-const SIGNS = /^[\p{P}\p{Sm}\p{Sc}\p{Sk}]+/u;
+import { firstLetters } from '@/model/letters';
 
-/** The first letters of the first two words. By code points: half an emoji is no initial. */
+/** With a mark behind it such a sign is an emoji. */
+const SIGNS = /^[\p{P}\p{Sm}\p{Sc}\p{Sk}]+(?!\uFE0F)/u;
+
+/** The first letters of the first two words. */
 export function initialsOf(name: string): string {
   const words = name
     .split(/\s+/)
     .map((word) => word.replace(SIGNS, ''))
     .filter(Boolean)
     .slice(0, 2);
-  return words.map((word) => [...word][0]?.toUpperCase() ?? '').join('') || '?';
+  return words.map((word) => firstLetters(word).toUpperCase()).join('') || '?';
 }

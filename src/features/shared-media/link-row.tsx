@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { openAppLink } from '@/features/navigation/open-app-link';
-import { previewOf } from '@/model/letters';
+import { firstLetters, previewOf } from '@/model/letters';
 import { linkHost } from '@/model/links';
 import { stripMarkup } from '@/model/markup';
 import type { SharedMediaEntry } from '@/model/types/groups';
@@ -30,7 +30,7 @@ export function LinkRow({ item }: { item: SharedMediaEntry }) {
       onLongPress={() => selectHeld(item)}
     >
       <View style={styles.tile}>
-        <Text style={styles.letter}>{[...domain][0]?.toUpperCase() ?? '#'}</Text>
+        <Text style={styles.letter}>{firstLetters(domain).toUpperCase() || '#'}</Text>
       </View>
       <View style={styles.texts}>
         <Text style={styles.domain} numberOfLines={1}>

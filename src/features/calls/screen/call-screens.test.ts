@@ -49,6 +49,7 @@ test.each([
   [' игорь Соколов', 'ИГ'],
   ['', '?'],
   ['🙂я', '🙂Я'],
+  ['🇷🇺яна', '🇷🇺Я'],
 ])('the initials of "%s" are %s', (name, initials) => {
   expect(callInitials({ ...peer, name })).toBe(initials);
 });

@@ -1,3 +1,4 @@
+import { firstLetters } from '@/model/letters';
 import type { AudioRoute, CallPeer } from '@/model/types/calls';
 import type { CallState } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
@@ -65,4 +66,4 @@ export function minimizedCallText(
 
 /** The first two letters of the name, not of its words. */
 export const callInitials = (peer: CallPeer | null): string =>
-  [...(peer?.name.trim() || '?')].slice(0, 2).join('').toUpperCase();
+  firstLetters(peer?.name.trim() || '?', 2).toUpperCase();
