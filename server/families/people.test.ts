@@ -152,6 +152,7 @@ test('a deleted account goes offline, leaves its groups to others and keeps its 
   await boris.connect();
   await anna.connect();
   await boris.event('presence.online');
+  await anna.call('PATCH', '/users/me', { bio: 'Люблю горы' });
   await anna.call('POST', '/users/me/delete/request');
   const code = await server.mailedCode(anna.email);
   expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
@@ -160,6 +161,9 @@ test('a deleted account goes offline, leaves its groups to others and keeps its 
   expect((await eva.call('GET', `/conversations/${led}`)).body.conversation).toMatchObject({
     myRole: 'OWNER',
   });
+  // What it wrote there stays, and so does whoever wrote it.
+  const gone = { displayName: 'Удалённый аккаунт', username: null, bio: null, readinessReason: 'DELETED' };
+  expect((await boris.call('GET', `/users/${anna.id}/public-profile`)).body.user).toMatchObject(gone);
   const { conversations } = (await boris.call('GET', '/conversations')).body;
   expect(conversations).toHaveLength(3);
   expect(conversations).toContainEqual(

@@ -67,11 +67,11 @@ export const peopleRoutes = defineRoutes((api) => {
   });
 
   api.get('/users/:id/public-profile', ({ core, account, params }) => ({
-    user: describeProfile(core, account, findAccount(core, params.id)),
+    user: describeProfile(core, account, params.id),
   }));
 
   api.get('/users/by-username/:name/public-profile', ({ core, account, params }) => ({
-    user: describeProfile(core, account, findAccountByUsername(core, params.name)),
+    user: describeProfile(core, account, findAccountByUsername(core, params.name)?.id),
   }));
 
   api.get('/users/:id/avatar-full', ({ core, account, params }) => {
@@ -238,13 +238,16 @@ function listBots(core: Core, account: Account, query: Fields, exceptId = '') {
   };
 }
 
-function describeProfile(core: Core, account: Account, person: Account | undefined): PublicProfile {
-  const [rules] = person ? readPeople(core, account.id, [person.id]) : [];
-  if (!person || !rules) throw fail(404, 'no such person');
+/** Also of a deleted account: its messages in groups still name their writer. */
+function describeProfile(core: Core, account: Account, userId = ''): PublicProfile {
+  const [person] = readPeople(core, account.id, [userId]);
+  if (!person) throw fail(404, 'no such person');
+  const summary = summarizePeople(core, account.id, [userId]).get(userId)!;
+  if (person.deletedAt) return { ...summary, phone: null, birthday: null, bio: null };
   return {
-    ...summarizePeople(core, account.id, [person.id]).get(person.id)!,
-    phone: person.phone && isOpenTo(rules, account.id, 'phone') ? `+${person.phone}` : null,
-    birthday: isOpenTo(rules, account.id, 'birthday') ? person.birthday : null,
+    ...summary,
+    phone: person.phone && isOpenTo(person, account.id, 'phone') ? `+${person.phone}` : null,
+    birthday: isOpenTo(person, account.id, 'birthday') ? person.birthday : null,
     bio: person.bio,
   };
 }
