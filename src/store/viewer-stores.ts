@@ -10,6 +10,8 @@ interface ImageViewerState {
   initialIndex: number;
   /** As many as attachments. Whoever opened the viewer may renew them while it shows the same pictures. */
   actionsByAttachment: ActionsByAttachment;
+  /** Attachments whose message is gone while they are shown. They keep their places. */
+  goneIds: ReadonlySet<string>;
   open(
     attachments: MessageAttachment[],
     initialIndex: number,
@@ -22,14 +24,17 @@ export const useImageViewerStore = createAccountStore<ImageViewerState>((set) =>
   attachments: null,
   initialIndex: 0,
   actionsByAttachment: [],
+  goneIds: new Set(),
   open: (attachments, initialIndex, actionsByAttachment = attachments.map(() => null)) =>
-    set({ attachments, initialIndex, actionsByAttachment }),
+    set({ attachments, initialIndex, actionsByAttachment, goneIds: new Set() }),
   close: () => set({ attachments: null, actionsByAttachment: [] }),
 }));
 
 interface VideoViewerState {
   attachment: MessageAttachment | null;
   actions: MediaViewerActions | null;
+  /** Its message is gone while it is shown. */
+  isGone: boolean;
   open(attachment: MessageAttachment, actions?: MediaViewerActions | null): void;
   close(): void;
 }
@@ -37,9 +42,29 @@ interface VideoViewerState {
 export const useVideoViewerStore = createAccountStore<VideoViewerState>((set) => ({
   attachment: null,
   actions: null,
-  open: (attachment, actions = null) => set({ attachment, actions }),
+  isGone: false,
+  open: (attachment, actions = null) => set({ attachment, actions, isGone: false }),
   close: () => set({ attachment: null, actions: null }),
 }));
+
+/**
+ * Nobody shall see these files any more. A chat takes their actions away first: with them they are of another message, which
+ * has the same file.
+ */
+export function dropFromViewers(files: readonly MessageAttachment[]) {
+  const ids = new Set(files.map(({ attachmentId }) => attachmentId));
+  const { attachments, actionsByAttachment, goneIds } = useImageViewerStore.getState();
+  const gone = (attachments ?? []).filter(
+    ({ attachmentId }, index) => ids.has(attachmentId) && !actionsByAttachment[index],
+  );
+  if (gone.some(({ attachmentId }) => !goneIds.has(attachmentId))) {
+    useImageViewerStore.setState({
+      goneIds: new Set([...goneIds, ...gone.map(({ attachmentId }) => attachmentId)]),
+    });
+  }
+  const { attachment: video, actions } = useVideoViewerStore.getState();
+  if (video && ids.has(video.attachmentId) && !actions) useVideoViewerStore.setState({ isGone: true });
+}
 
 interface AvatarCropState {
   session: { imageUri: string; resolve(result: AvatarSet | null): void } | null;

@@ -5,7 +5,9 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { startPacing } from '@/platform/pacing';
 import { onLineBack } from '@/session/server-events';
 import type { MessageText } from '@/storage/messages';
+import { onMessagesGone } from '@/store/gone-messages';
 import { readWholeHistory } from '@/store/message-store';
+import { dropFromViewers } from '@/store/viewer-stores';
 import { entriesOf, type FoundEntry, SHARED_MEDIA_TABS } from './classify';
 
 /** Entries that a tab gets at once. */
@@ -69,6 +71,14 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
     const all = (tab: SharedMediaTab) => [...found[tab], ...former[tab]].filter(visible);
     return Object.fromEntries(SHARED_MEDIA_TABS.map(({ id }) => [id, all(id)])) as never;
   };
+  const entries = () =>
+    SHARED_MEDIA_TABS.flatMap(({ id }) => [...found[id], ...former[id]]).filter(
+      ({ messageId }) => !removed.has(messageId),
+    );
+  const remove = (deleted: string[]) => {
+    for (const id of deleted) removed.add(id);
+    show({ byTab: shown() });
+  };
   const dropFormer = (texts: MessageText[]) => {
     const oldest = [...texts].sort(newestFirst).at(-1);
     if (!oldest) return;
@@ -126,9 +136,13 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
       if (!isRunning) void run();
       else if (!isSatisfied()) goOn();
     },
-    remove(deleted: string[]) {
-      for (const id of deleted) removed.add(id);
-      show({ byTab: shown() });
+    remove,
+    messageIds: () => [...new Set(entries().map(({ messageId }) => messageId))],
+    /** They are gone, also from a viewer that was opened here. */
+    dropMessages(goneIds: ReadonlySet<string>) {
+      const gone = entries().filter(({ messageId }) => goneIds.has(messageId));
+      dropFromViewers(gone.flatMap(({ attachment }) => attachment ?? []));
+      remove([...goneIds]);
     },
     end() {
       isCancelled = true;
@@ -152,7 +166,9 @@ export function useSharedMedia(
     if (!context) return;
     const own = createReader(context, (change) => setState((before) => ({ ...before, ...change })));
     reader.current = own;
+    const stop = onMessagesGone(context.conversationId, own.messageIds, own.dropMessages);
     return () => {
+      stop();
       own.end();
       reader.current = null;
       setState(AT_FIRST);

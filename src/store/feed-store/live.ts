@@ -18,6 +18,7 @@ import { deletedAmong, getMessageById, onLocalMessagesChanged } from '@/storage/
 import { setPostFinder } from '@/store/attachment-transfer-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
+import { dropFromViewers } from '@/store/viewer-stores';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { forgetCachedEntries } from './cache';
@@ -165,8 +166,14 @@ function openWithNewKey(conversationId: string) {
 async function dropDeleted(changedIds: string[]) {
   const heldIds = changedIds.filter(isHeld);
   if (heldIds.length === 0) return;
-  for (const messageId of await forThisAccount(deletedAmong(heldIds)))
-    followChange(changeItem(messageId, () => null));
+  for (const messageId of await forThisAccount(deletedAmong(heldIds))) followChange(dropItem(messageId));
+}
+
+/** It is deleted, and its pictures leave the viewer, too. */
+function dropItem(messageId: string): FeedChange {
+  const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
+  dropFromViewers(items.find((item) => item.messageId === messageId)?.attachments ?? []);
+  return changeItem(messageId, () => null);
 }
 
 /** Their histories are gone, also from the lists that lie on the device. */
@@ -193,11 +200,7 @@ export function followEvents() {
     'feed',
   );
   onServerEvent('message.edited', (event) => follow(event.messageId, () => readEdit(event)), 'feed');
-  onServerEvent(
-    'message.deleted',
-    ({ messageId }) => follow(messageId, () => changeItem(messageId, () => null)),
-    'feed',
-  );
+  onServerEvent('message.deleted', ({ messageId }) => follow(messageId, () => dropItem(messageId)), 'feed');
   onServerEvent(
     'message.reaction_changed',
     (event) => follow(event.messageId, () => readReaction(event)),

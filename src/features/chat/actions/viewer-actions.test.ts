@@ -99,9 +99,12 @@ test('what is deleted while a viewer shows it can no longer be acted on there, u
   useVideoViewerStore.getState().open(attachments[3]!, actionsByAttachment[3]);
   const shown = () => useImageViewerStore.getState().actionsByAttachment.map((actions) => actions !== null);
 
-  showRows([message('m3', [], { isDeleted: true }), message('m2', ['c'])]);
+  const isRead = { decodeStatus: 'decoded' } as const;
+  showRows([message('m3', [], { isDeleted: true }), message('m2', ['c'], isRead)]);
   renewActions(view);
   expect(shown()).toEqual([true, false, true, false]);
+  expect([...useImageViewerStore.getState().goneIds]).toEqual(['b', 'd']);
+  expect(useVideoViewerStore.getState().isGone).toBe(true);
   expect(useVideoViewerStore.getState().actions).toBeNull();
 
   showRows([], false); // the other person has deleted the whole chat

@@ -50,6 +50,7 @@ import { useCommentsEnd } from './use-comments-end';
 import { useDiscussionParent } from './use-discussion-parent';
 import { useEndBelow } from './use-end-below';
 import { useFileDrop } from './use-file-drop';
+import { useGoneMessages } from './use-gone-messages';
 import { useHardwareBack } from './use-hardware-back';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
 import { useOneView } from './use-one-view';
@@ -105,6 +106,7 @@ function ShownChat({
   useChatPeople();
   useChatSurroundings(origin);
   useAnsweredRows();
+  useGoneMessages();
   useOthersPins();
   useBotsLoading();
   useHardwareBack(origin);

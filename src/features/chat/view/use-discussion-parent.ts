@@ -6,6 +6,7 @@ import { getMessageByDiscussionConversationId, onLocalMessagesChanged } from '@/
 import type { LocalMessagesChange } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { loadAnsweredRows, loadStandaloneMessageRow } from '@/store/message-store';
+import { dropFromViewers } from '@/store/viewer-stores';
 import { parentPlace } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 
@@ -29,6 +30,7 @@ export function useDiscussionParent(): boolean {
     const { discussionParent: before } = view.store.getState();
     // A device that was away may not know yet that the post has comments.
     const hadThese = before?.row.discussionConversationId === view.chatId;
+    if (row.isDeleted) dropFromViewers(before?.row.attachments ?? []);
     if (row.isDeleted || (hadThese && row.discussionConversationId !== view.chatId)) setGone(true);
     else view.store.setState({ discussionParent: { chatId, chat, row } });
   };

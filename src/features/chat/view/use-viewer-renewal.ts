@@ -1,7 +1,8 @@
 import { useEffect } from 'react';
+import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useMessageStore } from '@/store/message-store';
-import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
+import { dropFromViewers, useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 import { chatGallery, loadedRows, viewerActions } from '../actions/viewer-actions';
 import { type ChatView, useChatView } from '../contract';
 
@@ -19,13 +20,18 @@ export function useViewerRenewal() {
 /** By attachment: pictures that have come meanwhile are not in the viewer. */
 export function renewActions(view: ChatView) {
   const rows = loadedRows(view); // the timeline is drawn with them only later
-  const loaded = new Set(rows.map(({ messageId }) => messageId));
+  const loaded = new Map(rows.map((row) => [row.messageId, row]));
   const timeline = useMessageStore.getState().byConversation[view.chatId];
   const isWhole = timeline && !timeline.isLoadingInitial && !timeline.hasMoreOlder && !timeline.hasMoreNewer;
   /** Nothing is left to do with a file whose message is loaded without it, or gone from a chat that is loaded whole. */
   const unlessGone = (actions: MediaViewerActions) => {
     const { messageId, chatId } = actions;
     return messageId && chatId === view.chatId && (isWhole || loaded.has(messageId)) ? null : actions;
+  };
+  /** Nobody shall see it any more, either. A text that cannot be read just now may still have its files. */
+  const dropUnlessLocked = (file: MessageAttachment, { messageId }: MediaViewerActions) => {
+    const row = loaded.get(messageId ?? null);
+    if (!row || row.isDeleted || row.decodeStatus === 'decoded') dropFromViewers([file]);
   };
 
   const { attachments, actionsByAttachment } = useImageViewerStore.getState();
@@ -37,10 +43,12 @@ export function renewActions(view: ChatView) {
         gallery.actionsByAttachment[index],
       ]),
     );
-    useImageViewerStore.setState({
-      actionsByAttachment: actionsByAttachment.map(
-        (actions, index) => actions && (renewed.get(attachments[index]!.attachmentId) ?? unlessGone(actions)),
-      ),
+    const now = actionsByAttachment.map(
+      (actions, index) => actions && (renewed.get(attachments[index]!.attachmentId) ?? unlessGone(actions)),
+    );
+    useImageViewerStore.setState({ actionsByAttachment: now });
+    actionsByAttachment.forEach((actions, index) => {
+      if (actions && !now[index]) dropUnlessLocked(attachments[index]!, actions);
     });
   }
   const { attachment: video, actions } = useVideoViewerStore.getState();
@@ -48,5 +56,7 @@ export function renewActions(view: ChatView) {
   const row = rows.find((each) =>
     each.attachments.some(({ attachmentId }) => attachmentId === video.attachmentId),
   );
-  useVideoViewerStore.setState({ actions: row ? viewerActions(view, row, video) : unlessGone(actions) });
+  const now = row ? viewerActions(view, row, video) : unlessGone(actions);
+  useVideoViewerStore.setState({ actions: now });
+  if (!now) dropUnlessLocked(video, actions);
 }

@@ -30,7 +30,7 @@ const OPENING_MS = 1000;
 
 /** The app's one viewer of pictures: empty until somebody opens it. */
 export function ImageViewerModal() {
-  const { attachments, initialIndex, actionsByAttachment, close } = useImageViewerStore();
+  const { attachments, initialIndex, actionsByAttachment, goneIds, close } = useImageViewerStore();
   if (!attachments?.length) return null;
   return (
     <Cover>
@@ -39,6 +39,7 @@ export function ImageViewerModal() {
         attachments={attachments}
         initialIndex={initialIndex}
         actionsByAttachment={actionsByAttachment}
+        goneIds={goneIds}
         onClose={close}
       />
     </Cover>
@@ -50,11 +51,12 @@ interface ImageViewerContentProps {
   attachments: MessageAttachment[];
   initialIndex: number;
   actionsByAttachment: (MediaViewerActions | null)[];
+  goneIds: ReadonlySet<string>;
   onClose(): void;
 }
 
 function ImageViewerContent(props: ImageViewerContentProps) {
-  const { attachments, initialIndex, actionsByAttachment, onClose } = props;
+  const { attachments, initialIndex, actionsByAttachment, goneIds, onClose } = props;
   const [index, setIndex] = useState(() => Math.min(attachments.length - 1, Math.max(0, initialIndex)));
   /** Chosen in the strip, and shown as soon as it is drawn. */
   const [wanted, setWanted] = useState<number | null>(null);
@@ -66,7 +68,8 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const isKeyboardVisible = useKeyboardShown();
   const attachment = attachments[index]!;
   const actions = actionsByAttachment[index] ?? null;
-  const { uri } = useAttachmentFile(attachment);
+  const file = useAttachmentFile(attachment);
+  const uri = goneIds.has(attachment.attachmentId) ? null : file.uri;
   const leaving = useLeaving(onClose);
   const { isAnswering, leave, leaveFor } = leaving;
 
@@ -125,6 +128,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
             <PicturePage
               key={page}
               attachment={attachments[page]!}
+              isGone={goneIds.has(attachments[page]!.attachmentId)}
               index={page}
               isCurrent={page === index}
               isWanted={page === index || page === wanted}
@@ -140,6 +144,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       {hasRest ? (
         <PictureControls
           attachments={attachments}
+          goneIds={goneIds}
           index={index}
           actions={actions}
           uri={uri}
@@ -168,9 +173,9 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           onClose={() => setMenu(null)}
         />
       ) : null}
-      {edited && uri ? (
+      {edited && file.uri ? (
         <ImageEditor
-          sourceUri={uri}
+          sourceUri={file.uri}
           onClose={() => setEdited(null)}
           onSend={(picture, caption) => {
             if (isAnswering) setEdited(null);

@@ -4,17 +4,19 @@ import { pressFade } from '@/ui/press-fill';
 interface NotShownProps {
   /** What did not work. */
   text: string;
-  onDownload(): void;
+  onDownload?(): void;
 }
 
-/** In place of a picture or video that this device cannot show; another program may. */
+/** In place of a picture or video that is gone, or that this device cannot show; another program may. */
 export function NotShown({ text, onDownload }: NotShownProps) {
   return (
     <View style={styles.place}>
       <Text style={styles.text}>{text}</Text>
-      <Pressable style={pressFade(styles.button)} accessibilityRole="button" onPress={onDownload}>
-        <Text style={styles.label}>Скачать</Text>
-      </Pressable>
+      {onDownload ? (
+        <Pressable style={pressFade(styles.button)} accessibilityRole="button" onPress={onDownload}>
+          <Text style={styles.label}>Скачать</Text>
+        </Pressable>
+      ) : null}
     </View>
   );
 }

@@ -19,6 +19,7 @@ const NOTHING_OFFERED: MediaViewerActions = { canDelete: false };
 
 interface PictureControlsProps {
   attachments: MessageAttachment[];
+  goneIds: ReadonlySet<string>;
   /** Of the picture in view. */
   index: number;
   actions: MediaViewerActions | null;
@@ -35,7 +36,7 @@ interface PictureControlsProps {
 
 /** What lies over the pictures, and comes and goes as one. */
 export function PictureControls(props: PictureControlsProps) {
-  const { attachments, index, actions, uri, isKeyboardVisible, onSelect, leaving } = props;
+  const { attachments, goneIds, index, actions, uri, isKeyboardVisible, onSelect, leaving } = props;
   const [isComposing, setComposing] = useState(false);
   const areShown = props.areShown || isComposing; // a microphone that is on is never out of sight
   const isOneOfMany = attachments.length > 1;
@@ -75,7 +76,13 @@ export function PictureControls(props: PictureControlsProps) {
           {isOneOfMany || hasBar ? (
             <View style={[styles.band, { paddingBottom: hasBar || caption ? 0 : bottom }]}>
               {isOneOfMany && !isKeyboardVisible ? (
-                <ThumbnailStrip attachments={attachments} index={index} width={width} onSelect={onSelect} />
+                <ThumbnailStrip
+                  attachments={attachments}
+                  goneIds={goneIds}
+                  index={index}
+                  width={width}
+                  onSelect={onSelect}
+                />
               ) : null}
               <MediaViewerReactionBar
                 actions={actions ?? NOTHING_OFFERED}

@@ -18,6 +18,8 @@ const UNSEEN = 0.001;
 
 interface PicturePageProps {
   attachment: MessageAttachment;
+  /** Its message is, and with it the picture. */
+  isGone: boolean;
   index: number;
   /** To be shown as soon as it is drawn, rather than when a finger has come to it. */
   isWanted: boolean;
@@ -31,8 +33,10 @@ interface PicturePageProps {
 
 /** One picture over the whole window, in view or waiting behind the one that is. */
 export function PicturePage(props: PicturePageProps) {
-  const { attachment, index, isWanted, isCurrent, motion, onReady, onPress } = props;
-  const { cachedUri, isFailed, retry } = useCachedAttachmentUri(attachment);
+  const { attachment, isGone, index, isWanted, isCurrent, motion, onReady, onPress } = props;
+  const file = useCachedAttachmentUri(attachment);
+  const { isFailed, retry } = file;
+  const cachedUri = isGone ? null : file.cachedUri;
   const [atOnce] = useState(isWanted);
   /** The address that gave no picture. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
@@ -61,7 +65,9 @@ export function PicturePage(props: PicturePageProps) {
       aria-label={cachedUri ? 'Фото' : undefined}
       aria-hidden={!isCurrent}
     >
-      {cachedUri && cachedUri === brokenUri ? (
+      {isGone ? (
+        <NotShown text="Фото удалено" />
+      ) : cachedUri && cachedUri === brokenUri ? (
         <NotShown
           text="Не удалось открыть изображение"
           onDownload={() => {

@@ -12,6 +12,8 @@ const MOST_RELOADS = 3;
 
 interface ThumbnailStripProps {
   attachments: MessageAttachment[];
+  /** Their tiles are empty. */
+  goneIds: ReadonlySet<string>;
   /** Of the picture in view. */
   index: number;
   width: number;
@@ -19,7 +21,7 @@ interface ThumbnailStripProps {
 }
 
 /** All pictures in a row, to jump to one of them by a tap or by moving the row. */
-export function ThumbnailStrip({ attachments, index, width, onSelect }: ThumbnailStripProps) {
+export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }: ThumbnailStripProps) {
   const count = attachments.length;
   const strip = useRef<ComponentRef<typeof ScrollView>>(null);
   const lastIndex = useRef<number | null>(null);
@@ -70,6 +72,7 @@ export function ThumbnailStrip({ attachments, index, width, onSelect }: Thumbnai
             <View key={tile} style={[styles.place, { left: tile * PITCH }]}>
               <StripThumb
                 attachment={attachment}
+                isGone={goneIds.has(attachment.attachmentId)}
                 index={tile}
                 label={`${tile + 1} из ${count}`}
                 active={tile === index}
@@ -85,6 +88,7 @@ export function ThumbnailStrip({ attachments, index, width, onSelect }: Thumbnai
 
 interface StripThumbProps {
   attachment: MessageAttachment;
+  isGone: boolean;
   index: number;
   /** Read aloud. */
   label: string;
@@ -94,7 +98,7 @@ interface StripThumbProps {
 
 /** Shows what the device or the message has, and fetches nothing. */
 const StripThumb = memo(function StripThumb(props: StripThumbProps) {
-  const { attachment, index, label, active, onSelect } = props;
+  const { attachment, isGone, index, label, active, onSelect } = props;
   const { uri } = useAttachmentFile(attachment);
   const { isHidden, reloads, onError } = useReloads();
   return (
@@ -105,8 +109,10 @@ const StripThumb = memo(function StripThumb(props: StripThumbProps) {
       accessibilityLabel={label}
       aria-current={active}
     >
-      {attachment.thumb ? <Picture uri={`data:image/jpeg;base64,${attachment.thumb}`} atOnce /> : null}
-      {uri && !isHidden ? <Picture key={`${uri} ${reloads}`} uri={uri} onError={onError} /> : null}
+      {attachment.thumb && !isGone ? (
+        <Picture uri={`data:image/jpeg;base64,${attachment.thumb}`} atOnce />
+      ) : null}
+      {uri && !isHidden && !isGone ? <Picture key={`${uri} ${reloads}`} uri={uri} onError={onError} /> : null}
       {active ? <View style={styles.ring} /> : null}
     </Pressable>
   );

@@ -23,17 +23,22 @@ const TAP_PAUSE_MS = 250;
 
 interface VideoAreaProps {
   source: VideoSource;
+  isGone: boolean;
   playback: VideoPlayback;
   onDownload(): void;
 }
 
 /** The video, or how far it has come. */
-export function VideoArea({ source, playback, onDownload }: VideoAreaProps) {
+export function VideoArea({ source, isGone, playback, onDownload }: VideoAreaProps) {
   const { uri, isStream, isUnplayable, giveUp } = source;
-  if (isUnplayable) {
+  if (isUnplayable || isGone) {
     return (
       <Centre>
-        <NotShown text="Не удалось воспроизвести видео" onDownload={onDownload} />
+        {isGone ? (
+          <NotShown text="Видео удалено" />
+        ) : (
+          <NotShown text="Не удалось воспроизвести видео" onDownload={onDownload} />
+        )}
       </Centre>
     );
   }

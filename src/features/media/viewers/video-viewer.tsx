@@ -33,7 +33,7 @@ const SAVED = Platform.OS === 'web' ? 'Сохранено в загрузки' :
 
 /** One video over the whole window. */
 export function VideoViewerModal() {
-  const { attachment, actions, close } = useVideoViewerStore();
+  const { attachment, actions, isGone, close } = useVideoViewerStore();
   if (!attachment) return null;
   return (
     <Cover>
@@ -41,6 +41,7 @@ export function VideoViewerModal() {
         key={attachment.attachmentId}
         attachment={attachment}
         actions={actions}
+        isGone={isGone}
         onClose={close}
       />
     </Cover>
@@ -50,10 +51,11 @@ export function VideoViewerModal() {
 interface VideoViewerContentProps {
   attachment: MessageAttachment;
   actions: MediaViewerActions | null;
+  isGone: boolean;
   onClose(): void;
 }
 
-function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContentProps) {
+function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewerContentProps) {
   const [video] = useState(attachment); // opened once more it goes on, whatever record it came with
   const layer = useRef<ComponentRef<typeof View>>(null);
   const [isMenuOpen, setMenuOpen] = useState(false);
@@ -87,10 +89,15 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
       aria-modal
       tabIndex={-1}
     >
-      <VideoArea source={source} playback={playback} onDownload={save} />
+      <VideoArea source={source} isGone={isGone} playback={playback} onDownload={save} />
       <Controls isShown={!isPlaying} edge="top">
         <ViewerHeader title={senderName || video.name || 'Видео'} createdAt={createdAt} onBack={leave}>
-          <ViewerHeaderButton icon="download" label="Сохранить видео" disabled={isSaving} onPress={save} />
+          <ViewerHeaderButton
+            icon="download"
+            label="Сохранить видео"
+            disabled={isSaving || isGone}
+            onPress={save}
+          />
           {forward ? <ViewerHeaderButton icon="corner-up-right" label="Переслать" onPress={forward} /> : null}
           <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={() => setMenuOpen(true)} />
         </ViewerHeader>
@@ -114,7 +121,7 @@ function VideoViewerContent({ attachment, actions, onClose }: VideoViewerContent
       {isMenuOpen ? (
         <MediaViewerMenu
           topOffset={top + 60}
-          canDownload
+          canDownload={!isGone}
           onDownload={save}
           onShare={() => void share(video)}
           onReply={leaveFor(onReply)}
