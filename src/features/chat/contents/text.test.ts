@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { createElement } from 'react';
+import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 import { useThemeStore } from '@/store/theme-store';
@@ -9,12 +9,32 @@ import { textView } from './text';
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/host-scheme', () => ({}));
 vi.mock('./text-lines', () => ({}));
+vi.mock('@/features/emoji/noto-pictures', () => ({ LOCAL_NOTO_EMOJI: {} }));
+vi.mock('@/ui/moving-picture', () => ({ MovingPicture: () => null }));
+vi.mock('expo-image', () => ({
+  Image: ({ onError }: { onError(): void }) => createElement('img', { onError }),
+}));
 
 const { show } = openPage();
 
-test('a heart that has no colour of its own is seen on a dark chat', () => {
+const showMessage = (renderText: string) => {
   useThemeStore.setState({ mode: 'dark' });
-  const row = { renderText: '♥' } as unknown as MessageRow;
+  const row = { renderText } as unknown as MessageRow;
   show(createElement(textView.Body, { row, ownSide: true }));
+};
+const expectSeen = () =>
   expect(getComputedStyle(document.querySelector('[dir=auto]')!).color).not.toBe('rgb(0, 0, 0)');
+
+test('a heart that has no colour of its own is seen on a dark chat', () => {
+  showMessage('♥');
+  expectSeen();
+});
+
+test('so are the letters in place of a picture that has not come yet, or never comes', async () => {
+  showMessage('♣️');
+  expectSeen();
+  await act(() => import('@/features/emoji/large/emoji-message'));
+  expect(document.querySelector('[dir=auto]')).toBeNull();
+  act(() => void document.querySelector('img')!.dispatchEvent(new Event('error')));
+  expectSeen();
 });

@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { EmojiLetters } from '@/features/emoji/large/emoji-letters';
 import { emojiLineHeight } from '@/features/emoji/large/emoji-size';
 import { splitNotoEmojiOnlyText } from '@/features/emoji/noto-emoji';
 import { fetchedLater } from '@/ui/fetched-later';
@@ -15,10 +16,7 @@ const TEXT_EMOJI_BY_MOUSE = { fontSize: 96, lineHeight: 112 };
 // It knows hundreds of pictures. Without a line they may not come for long.
 const EmojiMessage = fetchedLater(
   async () => (await import('@/features/emoji/large/emoji-message')).AnimatedNotoEmojiMessage,
-  ({ text }) => {
-    const height = emojiHeight(text);
-    return <Text style={{ fontSize: 0.82 * height, lineHeight: height }}>{text}</Text>;
-  },
+  ({ text }) => <EmojiLetters text={text} size={emojiHeight(text)} />,
 );
 
 export const textView: ContentView = {

@@ -1,12 +1,12 @@
 import { Image } from 'expo-image';
 import { useState } from 'react';
-import { Text } from 'react-native';
 import { notoEmojiWebpUrl } from '../noto-emoji';
 import { LOCAL_NOTO_EMOJI } from '../noto-pictures';
+import { EmojiLetters } from './emoji-letters';
 
 export function StaticNotoEmoji({ emoji, size = 30 }: { emoji: string; size?: number }) {
   const [hasFailed, setFailed] = useState(false);
-  if (hasFailed) return <Text style={{ fontSize: 0.82 * size, lineHeight: size }}>{emoji}</Text>;
+  if (hasFailed) return <EmojiLetters text={emoji} size={size} />;
   return (
     <Image
       source={LOCAL_NOTO_EMOJI[emoji] ?? notoEmojiWebpUrl(emoji)}
