@@ -81,13 +81,13 @@ test('who is writing there keeps his texts, and stays when the last scheduled me
   const row = marina.getByRole('button', { name: /Не забудь ключи/ });
   await row.tap();
   await marina.getByRole('menuitem', { name: 'Редактировать' }).tap();
-  await field.fill('Не забудь шарф');
+  await marina.keyboard.type(' и шарф');
   // Neither text is lost, whichever way one leaves.
   await marina.getByRole('button', { name: 'Назад' }).last().tap();
   await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
-  await expect(field).toHaveValue('Не забудь шарф');
+  await expect(field).toHaveValue('Не забудь ключи и шарф');
   await marina.reload();
-  await expect(field).toHaveValue('Не забудь шарф');
+  await expect(field).toHaveValue('Не забудь ключи и шарф');
   await marina.getByRole('button', { name: 'Отменить изменение' }).tap();
   await expect(field).toHaveValue('И зонт');
 

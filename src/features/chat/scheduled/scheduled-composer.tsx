@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
-import { type Dispatch, type SetStateAction, useState } from 'react';
-import { Keyboard, Pressable, TextInput, View } from 'react-native';
+import { type Dispatch, type Ref, type SetStateAction, useImperativeHandle, useState } from 'react';
+import { Keyboard, Pressable, TextInput, type TextInputInstance, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
@@ -17,6 +17,8 @@ const EmojiPicker = fetchedLater(() =>
 );
 
 interface ScheduledComposerProps {
+  /** Its field. */
+  ref: Ref<TextInputInstance>;
   chat: ConversationContext;
   newText: string;
   onWrite: Dispatch<SetStateAction<string>>;
@@ -45,6 +47,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
   const write = isEditing ? onEdit : onWrite;
   const field = useAutoGrowInput(text, 1, 5);
   const isOff = isBusy || text.trim() === '';
+  useImperativeHandle(props.ref, () => field.ref.current!);
 
   const switchPanel = () => {
     setPanelOpen(!isPanelOpen);

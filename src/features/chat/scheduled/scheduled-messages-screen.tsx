@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { type SetStateAction, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { ActivityIndicator, ScrollView, Text, type TextInputInstance, View } from 'react-native';
 import { useTimezone } from '@/core/clock';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { stripQuoteRange } from '@/model/quote-range';
@@ -63,6 +63,7 @@ export function ScheduledMessagesScreen() {
     const { draftsByConversation, setDraft } = useDraftStore.getState();
     setDraft(place, typeof change === 'string' ? change : change(draftsByConversation[place] ?? ''));
   };
+  const field = useRef<TextInputInstance>(null);
   useLeavingWhenEmptied(rows, Boolean(edit?.text.trim() || newText.trim()));
 
   const saveEdit = async () => {
@@ -78,7 +79,10 @@ export function ScheduledMessagesScreen() {
       {
         icon: 'edit-2',
         label: 'Редактировать',
-        onPress: () => setEdit({ id, text, before: text }),
+        onPress() {
+          setEdit({ id, text, before: text });
+          field.current?.focus();
+        },
       },
       { icon: 'clock', label: 'Изменить время', onPress: () => setTimeOf(message) },
       discussions === '1' && {
@@ -112,6 +116,7 @@ export function ScheduledMessagesScreen() {
             </View>
           )}
           <ScheduledComposer
+            ref={field}
             chat={chat}
             newText={newText}
             onWrite={setNewText}
