@@ -48,6 +48,15 @@ export function openBrowserCamera(
     await track?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the picture goes on without
   };
 
+  const hear = async (isHearing: boolean) => {
+    void microphone?.then((sound) => sound?.stop());
+    microphone = isHearing ? openTrack({ audio: true }).catch(() => null) : null;
+    if (!microphone) return;
+    const sound = await microphone;
+    if (sound) sound.onended = () => void hear(true); // a headset has gone: there may be another microphone
+    tell({ canHear: sound !== null });
+  };
+
   /** For a moment after a change of lens there is no picture. */
   const untilSeen = async () => {
     if (picture.videoWidth > 0) return;
@@ -83,11 +92,7 @@ export function openBrowserCamera(
       tell({ isRefused: false, hasFlash: torch === true, hasOtherLens: (await listCameras()).length > 1 });
       await light(isLit);
     },
-    async hear(isHearing) {
-      void microphone?.then((sound) => sound?.stop());
-      microphone = isHearing ? openTrack({ audio: true }).catch(() => null) : null;
-      if (microphone) tell({ canHear: (await microphone) !== null });
-    },
+    hear,
     pause(pauses) {
       isPaused = pauses;
       if (track) track.enabled = !pauses;

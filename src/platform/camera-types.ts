@@ -52,6 +52,8 @@ export interface VideoLimits {
 export interface RecordedVideo {
   uri: string;
   mime: string;
+  /** It ends where the microphone has gone, and not where somebody wanted it to. */
+  isCutOff?: boolean;
 }
 
 /** A recording that runs. */

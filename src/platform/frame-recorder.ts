@@ -36,6 +36,12 @@ export function recordFrames({ picture, context, draw, sound, limits }: Source):
   };
 
   let isCancelled = false;
+  let isCutOff = false;
+  // The recorder would go on in silence.
+  sound.addEventListener('ended', () => {
+    isCutOff = recorder.state !== 'inactive';
+    end();
+  });
   let bytes = 0;
   const pieces: Blob[] = [];
   const timer = limits && setTimeout(end, limits.seconds * 1000);
@@ -53,7 +59,7 @@ export function recordFrames({ picture, context, draw, sound, limits }: Source):
       if (isCancelled) return;
       const [mime = ''] = recorder.mimeType.split(';');
       if (bytes === 0) reject(new Error('Запись пуста'));
-      else resolve({ uri: addressOfFile(new Blob(pieces, { type: mime })), mime });
+      else resolve({ uri: addressOfFile(new Blob(pieces, { type: mime })), mime, isCutOff });
     };
   });
   recorder.start(PIECE_MS);

@@ -32,3 +32,39 @@ test('the way back of the browser ends a film only after a yes', async ({ browse
   await expect(question).toHaveCount(0);
   await expect(someSeconds(marina)).toBeVisible();
 });
+
+/** The microphone that the page hears can be taken away. */
+function watchMicrophones() {
+  const { mediaDevices } = navigator;
+  const open = mediaDevices.getUserMedia.bind(mediaDevices);
+  mediaDevices.getUserMedia = async (wish) => {
+    const stream = await open(wish);
+    for (const track of stream.getAudioTracks()) {
+      const take = (event: Event) => {
+        event.preventDefault();
+        track.stop();
+        track.dispatchEvent(new Event('ended')); // browsers say so only where the page did not stop it
+      };
+      addEventListener('unplugged', take, { once: true });
+    }
+    return stream;
+  };
+}
+
+const unplug = (page: Page) =>
+  expect
+    .poll(() => page.evaluate(() => dispatchEvent(new Event('unplugged', { cancelable: true }))))
+    .toBe(false);
+
+test('a film hears another microphone when the headset has gone before it, and ends where one goes', async ({
+  browser,
+}) => {
+  const { marina } = await openFriends(browser, { prepare: watchMicrophones });
+  await button(marina, 'Камера').tap();
+  await button(marina, 'Видео').tap();
+  await unplug(marina);
+  await button(marina, 'Начать запись').tap();
+  await expect(someSeconds(marina)).toBeVisible();
+  await unplug(marina);
+  await expect(marina.getByRole('button', { name: /^Убрать video/ })).toBeVisible();
+});

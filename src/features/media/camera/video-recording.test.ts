@@ -121,6 +121,20 @@ test.each([
   },
 );
 
+test.each([
+  ['a video is kept', {}, 1, []],
+  ['a video note is not sent unasked, but told of', { sendsAtOnce: true }, 0, ['Не удалось записать']],
+])('where the microphone goes, %s', async (_what, how, times, told) => {
+  recording = createVideoRecording(how);
+  const { open, recorder } = makeRecorder();
+  recorder.video = Promise.resolve({ ...VIDEO, isCutOff: true });
+  void recording.start(open, onRecorded);
+  await pass(0);
+  expect(isRecording()).toBe(false);
+  expect(onRecorded).toHaveBeenCalledTimes(times);
+  expect(alerts()).toEqual(told);
+});
+
 test('each failure is told of, and another try begins anew', async () => {
   await recording.start(async () => null, onRecorded);
   await recording.start(() => Promise.reject(new Error('камера занята')), onRecorded);

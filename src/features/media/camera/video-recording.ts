@@ -60,6 +60,7 @@ export function createVideoRecording({ sendsAtOnce = false } = {}) {
     try {
       const video = await started.video;
       if (recorder !== started) return;
+      if (video.isCutOff && sendsAtOnce) throw new Error('Микрофон отключился');
       const durationSeconds = Math.round(elapsedMs() / 1000);
       forget();
       onRecorded(video, durationSeconds);
