@@ -25,7 +25,7 @@ export function AppLockScreen() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
   const question = useQuestion();
-  const { isLow } = usePinLayout();
+  const { isLow, isTight } = usePinLayout();
   const [digits, setDigits] = useState('');
   const [wrong, setWrong] = useState(false);
   const [checking, setChecking] = useState(false);
@@ -66,7 +66,7 @@ export function AppLockScreen() {
     <ModalWindow label="Введите код" opaque onRequestClose={() => {}}>
       <View style={[styles.screen, isLow && styles.lowScreen]}>
         <View style={styles.greetings}>
-          <Image source={require('../../assets/splash-icon.png')} style={styles.icon} />
+          {isTight ? null : <Image source={require('../../assets/splash-icon.png')} style={styles.icon} />}
           <Text style={styles.greeting}>
             {user ? `Здравствуйте, ${getDisplayName(user)}!` : 'Введите код'}
           </Text>

@@ -111,17 +111,22 @@ test('each PIN opens its own chats, and the password opens the door for a forgot
   await expect(realChat).toBeVisible();
 });
 
-test('a phone that lies on its side takes a new PIN and opens with it', async ({ browser, baseURL }) => {
-  const anna = await newPerson(baseURL);
-  const page = await openWindow(browser, { viewport: { width: 740, height: 330 }, hasTouch: true });
-  await signIn(page, anna.email, anna.password);
-  await page.goto('/profile/security');
-  await setPins(page, anna.password, '1470', '0852');
-  await page.goto('/chats');
-  await expect(page.getByRole('button', { name: 'Выйти из аккаунта' })).toBeInViewport({ ratio: 1 });
-  await typePin(page, '1470');
-  await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
-});
+for (const [where, width, height] of [
+  ['a phone that lies on its side', 740, 330],
+  ['a browser that is zoomed in on a phone', 180, 360],
+] as const) {
+  test(`${where} takes a new PIN and opens with it`, async ({ browser, baseURL }) => {
+    const anna = await newPerson(baseURL);
+    const page = await openWindow(browser, { viewport: { width, height }, hasTouch: true });
+    await signIn(page, anna.email, anna.password);
+    await page.goto('/profile/security');
+    await setPins(page, anna.password, '1470', '0852');
+    await page.goto('/chats');
+    await expect(page.getByRole('button', { name: 'Выйти из аккаунта' })).toBeInViewport({ ratio: 1 });
+    await typePin(page, '1470');
+    await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
+  });
+}
 
 interface WatchedPage {
   /** Milliseconds by which its clock is ahead. */

@@ -64,6 +64,14 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   const { igor, marina } = await openCallers(browser);
   await talk(igor, marina);
 
+  const window = marina.viewportSize()!;
+  await marina.setViewportSize({ width: 180, height: 400 }); // her browser is zoomed in
+  for (const label of ['Выкл. звук', 'Вкл. звук']) {
+    const { width } = (await button(marina, label).boundingBox())!;
+    await button(marina, label).click({ position: { x: width - 2, y: 20 } }); // and ends no call beside it
+  }
+  await marina.setViewportSize(window);
+
   await button(marina, 'Свернуть звонок').click();
   await composer(marina).fill('Слышу и пишу');
   await button(marina, 'Отправить').click();

@@ -19,13 +19,17 @@ const ROWS = [
   ['7', '8', '9'],
 ];
 
-/** A low window has the keys beside everything else, in a size that leaves room for all of them. */
+/**
+ * A low window has the keys beside everything else, in a size that leaves room for all of them. There is none in a
+ * browser that is zoomed in on a phone: it is tight.
+ */
 export function usePinLayout() {
   const { width, height } = useWindowDimensions();
   const isLow = height < 600 && width > height;
   const room = height - (isLow ? EDGES : REST);
   const size = Math.floor((room + ROW_GAP) / 4) - ROW_GAP;
-  return { isLow, keySize: Math.max(SMALLEST_KEY_SIZE, Math.min(KEY_SIZE, size)) };
+  const keySize = Math.max(SMALLEST_KEY_SIZE, Math.min(KEY_SIZE, size));
+  return { isLow, isTight: size < SMALLEST_KEY_SIZE, keySize };
 }
 
 interface KeypadProps {
@@ -38,7 +42,7 @@ interface KeypadProps {
 
 export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: KeypadProps) {
   const styles = useStyles();
-  const { keySize } = usePinLayout();
+  const { isTight, keySize } = usePinLayout();
   useTypedDigits((digit) => {
     if (!disabled) onPressDigit(digit);
   });
@@ -49,13 +53,13 @@ export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: K
     </View>
   );
   return (
-    <View style={styles.pad}>
+    <View style={[styles.pad, isTight && styles.tight]}>
       {ROWS.map((row) => (
-        <View key={row[0]} style={styles.row}>
+        <View key={row[0]} style={[styles.row, isTight && styles.tight]}>
           {row.map(digit)}
         </View>
       ))}
-      <View style={styles.row}>
+      <View style={[styles.row, isTight && styles.tight]}>
         <View style={place}>{leftSlot}</View>
         {digit('0')}
         <View style={place}>{rightSlot}</View>
@@ -152,6 +156,7 @@ export function PinDots({ length, filled, shake }: { length: number; filled: num
 const useStyles = makeStyles((colors) => ({
   pad: { gap: ROW_GAP },
   row: { flexDirection: 'row', justifyContent: 'center', gap: 22 },
+  tight: { gap: 4 },
   key: {
     flex: 1,
     alignItems: 'center',

@@ -1,5 +1,5 @@
-import { useRef, useState } from 'react';
-import { Text, View } from 'react-native';
+import { useEffect, useRef, useState } from 'react';
+import { ScrollView, type ScrollViewInstance, Text, View } from 'react-native';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
 import { Button } from '@/ui/button';
 import { ModalCard } from '@/ui/modal-card';
@@ -33,8 +33,13 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
   const [setup, setSetup] = useState(FRESH_PIN_SETUP);
   const [digits, setDigits] = useState('');
   const { isBusy, error, setError, run } = useRequest();
-  const { isLow } = usePinLayout();
+  const { isLow, isTight } = usePinLayout();
+  const contents = useRef<ScrollViewInstance>(null);
   const goingBack = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  // Whoever has scrolled down to the keys sees what they are for now.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each step
+  useEffect(() => contents.current?.scrollTo({ y: 0, animated: false }), [setup.step]);
 
   const reset = () => {
     clearTimeout(goingBack.current);
@@ -89,30 +94,43 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
     />
   );
   return (
-    <ModalCard visible={visible} onRequestClose={cancel} style={isLow && styles.lowCard}>
-      <View style={isLow && styles.texts}>
-        <View accessibilityLiveRegion="polite">
-          <View key={setup.step}>
-            <Text style={styles.title} accessibilityRole="header">
-              {STEPS[setup.step].title}
-            </Text>
-            <Text style={styles.hint}>{STEPS[setup.step].hint}</Text>
+    <ModalCard
+      visible={visible}
+      onRequestClose={cancel}
+      style={[isLow && styles.lowCard, isTight && styles.tightCard]}
+    >
+      <ScrollView
+        ref={contents}
+        contentContainerStyle={isLow && styles.beside}
+        keyboardShouldPersistTaps="always"
+      >
+        <View style={[isLow && styles.texts, isTight && styles.tightTexts]}>
+          <View accessibilityLiveRegion="polite">
+            <View key={setup.step}>
+              <Text style={styles.title} accessibilityRole="header">
+                {STEPS[setup.step].title}
+              </Text>
+              <Text style={styles.hint}>{STEPS[setup.step].hint}</Text>
+            </View>
           </View>
+          <PinDots length={PIN_LENGTH} filled={digits.length} shake={error !== null} />
+          <Text style={styles.error} accessibilityLiveRegion="polite">
+            {error ?? ' '}
+          </Text>
+          {isLow ? leave : null}
         </View>
-        <PinDots length={PIN_LENGTH} filled={digits.length} shake={error !== null} />
-        <Text style={styles.error} accessibilityLiveRegion="polite">
-          {error ?? ' '}
-        </Text>
-        {isLow ? leave : null}
-      </View>
-      <NumericKeypad onPressDigit={pressDigit} disabled={isBusy} />
-      {isLow ? null : leave}
+        <NumericKeypad onPressDigit={pressDigit} disabled={isBusy} />
+        {isLow ? null : leave}
+      </ScrollView>
     </ModalCard>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  lowCard: { flexDirection: 'row', alignItems: 'center', gap: 24, maxWidth: 640, paddingVertical: 4 },
+  lowCard: { maxWidth: 640, paddingVertical: 4 },
+  beside: { flexDirection: 'row', alignItems: 'center', gap: 24 },
+  tightCard: { paddingHorizontal: 0 },
+  tightTexts: { paddingHorizontal: 8 },
   texts: { flex: 1 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
   hint: {

@@ -1,7 +1,12 @@
 import Feather from '@expo/vector-icons/Feather';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Platform, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import type { GlyphName } from '@/ui/glyphs';
 import { pressFade } from '@/ui/press-fill';
+
+/** So many stand side by side, also in a browser that is zoomed in on a phone. Browsers have none for the sound. */
+const MOST = Platform.OS === 'web' ? 3 : 4;
+const EDGES = 56;
+const GAP = 4;
 
 interface CallButtonProps {
   icon: GlyphName;
@@ -16,15 +21,18 @@ interface CallButtonProps {
 
 export function CallButton(props: CallButtonProps) {
   const { icon, label, onPress, tint = 'rgba(255,255,255,0.18)', disabled, compact } = props;
+  const { width } = useWindowDimensions();
+  const size = Math.min(compact ? 52 : 62, Math.floor((width - EDGES) / MOST) - GAP);
+  const place = { width: size, height: size, borderRadius: size / 2 };
   return (
     <Pressable
-      style={pressFade([styles.button, disabled && styles.disabled])}
+      style={pressFade([styles.button, { minWidth: size }, disabled && styles.disabled])}
       disabled={disabled}
       accessibilityRole="button"
       accessibilityLabel={label}
       onPress={onPress}
     >
-      <View style={[styles.disc, compact && styles.compact, { backgroundColor: tint }]}>
+      <View style={[styles.disc, place, { backgroundColor: tint }]}>
         <Feather name={icon} size={compact ? 22 : 24} color="#FFFFFF" />
       </View>
       {compact ? null : (
@@ -37,9 +45,8 @@ export function CallButton(props: CallButtonProps) {
 }
 
 const styles = StyleSheet.create({
-  button: { flexShrink: 1, alignItems: 'center', gap: 6, minWidth: 0 },
+  button: { flexShrink: 1, alignItems: 'center', gap: 6, maxWidth: 92 },
   disabled: { opacity: 0.4 },
-  disc: { width: 62, height: 62, alignItems: 'center', justifyContent: 'center', borderRadius: 31 },
-  compact: { width: 52, height: 52, borderRadius: 26 },
-  label: { maxWidth: 92, color: '#FFFFFF', fontSize: 12, lineHeight: 16, textAlign: 'center' },
+  disc: { alignItems: 'center', justifyContent: 'center' },
+  label: { maxWidth: '100%', color: '#FFFFFF', fontSize: 12, lineHeight: 16, textAlign: 'center' },
 });
