@@ -306,9 +306,9 @@ async function archive(work: Work, key: AccountKey): Promise<void> {
     }
     await account.put('/account-keys/archive', sealed);
   }
-  memory.archived = { kid: key.kid, salt: current.kdf.salt };
   if (key.keyVersion > 1) await renewBackups(key);
-  await finishSignIn(); // an app that was closed before does all this again
+  memory.archived = { kid: key.kid, salt: current.kdf.salt }; // until then the next caller does all this again
+  await finishSignIn(); // so does an app that was closed before
 }
 
 /** The current key or an older one that this device has kept. */

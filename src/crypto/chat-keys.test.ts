@@ -346,12 +346,13 @@ test('after a lost phone and a forgotten password the keys are backed up again a
   });
 
   await present.revokeDeviceSession(lost.deviceId);
+  server.core.switches.failNext = { count: 2, status: 503, method: 'GET', path: '/account-keys/chat-keys' };
   await present.serviceAccountKeyRequest();
   expect(await present.isAccountKeyElsewhere()).toBe(false);
-  const key = await present.getAccountKey();
-  await vi.waitUntil(() =>
-    server.core.db.one('SELECT 1 FROM chat_key_backups WHERE accountKeyId = ?', key?.kid ?? ''),
-  );
+  await vi.waitUntil(async () => {
+    const key = await present.getAccountKey();
+    return server.core.db.one('SELECT 1 FROM chat_key_backups WHERE accountKeyId = ?', key?.kid ?? '');
+  });
 
   const next = await signIn(person);
   expect(await next.open(message)).toMatchObject({ text: 'Старое' });
