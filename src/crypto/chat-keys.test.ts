@@ -225,6 +225,24 @@ test.each(['/account-keys/chat-keys', '/conversations/{chat}/key-envelopes'])(
   },
 );
 
+test('a server that does not answer for long is asked for a key less and less often', async () => {
+  const { people, chat } = await createPeople();
+  const [old] = [await signIn(people[0]), await signIn(people[1])];
+  const message = await old.seal(chat, 'Старое');
+  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  const fresh = await signIn(people[0]);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  const path = '/account-keys/chat-keys';
+  server.core.switches.failNext = { count: 1000, status: 503, method: 'GET', path };
+  await fresh.open(message);
+  for (let seconds = 0; seconds < 600; seconds += 5) {
+    vi.advanceTimersByTime(5000);
+    await sleep(10);
+  }
+  vi.useRealTimers();
+  expect(1000 - (server.core.switches.failNext?.count ?? 0)).toBeLessThan(12);
+});
+
 test('a device that lacks a key gets it from one that is asked', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];

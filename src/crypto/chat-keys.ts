@@ -36,8 +36,8 @@ const log = createDevLogger('chat-keys');
 const KEY_REQUEST_INTERVAL_MS = 60_000;
 /** A long history under a missing key asks for it once, not once for each message. */
 const MISS_LIFETIME_MS = 10_000;
-/** Nothing tells when a server that did not answer does so again. */
-const RETRY_DELAY_MS = 15_000;
+/** Nothing tells when a server that did not answer does so again. Each pause is twice as long as the last. */
+const FIRST_RETRY_DELAY_MS = 15_000;
 /** Somebody who writes waits so long for a key that nobody gives him. */
 const PATIENCE_MS = 30_000;
 const UNOPENED_PER_REQUEST = 50;
@@ -48,7 +48,8 @@ interface MissingKey {
   /** When it was last looked for. */
   missedAt?: number;
   /** It will be looked for again by itself. */
-  isRetried?: boolean;
+  retryTimer?: ReturnType<typeof setTimeout>;
+  retryDelayMs?: number;
   /** The id of one that came and did not open, and whether the server knows. */
   unopened?: { keyId: string; isTold: boolean };
   /** Since when it is lacking to write with, and when it was last given up. */
@@ -83,6 +84,7 @@ export function forgetMissedKeys(conversationId?: string) {
   for (const key of missing.values()) {
     if (key.missedAt === undefined || (conversationId && key.conversationId !== conversationId)) continue;
     key.missedAt = 0;
+    key.retryDelayMs = undefined;
     requestedAt.delete(key.conversationId);
   }
 }
@@ -194,13 +196,14 @@ function fetchKey(
     const read = () => readKey(account, conversationId, keyVersion, slot);
     const retryAfter = (error: unknown) => {
       log('a key could not be looked for', { conversationId, error: String(error) });
+      if (!isRetriableRequestFailure(error)) return null;
       const key = missingKey(conversationId, keyVersion, slot);
-      if (key.isRetried || !isRetriableRequestFailure(error)) return null;
-      key.isRetried = true;
-      setTimeout(() => {
-        key.isRetried = false;
+      const delayMs = key.retryDelayMs ?? FIRST_RETRY_DELAY_MS;
+      clearTimeout(key.retryTimer);
+      key.retryTimer = setTimeout(() => {
+        key.retryDelayMs = 2 * delayMs;
         fetchKey(account, conversationId, keyVersion, slot).catch(() => {}); // somebody else has signed in
-      }, RETRY_DELAY_MS);
+      }, delayMs);
       return null;
     };
     const stored = await read();
