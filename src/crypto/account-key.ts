@@ -311,7 +311,7 @@ async function archive(work: Work, key: AccountKey): Promise<void> {
   await finishSignIn(); // so does an app that was closed before
 }
 
-/** The current key or an older one that this device has kept. */
+/** The current key or an older one that this device has kept. Rejects while the current one cannot be had. */
 export async function getAccountKeyById(kid: string): Promise<AccountKey | null> {
   const current = await getAccountKey().catch(() => null);
   if (current?.kid === kid) return current;
@@ -319,6 +319,7 @@ export async function getAccountKeyById(kid: string): Promise<AccountKey | null>
     const stored = await readStoredKey(STORE_ID, keyVersion);
     if (stored?.kid === kid) return stored;
   }
+  if (!current) throw new Error('the account key is missing');
   return null;
 }
 

@@ -202,28 +202,30 @@ test('a new device that signs in with the password reads old messages while nobo
   expect(await fresh.decryptContactNote('u9', alias)).toBeNull();
 });
 
-test.each(['/account-keys/chat-keys', '/conversations/{chat}/key-envelopes'])(
-  'a chat that was opened while the server did not answer %s opens when it does',
-  async (path) => {
-    const { people, chat } = await createPeople();
-    const [old] = [await signIn(people[0]), await signIn(people[1])];
-    const message = await old.seal(chat, 'Старое');
-    await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
-    const fresh = await signIn(people[0]);
-    const announced = vi.fn();
-    fresh.onChatKeysChanged(announced);
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
-    const failure = { count: 2, status: 503, method: 'GET', path: path.replace('{chat}', chat) };
-    server.core.switches.failNext = failure;
-    expect(await fresh.open(message)).toMatchObject({ status: 'missing_session' });
-    await vi.waitFor(() => {
-      vi.advanceTimersByTime(1000);
-      expect(announced).toHaveBeenCalledWith(chat);
-    });
-    vi.useRealTimers();
-    expect(await fresh.open(message)).toEqual({ status: 'decoded', text: 'Старое' });
-  },
-);
+test.each([
+  '/account-keys/chat-keys',
+  '/conversations/{chat}/key-envelopes',
+  '/devices/account-key',
+  '/account-keys/archive',
+])('a chat that was opened while the server did not answer %s opens when it does', async (path) => {
+  const { people, chat } = await createPeople();
+  const [old] = [await signIn(people[0]), await signIn(people[1])];
+  const message = await old.seal(chat, 'Старое');
+  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  const fresh = await signIn(people[0]);
+  const announced = vi.fn();
+  fresh.onChatKeysChanged(announced);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  const failure = { count: 2, status: 503, method: 'GET', path: path.replace('{chat}', chat) };
+  server.core.switches.failNext = failure;
+  expect(await fresh.open(message)).toMatchObject({ status: 'missing_session' });
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(1000);
+    expect(announced).toHaveBeenCalledWith(chat);
+  });
+  vi.useRealTimers();
+  expect(await fresh.open(message)).toEqual({ status: 'decoded', text: 'Старое' });
+});
 
 test('a server that does not answer for long is asked for a key less and less often', async () => {
   const { people, chat } = await createPeople();

@@ -231,7 +231,7 @@ export async function listOtherBackups(accountKeyId: string) {
 /** Without the usual delay. Never rejects. */
 export const uploadBackups = () => upload(accountBackup());
 
-/** Null when there is no copy that opens. Rejects when the list of copies could not be read. */
+/** Null when there is no copy that opens. Rejects when the list of copies or their key cannot be had for now. */
 export async function restoreChatKeyFromBackup(
   conversationId: string,
   keyVersion: number,
@@ -246,9 +246,9 @@ export async function restoreChatKeyFromBackup(
     item = (await readIndex(own, account, 0))?.get(entryId);
   }
   if (!item) return null;
+  const accountKey = await getAccountKeyById(item.accountKeyId);
+  if (!accountKey) return null;
   try {
-    const accountKey = await getAccountKeyById(item.accountKeyId);
-    if (!accountKey) return null;
     const { n, c } = item.sealed;
     const key = aeadOpen(accountKey.key, base64ToBytes(n), base64ToBytes(c), sealLabel(item));
     return { kid: item.keyId, key };
