@@ -48,11 +48,15 @@ export const useVideoViewerStore = createAccountStore<VideoViewerState>((set) =>
 }));
 
 /**
- * Nobody shall see these files any more. A chat takes their actions away first: with them they are of another message, which
- * has the same file.
+ * Nobody shall see these files any more, unless they are also among those that are left: a message that was forwarded has
+ * the same ones. A chat takes their actions away first: with them they are of another message.
  */
-export function dropFromViewers(files: readonly MessageAttachment[]) {
+export function dropFromViewers(
+  files: readonly MessageAttachment[],
+  left: readonly MessageAttachment[] = [],
+) {
   const ids = new Set(files.map(({ attachmentId }) => attachmentId));
+  for (const { attachmentId } of left) ids.delete(attachmentId);
   const { attachments, actionsByAttachment, goneIds } = useImageViewerStore.getState();
   const gone = (attachments ?? []).filter(
     ({ attachmentId }, index) => ids.has(attachmentId) && !actionsByAttachment[index],

@@ -75,6 +75,7 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
     SHARED_MEDIA_TABS.flatMap(({ id }) => [...found[id], ...former[id]]).filter(
       ({ messageId }) => !removed.has(messageId),
     );
+  const files = () => entries().flatMap(({ attachment }) => attachment ?? []);
   const remove = (deleted: string[]) => {
     for (const id of deleted) removed.add(id);
     show({ byTab: shown() });
@@ -140,9 +141,9 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
     messageIds: () => [...new Set(entries().map(({ messageId }) => messageId))],
     /** They are gone, also from a viewer that was opened here. */
     dropMessages(goneIds: ReadonlySet<string>) {
-      const gone = entries().filter(({ messageId }) => goneIds.has(messageId));
-      dropFromViewers(gone.flatMap(({ attachment }) => attachment ?? []));
+      const before = files();
       remove([...goneIds]);
+      dropFromViewers(before, files());
     },
     end() {
       isCancelled = true;

@@ -6,6 +6,7 @@ import { encryptMessage } from '@/crypto/envelopes';
 import { setE2eChatKey } from '@/crypto/key-store';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import { flushPendingOperations } from '@/messaging/pending-operations';
+import { encodeAttachmentMessage } from '@/model/contents/attachments';
 import type { FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
@@ -28,6 +29,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useImageViewerStore } from '@/store/viewer-stores';
 import { useFeedStore } from '.';
 import { pageAhead } from './state';
 
@@ -197,6 +199,24 @@ test('an edit of an entry that is on its way is not lost', async () => {
   release();
   await loading;
   await vi.waitFor(() => expect(texts()).toEqual(['edited']));
+});
+
+test('an open picture is gone with the last post that has it', async () => {
+  const keyB64 = bytesToBase64(randomBytes(32));
+  const look = { name: 'a.jpg', mime: 'image/jpeg', kind: 'image', size: 9, plainSize: 9 } as const;
+  const forwarded = encodeAttachmentMessage('', [{ ...look, attachmentId: 'a', keyB64 }]);
+  server.posts = [await post(2, forwarded), await post(1, forwarded)];
+  await feed().load(null);
+  useImageViewerStore.getState().open(entry(1).attachments, 0);
+  for (const [sequence, gone] of [
+    [2, []],
+    [1, ['a']],
+  ] as const) {
+    const deleted = { conversationId: 'posts-of-anna', messageId: `message-${sequence}` };
+    tellServerEvent('message.deleted', { ...deleted, deletedAt: '2026-03-01T11:00:00.000Z' });
+    await vi.waitFor(() => expect(sequences()).not.toContain(sequence));
+    expect([...useImageViewerStore.getState().goneIds]).toEqual(gone);
+  }
 });
 
 test('the page fetched ahead follows what happens before somebody scrolls to it', async () => {

@@ -172,7 +172,11 @@ async function dropDeleted(changedIds: string[]) {
 /** It is deleted, and its pictures leave the viewer, too. */
 function dropItem(messageId: string): FeedChange {
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
-  dropFromViewers(items.find((item) => item.messageId === messageId)?.attachments ?? []);
+  const left = items.filter((item) => item.messageId !== messageId);
+  dropFromViewers(
+    items.flatMap(({ attachments }) => attachments),
+    left.flatMap(({ attachments }) => attachments),
+  );
   return changeItem(messageId, () => null);
 }
 
