@@ -94,14 +94,10 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
     />
   );
   return (
-    <ModalCard
-      visible={visible}
-      onRequestClose={cancel}
-      style={[isLow && styles.lowCard, isTight && styles.tightCard]}
-    >
+    <ModalCard visible={visible} onRequestClose={cancel} style={[styles.card, isLow && styles.lowCard]}>
       <ScrollView
         ref={contents}
-        contentContainerStyle={isLow && styles.beside}
+        contentContainerStyle={[styles.contents, isLow && styles.beside, isTight && styles.tight]}
         keyboardShouldPersistTaps="always"
       >
         <View style={[isLow && styles.texts, isTight && styles.tightTexts]}>
@@ -127,9 +123,12 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
 }
 
 const useStyles = makeStyles((colors) => ({
-  lowCard: { maxWidth: 640, paddingVertical: 4 },
-  beside: { flexDirection: 'row', alignItems: 'center', gap: 24 },
-  tightCard: { paddingHorizontal: 0 },
+  card: { padding: 0, overflow: 'hidden' },
+  lowCard: { maxWidth: 640 },
+  // Keys can be pressed a little beside them, too: that is nothing to scroll to.
+  contents: { padding: 20, overflow: 'hidden' },
+  beside: { flexDirection: 'row', alignItems: 'center', gap: 24, paddingVertical: 4 },
+  tight: { paddingHorizontal: 0 },
   tightTexts: { paddingHorizontal: 8 },
   texts: { flex: 1 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
