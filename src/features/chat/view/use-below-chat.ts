@@ -1,3 +1,5 @@
+import { useIsFocused } from 'expo-router';
+import { useLayoutEffect } from 'react';
 import { createPile, useOnTop } from '@/ui/pile';
 
 /** The chats whose screens have slid in, the topmost last. */
@@ -6,5 +8,11 @@ const useOpenChats = createPile();
 /** Whether another chat lies over all of this one, since it has come in and until it begins to leave. */
 export function useIsBelowChat(hasComeIn: boolean): boolean {
   const chat = useOnTop(useOpenChats, hasComeIn);
+  const isInFront = useIsFocused();
+  // A notification brings it up again from below the others.
+  useLayoutEffect(() => {
+    if (!hasComeIn || !isInFront) return;
+    useOpenChats.setState(({ pile }) => ({ pile: [...pile.filter((other) => other !== chat), chat] }));
+  }, [chat, hasComeIn, isInFront]);
   return useOpenChats(({ pile }) => pile.includes(chat) && pile.at(-1) !== chat);
 }
