@@ -21,9 +21,9 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { draftIn, useDraftStore } from '@/store/draft-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
-import { useMessageStore } from '@/store/message-store';
+import { unseenIn, useMessageStore } from '@/store/message-store';
 import { usePresenceFor } from '@/store/presence-store';
-import { unseenOf, useBotThreadReadStore } from '@/store/thread-read-store';
+import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { useTypingUsersFor } from '@/store/typing-store';
 import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { CountBadge } from '@/ui/count-badge';
@@ -341,10 +341,8 @@ function PreviewText({ children }: { children: ReactNode }) {
 
 function Badges({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
-  const { hasUnreadReaction, hasUnreadMention, conversationId } = chat;
-  const unreadCount = useBotThreadReadStore(({ byChat }) =>
-    unseenOf(chat.unreadCount, byChat[conversationId]),
-  );
+  const { hasUnreadReaction, hasUnreadMention } = chat;
+  const unreadCount = useBotThreadReadStore(({ byChat }) => unseenIn(chat, byChat));
   return (
     <View style={styles.badges}>
       {hasUnreadReaction ? (

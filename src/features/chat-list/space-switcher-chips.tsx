@@ -6,8 +6,9 @@ import { useMinute } from '@/core/clock';
 import { isScheduleActiveNow } from '@/features/notifications/notification-schedule';
 import { spaceIdOf } from '@/model/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { unseenIn } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { unseenOf, useBotThreadReadStore } from '@/store/thread-read-store';
+import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -66,8 +67,7 @@ function useUnreadBySpace(): Readonly<Record<string, number>> {
     const totals: Record<string, number> = {};
     for (const chat of conversations) {
       if (chat.type === 'system') continue;
-      const unseen = unseenOf(chat.unreadCount, threads[chat.conversationId]);
-      totals[spaceIdOf(chat)] = (totals[spaceIdOf(chat)] ?? 0) + unseen;
+      totals[spaceIdOf(chat)] = (totals[spaceIdOf(chat)] ?? 0) + unseenIn(chat, threads);
     }
     return totals;
   }, [conversations, threads]);

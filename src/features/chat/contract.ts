@@ -166,10 +166,6 @@ export interface TimelineHandle {
   /** Loads the history around the message when it is not there yet. */
   scrollToMessage(messageId: string): Promise<boolean>;
   scrollToNewest(options?: { animated?: boolean }): void;
-  /** The reader has come back to the chat and sees what is in view. */
-  readAgain(): void;
-  /** The user has seen what lies below, by opening a menu or selecting there. */
-  countBelowAsSeen(): void;
   /** The user has written, and has done with what waited before. */
   readToEnd(): void;
 }

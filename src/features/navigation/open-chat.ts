@@ -75,9 +75,9 @@ export function forgetPress() {
   if (!isNotified) endPress();
 }
 
-/** A notification was pressed, and its chat is not in front yet. */
-export const isNotifiedChatComing = () =>
-  latest.fromPush && !latest.wasShown && (latest.openedAt === null || !isOver(latest.openedAt, PRESS_MAX_MS));
+/** A chat was pressed, in a list, a link or a notification, and is not in front yet. */
+export const isChatComing = () =>
+  !latest.wasShown && (latest.openedAt === null || !isOver(latest.openedAt, PRESS_MAX_MS));
 
 /** For what opens a chat in the end: whether somebody has stayed where he was when it began. */
 export function placeWatch(): () => boolean {
@@ -366,20 +366,21 @@ export async function openOrDraftDirectChat(
   const listed = findListedDirect(userId, target, inThisSpace);
   if (listed) return open(listed);
   const press = beginPress();
-  const archived = inThisSpace ? undefined : await findArchivedBot(userId);
-  if (press !== latest) return;
-  if (archived) return open(archived);
-  let created: ConversationDetail;
   try {
-    created = await createDirect(userId, target);
+    const archived = inThisSpace ? undefined : await findArchivedBot(userId);
+    if (press !== latest) return;
+    if (archived) return await open(archived);
+    const created = await createDirect(userId, target);
+    // Opened and closed again, it would tell that there is a hidden one.
+    if (created.secret && !useHiddenChatsStore.getState().revealed)
+      throw new TypeError('Network request failed');
+    if (press !== latest) return;
+    Object.assign(press, { conversationId: created.id, openedAt: Date.now() });
+    showSpaceOf(created); // the server begins it where both people are
+    goToChat({ chatId: created.id, ...(from && { from }) });
   } catch (error) {
-    if (tellRefusal(error)) return;
-    throw error;
+    if (!tellRefusal(error)) throw error;
+  } finally {
+    press.openedAt ??= 0;
   }
-  // Opened and closed again, it would tell that there is a hidden one.
-  if (created.secret && !useHiddenChatsStore.getState().revealed)
-    throw new TypeError('Network request failed');
-  if (press !== latest) return;
-  showSpaceOf(created); // the server begins it where both people are
-  goToChat({ chatId: created.id, ...(from && { from }) });
 }

@@ -14,7 +14,6 @@ export function openMessageMenu(
 ) {
   if (isInvitation(row)) return;
   if (!row.messageId && !(row.isOwn && row.sendStatus !== 'delivered')) return;
-  view.timeline?.countBelowAsSeen();
   view.store.setState({
     errorLine: null,
     menu: {

@@ -7,7 +7,6 @@ import { closeMessageMenu, isInvitation } from './open-menu';
 export function enterSelection(view: ChatView, row: MessageRow) {
   if (!row.messageId || isInvitation(row)) return;
   hapticLongPress();
-  view.timeline?.countBelowAsSeen();
   closeMessageMenu(view);
   view.store.setState({ selectedIds: new Set([row.messageId]), pickedPictures: {} });
 }

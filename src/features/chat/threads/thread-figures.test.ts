@@ -14,23 +14,17 @@ const rows = (['work', null, 'gone', 'work'] as const).map(
 );
 
 test('unread messages are those of the newest, each in its thread', () => {
-  const base = readBase(rows, { unreadAnchorSequence: null, unreadCount: 3 });
-  expect(threadFigures(rows, topics, { base, byKey: {} }).unread).toEqual({ work: 1, main: 2 });
-  const seen = { main: Date.parse(rows[1]!.createdAt) };
-  expect(threadFigures(rows, topics, { base, byKey: seen }).unread).toEqual({ work: 1 });
-  expect(readBase(rows, { unreadAnchorSequence: '8', unreadCount: 50 })).toBe(base);
-  expect(readBase(rows, { unreadAnchorSequence: null, unreadCount: 4 })).toBe(0);
+  const readTo = readBase(rows, { unreadAnchorSequence: null, unreadCount: 3 });
+  const unread = (seen: bigint[] = []) => threadFigures(rows, topics, { readTo, seen: new Set(seen) }).unread;
+  expect([unread(), unread([9n, 8n])]).toEqual([{ work: 1, main: 2 }, { work: 1 }]);
+  expect(readBase(rows, { unreadAnchorSequence: '8', unreadCount: 50 })).toBe(readTo);
+  expect(readBase(rows, { unreadAnchorSequence: null, unreadCount: 4 })).toBe(0n);
   expect(threadFigures(rows, topics, undefined).unread).toEqual({});
 });
 
-test('what the mark of the chat covers is read in its topics, too', () => {
-  const marks = { base: 0, byKey: {}, readTo: 8n };
-  expect(threadFigures(rows, topics, marks).unread).toEqual({ work: 1, main: 1 });
-  const seen = { ...marks, byKey: { main: Date.parse(rows[1]!.createdAt) } };
-  expect(threadFigures(rows, topics, seen).unread).toEqual({ work: 1 });
-
+test('a thread begins at its first unread message, unless older ones may be missing', () => {
   const ofWork = rows.filter(({ threadId }) => threadId === 'work');
   const firstOf = (hasMoreOlder: boolean, readTo: bigint) =>
-    firstUnreadInThread(ofWork, { rows, hasMoreOlder }, topics, marks, readTo)?.sequence;
+    firstUnreadInThread(ofWork, { rows, hasMoreOlder }, { readTo, seen: new Set() })?.sequence;
   expect([firstOf(true, 8n), firstOf(false, 2n), firstOf(true, 2n)]).toEqual(['10', '7', undefined]);
 });

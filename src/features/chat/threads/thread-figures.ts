@@ -4,44 +4,27 @@ import { stripMarkup } from '@/model/markup';
 import type { ChatThread } from '@/model/types/groups';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
-import { MAIN_THREAD_KEY, type ThreadReadMarks } from '@/store/thread-read-store';
+import { MAIN_THREAD_KEY, type ThreadReadMarks, wasSeen } from '@/store/thread-read-store';
 
-export const timeOf = ({ createdAt }: MessageRow) => Date.parse(createdAt) || 0;
+const timeOf = ({ createdAt }: MessageRow) => Date.parse(createdAt) || 0;
 const threadKeyOf = ({ threadId }: MessageRow, topics: readonly ChatThread[]): string =>
   topicKeyOf(threadId, topics) ?? MAIN_THREAD_KEY;
 
 const isFromOthers = (row: MessageRow) => !row.isOwn && row.senderId !== null && !row.isDeleted;
 
-/** Whether a message was seen while its topic was open, though the chat's read mark may end before it. */
-export function wasSeenInThread(
-  row: MessageRow,
-  topics: readonly ChatThread[],
-  marks: ThreadReadMarks | undefined,
-): boolean {
-  return timeOf(row) <= (marks?.byKey[threadKeyOf(row, topics)] ?? 0);
-}
-
-const isAbove = ({ sequence }: MessageRow, readTo: bigint) => sequence === null || BigInt(sequence) > readTo;
-
 /** The first unread message of a thread among these rows of it. */
-export const firstUnreadOf = (
-  rows: readonly MessageRow[],
-  topics: readonly ChatThread[],
-  marks: ThreadReadMarks | undefined,
-  readTo: bigint,
-): MessageRow | undefined =>
-  rows.findLast((row) => isFromOthers(row) && isAbove(row, readTo) && !wasSeenInThread(row, topics, marks));
+export const firstUnreadOf = (rows: readonly MessageRow[], marks: ThreadReadMarks): MessageRow | undefined =>
+  rows.findLast((row) => isFromOthers(row) && !wasSeen(row, marks));
 
 /** The same, unless older ones may not be loaded yet. */
 export function firstUnreadInThread(
   rows: readonly MessageRow[],
   { rows: all, hasMoreOlder }: Pick<ConversationTimeline, 'rows' | 'hasMoreOlder'>,
-  topics: readonly ChatThread[],
-  marks: ThreadReadMarks | undefined,
-  readTo: bigint | null,
+  marks: ThreadReadMarks,
 ): MessageRow | undefined {
-  if (readTo === null || (hasMoreOlder && all.every((row) => isAbove(row, readTo)))) return undefined;
-  return firstUnreadOf(rows, topics, marks, readTo);
+  const reachesRead =
+    !hasMoreOlder || all.some(({ sequence }) => sequence && BigInt(sequence) <= marks.readTo);
+  return reachesRead ? firstUnreadOf(rows, marks) : undefined;
 }
 
 export interface ThreadFigures {
@@ -61,23 +44,18 @@ export function threadFigures(
     const key = threadKeyOf(row, topics);
     const time = timeOf(row);
     lastActivity[key] = Math.max(lastActivity[key] ?? 0, time);
-    if (!marks || !isFromOthers(row) || wasSeenInThread(row, topics, marks)) continue;
-    const isOpen = marks.readTo === undefined ? time > marks.base : isAbove(row, marks.readTo);
-    if (isOpen) unread[key] = (unread[key] ?? 0) + 1;
+    if (marks && isFromOthers(row) && !wasSeen(row, marks)) unread[key] = (unread[key] ?? 0) + 1;
   }
   return { lastActivity, unread };
 }
 
-/** The time up to which messages count as read, by the first unread message of a chat, or else by their number. */
+/** Up to where a chat was read, by its first unread message, or else by their number. */
 export function readBase(
   rows: readonly MessageRow[],
   { unreadAnchorSequence, unreadCount }: Pick<ConversationTimeline, 'unreadAnchorSequence' | 'unreadCount'>,
-): number {
-  const others = rows.filter(isFromOthers);
-  const read = unreadAnchorSequence
-    ? others.find(({ sequence }) => sequence && BigInt(sequence) < BigInt(unreadAnchorSequence))
-    : others[unreadCount];
-  return read ? timeOf(read) : 0;
+): bigint {
+  if (unreadAnchorSequence) return BigInt(unreadAnchorSequence) - 1n;
+  return BigInt(rows.filter(isFromOthers)[unreadCount]?.sequence ?? 0);
 }
 
 export function lastMessages(

@@ -17,10 +17,7 @@ function useThreadMarks() {
     if (marks || !timeline || timeline.rows.length === 0 || timeline.unreadAnchorPending) return;
     // Rows from the middle of the history do not show what is unread.
     if (timeline.hasMoreNewer && !timeline.unreadAnchorSequence) return;
-    const { seed, cover } = useBotThreadReadStore.getState();
-    seed(chatId, readBase(timeline.rows, timeline));
-    const readTo = ownReadMark(chatId);
-    if (readTo !== null) cover(chatId, readTo);
+    useBotThreadReadStore.getState().seed(chatId, ownReadMark(chatId) ?? readBase(timeline.rows, timeline));
   }, [marks, timeline, chatId]);
   return { rows: timeline?.rows ?? NO_ROWS, marks };
 }

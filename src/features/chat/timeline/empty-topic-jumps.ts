@@ -17,7 +17,7 @@ interface EmptyTopicJumpsProps {
 export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps) {
   const view = useChatView();
   const noList = useRef<TimelineListHandle>(null);
-  const find = useJumps(noList, nothing, topic);
+  const { jump: find } = useJumps(noList, topic);
   const jump = async (messageId: string) => {
     const isFound = await find(messageId);
     // The list that shows the message finishes the jump.
@@ -32,8 +32,6 @@ export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps)
       rows: [],
       scrollToMessage: jump,
       scrollToNewest: nothing,
-      readAgain: nothing,
-      countBelowAsSeen: nothing,
       readToEnd: nothing,
     };
     return () => {

@@ -3,7 +3,6 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import type { ChatThread } from '@/model/types/groups';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { noteOwnRead } from '@/store/message-store/reading/own-marks';
-import { useBotThreadReadStore } from '@/store/thread-read-store';
 import type { ShownThreads } from '../threads/topic-view';
 import { chooseStart } from './start';
 
@@ -57,12 +56,4 @@ test('a topic opens there also when what waits in others is not loaded, if nothi
   const young = { id: 'young', title: 'Еда', createdAt: '2026-01-02' };
   const threads = { ...topics, isByTopic: true, topics: [young], view: young.id };
   expect(chooseStart('chat', timeline, threads, rows.slice(0, 3), left, 60).unreadAnchorKey).toBe('m8');
-});
-
-test('what was seen in another topic is not counted again', () => {
-  const { seed, setAhead } = useBotThreadReadStore.getState();
-  seed('chat', 0);
-  setAhead('chat', { count: 2, of: 5, seen: [], unseen: [] });
-  const timeline = { rows, unreadAnchorSequence: null, unreadCount: 6 } as ConversationTimeline;
-  expect(chooseStart('chat', timeline, topics, rows, left, 60).unreadCount).toBe(4);
 });

@@ -1,6 +1,6 @@
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { ownReadMark, useMessageStore } from '@/store/message-store';
-import { unseenOf, useBotThreadReadStore } from '@/store/thread-read-store';
+import { seenAbove } from '@/store/thread-read-store';
 import type { ChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
@@ -38,13 +38,11 @@ function readBefore(
 /** Whether something new waits in the open topic. Only the newest messages of its chat show it. */
 export async function hasUnreadInTopic(view: ChatView, threads: ShownThreads) {
   const { chatId } = view;
-  const { isByTopic, topics } = threads;
-  if (!isByTopic) return false;
+  if (!threads.isByTopic) return false;
   await useMessageStore.getState().returnToLiveTail(view.context());
   const readTo = ownReadMark(chatId);
   const rows = rowsInView(useMessageStore.getState().byConversation[chatId]?.rows ?? [], threads);
-  const marks = useBotThreadReadStore.getState().byChat[chatId];
-  return readTo !== null && firstUnreadOf(rows, topics, marks, readTo) !== undefined;
+  return readTo !== null && firstUnreadOf(rows, { readTo, seen: seenAbove(chatId) }) !== undefined;
 }
 
 /**
@@ -59,15 +57,13 @@ export function chooseStart(
   left: ChatPosition | null,
   coveredTop: number,
 ): TimelineStart {
-  const { isPlaceGuessed, unreadAnchorSequence } = timeline;
-  const { isByTopic, topics } = threads;
+  const { isPlaceGuessed, unreadAnchorSequence, unreadCount } = timeline;
+  const { isByTopic } = threads;
   const before = readBefore(chatId, timeline);
-  const readTo = before ?? (timeline.unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
-  const marks = useBotThreadReadStore.getState().byChat[chatId];
-  const unreadCount = unseenOf(timeline.unreadCount, marks);
+  const readTo = before ?? (unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
   const reach = { rows: timeline.rows, hasMoreOlder: isByTopic && mayHaveOlder(timeline, threads) };
   const anchor =
-    (isByTopic && firstUnreadInThread(rows, reach, topics, marks, before)) ||
+    (isByTopic && before !== null && firstUnreadInThread(rows, reach, { readTo, seen: seenAbove(chatId) })) ||
     rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
   if (anchor) {
     return {

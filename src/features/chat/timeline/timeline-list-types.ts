@@ -15,6 +15,8 @@ export interface ViewReport {
   toStart: number;
   /** Oldest first; edges count from the top of the view. */
   visible: VisibleEntry[];
+  /** The reader has moved the list there himself. */
+  isByHand: boolean;
 }
 
 export interface VisibleEntry {
@@ -33,6 +35,10 @@ export interface TimelineListHandle {
   /** Animated only where the way is short. `yields`: not from under the reader's hand. */
   scrollToEnd(options?: { animated?: boolean; yields?: boolean }): void;
   place(place: EntryPlace): void;
+  /** When it was last put at a place; at first, when it was drawn. */
+  placedAt(): number;
+  /** Nothing lies above it, but for what covers the top of the list. */
+  isInSight(entry: VisibleEntry): boolean;
 }
 
 /**

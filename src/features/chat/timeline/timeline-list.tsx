@@ -1,8 +1,9 @@
 import { LegendList, type LegendListRef, type LegendListState } from '@legendapp/list/react-native';
 import { useIsFocused } from 'expo-router';
-import { useEffect, useImperativeHandle, useRef } from 'react';
+import { useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { afterNextFrame } from '@/ui/after-next-frame';
+import { useIsCovered } from '@/ui/cover';
 import { hasGrownBelow } from './grown-below';
 import { middlePlace } from './middle-place';
 import type { ReaderMove } from './reader-moves';
@@ -30,6 +31,8 @@ export function TimelineList({
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
   /** The reader's hand is on the list, or moves it: the list itself follows nothing then. */
   const isHeld = useRef(false);
+  const [placement] = useState(() => ({ at: Date.now() }));
+  const isCovered = useIsCovered();
 
   const middle = (index: number) => {
     const state = list.current?.getState();
@@ -52,7 +55,12 @@ export function TimelineList({
     scrollToEnd: ({ animated = false, yields = false } = {}) => {
       if (!yields || !isHeld.current) void list.current?.scrollToEnd({ animated });
     },
-    place: (wanted) => void place(wanted),
+    place: (wanted) => {
+      placement.at = Date.now();
+      void place(wanted);
+    },
+    placedAt: () => placement.at,
+    isInSight: () => !isCovered,
   }));
 
   const report = () => {
@@ -70,6 +78,7 @@ export function TimelineList({
     onReport({
       height,
       visible,
+      isByHand: isHeld.current,
       toStart: scroll - PADDING,
       toEnd: Math.max(0, contentLength - scroll - state.scrollLength - PADDING),
     });

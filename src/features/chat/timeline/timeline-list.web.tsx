@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react';
 import { useFocusHeir } from '@/ui/lost-focus.web';
+import { isUncovered } from '@/ui/uncovered.web';
 import { useIsShown } from '@/ui/use-is-shown';
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
@@ -52,6 +53,7 @@ export function TimelineList({
   const [footerHeight, setFooterHeight] = useState(0);
   const width = useRef(window.innerWidth);
   const last = useRef<ViewReport | null>(null);
+  const [placement] = useState(() => ({ at: Date.now() }));
 
   /** A chat opens with what is in view; its surroundings are drawn right after. */
   const overscan = useIsShown() ? OVERSCAN : 0;
@@ -100,6 +102,7 @@ export function TimelineList({
     last.current = {
       height,
       visible,
+      isByHand: hand.isOn(),
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };
@@ -237,7 +240,16 @@ export function TimelineList({
       ownWay.glide();
       list.scrollToEnd({ behavior: 'smooth' });
     },
-    place: standAt,
+    place: (place) => {
+      placement.at = Date.now();
+      standAt(place);
+    },
+    placedAt: () => placement.at,
+    isInSight: ({ top, bottom }) => {
+      const from = Math.max(top, coveredTop);
+      const to = Math.min(bottom, last.current?.height ?? 0);
+      return to <= from || isUncovered(scroller.current!, (from + to) / 2);
+    },
   }));
 
   return (

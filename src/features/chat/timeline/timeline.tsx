@@ -3,14 +3,10 @@ import { ActivityIndicator, View, type ViewStyle } from 'react-native';
 import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
 import { noteReactionScrollActivity } from '@/features/emoji/reactions/effects';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
-import { onAppStateChange, onWindowFocus } from '@/platform/app-state';
-import { isCallInFront, useCallStore } from '@/store/call-store';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
 import { awayArrivalKeys, justWritten, keepReaderPlace, useMessageStore } from '@/store/message-store';
-import { isMiniAppInFront, useMiniAppStore } from '@/store/mini-app-store';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
-import { stopAll } from '@/tools/listeners';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -165,19 +161,20 @@ function MessageTimeline(props: MessageTimelineProps) {
   const entries = buildTimelineEntries(shown, unreadAnchorKey, !timeline.hasMoreOlder, motions, marks);
   const detail = useChatState((state) => state.detail);
   const allRows = shownRows(timeline.rows, detail);
-  const reading = useReading(allRows, topics, timeline, start, (key) =>
-    list.current?.place({ key, top: coveredTop + UNREAD_GAP }),
-  );
-  const jump = useJumps(list, reading.hold, topics.view);
+  const { jump, isOnWay } = useJumps(list, topics.view);
   const lastReport = useRef<ViewReport | null>(null);
   const isInView = (messageId: string) =>
     Boolean(lastReport.current?.visible.some(({ entry }) => entry.row.messageId === messageId));
   const attention = useAttention(allRows, start.readTo, jump, isInView);
+  const reading = useReading(allRows, topics, timeline, start, {
+    ...{ list, isOnWay },
+    goToUnread: (key) => list.current?.place({ key, top: coveredTop + UNREAD_GAP }),
+    onLook: attention.seeInView,
+  });
   const datePill = useDatePill();
   const noticeReaderMove = useReaderMoves();
   const noticeMove = (move: ReaderMove) => {
     keepReaderPlace(chatId);
-    reading.stay();
     noticeReaderMove(move);
   };
   const [edge, setEdge] = useState<'start' | 'end' | null>(null);
@@ -185,7 +182,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const letEmojisPlay = () =>
     setVisibleAnimatedEmojiMessages(lastReport.current?.visible.map(({ entry }) => entry.key) ?? []);
 
-  useSettledStart(start, reading.hold, onPositioned);
+  useSettledStart(start, onPositioned);
   useTarget(jump, target, jumpAt);
   useWaitingTarget(jump);
   useMatchJumps(jump);
@@ -196,35 +193,16 @@ function MessageTimeline(props: MessageTimelineProps) {
     if (isFar) await store.returnToLiveTail(view.context());
     list.current?.scrollToEnd({ animated: animated && !isFar });
   };
-  /** What has come into view while the reader was elsewhere is seen now. */
-  const seeAgain = useEffectEvent(() => {
-    reading.readAgain();
-    attention.seeInView();
-  });
+  const isActive = useMessageStore((state) => state.activeConversationId === chatId);
+  const playAgain = useEffectEvent(letEmojisPlay);
   useEffect(() => {
-    return stopAll(
-      onWindowFocus(seeAgain),
-      onAppStateChange(seeAgain),
-      useMiniAppStore.subscribe((now, before) => {
-        if (isMiniAppInFront(before) && !isMiniAppInFront(now)) seeAgain();
-      }),
-      useCallStore.subscribe((now, before) => {
-        if (isCallInFront(before) && !isCallInFront(now)) seeAgain();
-      }),
-    );
-  }, []);
+    if (isActive) playAgain();
+  }, [isActive]);
   useEffect(() => {
     view.timeline = {
       rows,
       scrollToMessage: jump,
       scrollToNewest: ({ animated = true } = {}) => void goToEnd(animated),
-      readAgain: () => {
-        seeAgain();
-        letEmojisPlay();
-      },
-      countBelowAsSeen: () => {
-        if (view.store.getState().atLiveEnd) reading.countAsSeen();
-      },
       readToEnd: reading.readToEnd,
     };
     return () => {
@@ -267,7 +245,6 @@ function MessageTimeline(props: MessageTimelineProps) {
     rememberPosition(placeOf(chatId, topics), seen, atLiveEnd);
     reading.noticeView(seen);
     noteReactionScrollActivity();
-    attention.see(seen.visible.map(({ entry }) => entry.row));
     datePill.notice(seen);
     loadMoreHistory(view.context(), seen, topics, reading.lacksUnread());
   };
@@ -334,10 +311,9 @@ function PageSpinner({ place }: { place: ViewStyle }) {
   );
 }
 
-function useSettledStart(start: TimelineStart, hold: () => void, onPositioned?: () => void) {
+function useSettledStart(start: TimelineStart, onPositioned?: () => void) {
   const view = useChatView();
   const settle = useEffectEvent(() => {
-    hold();
     if (start.unreadAnchorKey) view.store.setState({ unreadAnchorKey: start.unreadAnchorKey });
     onPositioned?.();
   });

@@ -6,7 +6,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { isChatInView, ownReadMark, unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
+import { ownReadMark, unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useChatState, useChatView } from '../contract';
 import {
@@ -87,7 +87,6 @@ export function useAttention(
   }, [chatId, isWhole, rows, found]);
 
   const see = (seen: MessageRow[]) => {
-    if (!isChatInView(chatId)) return;
     const { changed, reacted } = attentionOf(chatId).see(seen, inputs());
     if (reacted.length > 0) reportSeen(chatId, reacted);
     if (changed) setFound(attentionOf(chatId).find(rows, inputs()));
@@ -98,11 +97,6 @@ export function useAttention(
       queueReactionEffectsUntilSettled(messageId, [...emojis], () => isInView(messageId));
     }
   };
-  // What comes to a message in view is seen at once, also where nothing moves.
-  const seeInView = () => see(rows.filter(({ messageId }) => messageId !== null && isInView(messageId)));
-  const seeChanges = useEffectEvent(seeInView);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a row changes with its reactions
-  useEffect(() => seeChanges(), [rows]);
   const goTo = (row: MessageRow | undefined) => {
     if (!row?.messageId) return;
     see([row]);
@@ -110,8 +104,8 @@ export function useAttention(
   };
   return {
     ...found,
-    see,
-    seeInView,
+    /** He looks at what is in view. */
+    seeInView: () => see(rows.filter(({ messageId }) => messageId !== null && isInView(messageId))),
     goToMention: () => goTo(oldest(found.mentions)),
     goToReaction: () => goTo(oldest(found.reactions)),
     goToComments: () => {

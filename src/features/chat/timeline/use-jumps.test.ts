@@ -16,11 +16,10 @@ vi.mock('expo-router', () => ({ router: {} }));
 const { show } = openPage();
 
 const list = createRef<TimelineListHandle>();
-const hold = vi.fn();
-let jump: ReturnType<typeof useJumps>;
+let jumps: ReturnType<typeof useJumps>;
 function Messages() {
-  jump = useJumps(list, hold, ALL_TOPICS);
-  useWaitingTarget(jump);
+  jumps = useJumps(list, ALL_TOPICS);
+  useWaitingTarget(jumps.jump);
   return null;
 }
 
@@ -40,22 +39,22 @@ test('a message that is asked for before the chat shows any is gone to all the s
   expect(store.getState()).toMatchObject({ highlight: { messageId: 'a' }, waitingTarget: null });
 });
 
-test('nothing counts as read while the message to go to is being loaded', async () => {
+test('the reader is on his way while the message to go to is being loaded', async () => {
   const { showMessages } = openChat();
   showMessages();
   const loading = Promise.withResolvers<null>();
   useMessageStore.setState({ jumpToMessage: () => loading.promise });
-  const gone = jump('elsewhere');
-  expect(hold).toHaveBeenLastCalledWith(true);
+  const gone = jumps.jump('elsewhere');
+  expect(jumps.isOnWay()).toBe(true);
   loading.resolve(null);
   await gone;
-  expect(hold).toHaveBeenLastCalledWith(false);
+  expect(jumps.isOnWay()).toBe(false);
 });
 
 test('the mark of a jump goes with the messages that it led to', async () => {
   const { store, showMessages } = openChat();
   showMessages();
-  await act(() => jump('a'));
+  await act(() => jumps.jump('a'));
   expect(store.getState().highlight).toMatchObject({ messageId: 'a' });
   show(); // another topic
   expect(store.getState().highlight).toBeNull();

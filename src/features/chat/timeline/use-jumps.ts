@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
+import type { MessageRow } from '@/model/types/timeline';
 import type { TopicSelection } from '@/store/group-topics-store';
 import { keepReaderPlace, useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
@@ -10,13 +11,9 @@ import type { TimelineListHandle } from './timeline-list-types';
 const HIGHLIGHT_MS = 6100;
 
 /** The one way to a message of the chat: quotes, search results, pins and links all take it. */
-export function useJumps(
-  list: React.RefObject<TimelineListHandle | null>,
-  hold: (onWay?: boolean) => void,
-  topic: TopicSelection,
-) {
+export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic: TopicSelection) {
   const view = useChatView();
-  const loading = useRef(false);
+  const isOnWay = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(
     () => () => {
@@ -37,30 +34,26 @@ export function useJumps(
     timer.current = setTimeout(() => view.store.setState({ highlight: null }), HIGHLIGHT_MS);
   };
 
-  return async (messageId: string): Promise<boolean> => {
-    if (loading.current) return false;
-    if (!rowOf(messageId)) {
-      loading.current = true;
-      hold(true);
-      const found = await useMessageStore
-        .getState()
-        .jumpToMessage(view.context(), messageId)
-        .catch(() => null);
-      loading.current = false;
-      if (found === null) {
-        hold(false);
-        return false;
-      }
-    }
+  /** The topic of the message goes on to it. */
+  const find = async (messageId: string): Promise<MessageRow | 'in its topic' | null> => {
+    if (!rowOf(messageId)) await useMessageStore.getState().jumpToMessage(view.context(), messageId);
     const row = rowOf(messageId);
-    if (row && (await openTopicOf(view, row, topic))) return true; // he is on his way still
-    hold(false);
-    if (!row) return false;
+    return row && (await openTopicOf(view, row, topic)) ? 'in its topic' : (row ?? null);
+  };
+
+  const jump = async (messageId: string): Promise<boolean> => {
+    if (isOnWay.current) return false;
+    isOnWay.current = true;
+    const found = await find(messageId).catch(() => null);
+    if (found === 'in its topic') return true; // he is on his way still
+    isOnWay.current = false;
+    if (!found) return false;
     keepReaderPlace(view.chatId);
-    list.current?.place({ key: stableKey(row), middle: true });
+    list.current?.place({ key: stableKey(found), middle: true });
     highlight(messageId);
     return true;
   };
+  return { jump, isOnWay: () => isOnWay.current };
 }
 
 export function useTarget(jump: (messageId: string) => Promise<boolean>, target?: string, jumpAt?: string) {

@@ -8,7 +8,7 @@ import { useMessageStore } from '@/store/message-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../contract';
 import type { ShownThreads } from '../threads/topic-view';
-import type { ViewReport } from './timeline-list-types';
+import type { TimelineListHandle, ViewReport } from './timeline-list-types';
 import { useReading } from './use-reading';
 
 vi.mock('expo-router', () => ({ router: {} }));
@@ -30,11 +30,17 @@ const newest = (count: number, inTopic = count) =>
   });
 
 const goToUnread = vi.fn();
+const isInSight = vi.fn(() => true);
+const isOnWay = vi.fn(() => false);
+const list = { current: { isInSight, placedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReading>;
 /** A message alone is the whole chat. */
 function Messages({ rows }: { rows: MessageRow[] }) {
   const timeline = { rows, hasMoreOlder: rows.length > 1, hasMoreNewer: false } as ConversationTimeline;
-  reading = useReading(rows, topics, timeline, start, goToUnread);
+  reading = useReading(rows, topics, timeline, start, {
+    ...{ list, isOnWay, goToUnread },
+    onLook() {},
+  });
   return null;
 }
 
@@ -71,38 +77,56 @@ test('it does so also when the last page has none of its messages, of which no l
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4222');
 });
 
-test('what a chat shows for the moment until that of a pressed notification opens stays unread', async () => {
+/** The newest message is in view, and somebody may be looking. */
+function comeIn() {
   vi.useFakeTimers();
   vi.spyOn(document, 'hasFocus').mockReturnValue(true);
   useMessageStore.setState({ activeConversationId: 'chat' });
+  const { store, load } = openTopic();
+  load(1);
+  return () => store.getState().unreadBelow;
+}
+
+test('what a chat shows for the moment until that of a pressed notification opens stays unread', async () => {
   const pressed = Promise.withResolvers<string>();
   const opening = openChatScreen(() => pressed.promise, { fromPush: true });
-  const comeBack = () => {
-    const { store, load } = openTopic();
-    load(1);
-    reading.readAgain();
-    vi.advanceTimersByTime(2000);
-    return store;
-  };
-  const left = comeBack();
+  const left = comeIn();
+  vi.advanceTimersByTime(2000);
   show();
-  expect(left.getState().unreadBelow).toBe(1);
+  expect(left()).toBe(1);
 
-  const { getState } = comeBack();
-  expect(getState().unreadBelow).toBe(1);
+  const unread = comeIn();
+  vi.advanceTimersByTime(2000);
+  expect(unread()).toBe(1);
   pressed.reject(new Error('no such chat'));
   await expect(opening).rejects.toThrow();
   vi.advanceTimersByTime(2000);
-  expect(getState().unreadBelow).toBe(0);
+  expect(unread()).toBe(0);
+});
+
+test.each([
+  [
+    'something lies above them',
+    () => isInSight.mockReturnValue(false),
+    () => isInSight.mockReturnValue(true),
+  ],
+  ['the reader is on his way', () => isOnWay.mockReturnValue(true), () => isOnWay.mockReturnValue(false)],
+])('messages stay unread while %s, and for a moment more', (_, begin, end) => {
+  begin();
+  const unread = comeIn();
+  vi.advanceTimersByTime(5000);
+  expect(unread()).toBe(1);
+  end();
+  vi.advanceTimersByTime(390);
+  expect(unread()).toBe(1);
+  vi.advanceTimersByTime(500);
+  expect(unread()).toBe(0);
 });
 
 test('a topic stays unread that is on show only on the way to a message of another one', () => {
-  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
-  useMessageStore.setState({ activeConversationId: 'chat' });
-  const { store, draw, load } = openTopic();
-  draw(newest(1));
-  reading.hold(true);
-  load(1);
+  isOnWay.mockReturnValue(true);
+  const unread = comeIn();
+  isOnWay.mockReturnValue(false);
   show();
-  expect(store.getState().unreadBelow).toBe(1);
+  expect(unread()).toBe(1);
 });

@@ -1,50 +1,93 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { isNotifiedChatComing, unreadCountOf } from '@/features/navigation/open-chat';
+import { isChatComing } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
-import { isChatInView, markConversationReadProgressive, useMessageStore } from '@/store/message-store';
-import { MAIN_THREAD_KEY, useBotThreadReadStore } from '@/store/thread-read-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import {
+  isChatInView,
+  markConversationReadProgressive,
+  ReadProgress,
+  useMessageStore,
+} from '@/store/message-store';
+import { seenAbove, useBotThreadReadStore } from '@/store/thread-read-store';
 import { timeLeft } from '@/tools/is-over';
 import { useChatState, useChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
-import { timeOf, wasSeenInThread } from '../threads/thread-figures';
 import { mayHaveOlder, rowsInView, type ShownThreads } from '../threads/topic-view';
 import { isUnreadSearchOver } from './load-more-history';
-import { ReadProgress } from './read-progress';
 import type { TimelineStart } from './start';
-import { AT_END_PX, type ViewReport } from './timeline-list-types';
+import {
+  AT_END_PX,
+  type TimelineListHandle,
+  type ViewReport,
+  type VisibleEntry,
+} from './timeline-list-types';
 
-/** Places the view scrolls to by itself count as read only after they stayed in view this long. */
-const HOLD_MS = 400;
+/** Whoever looks at a place for less than this may be on his way elsewhere. */
+const LOOK_MS = 400;
 
-/** Notices count as unread only in the chat of notices, as on the server. */
-const countedIn = (rows: MessageRow[], isNoticesChat: boolean) =>
-  isNoticesChat ? rows : rows.filter((row) => !row.systemNoticeType);
+/** From one message to a newer one. */
+interface Stretch {
+  from: bigint;
+  to: bigint;
+}
 
-/** The oldest and the newest message of which at least half is in view. */
-function seenIn({ visible, height }: ViewReport): { from: string; to: string } | null {
-  const seen = visible.flatMap(({ entry, top, bottom }) => {
+/** What the list of chats tells of this one. It has no comments. */
+export const useListedUnread = (chatId: string) =>
+  useConversationListStore(
+    ({ conversations }) =>
+      conversations.find(({ conversationId }) => conversationId === chatId)?.unreadCount ?? Infinity,
+  );
+
+/** The messages of which at least half is in view. */
+const seenIn = ({ visible, height }: ViewReport): VisibleEntry[] =>
+  visible.filter(({ entry, top, bottom }) => {
     const inView = Math.min(bottom, height) - Math.max(top, 0);
-    return entry.row.sequence !== null && inView >= Math.min(bottom - top, height) / 2
-      ? [entry.row.sequence]
-      : [];
+    return entry.row.sequence !== null && inView >= Math.min(bottom - top, height) / 2;
   });
-  return seen.length > 0 ? { from: seen[0]!, to: seen.at(-1)! } : null;
+
+const stretchOf = (entries: VisibleEntry[]): Stretch | null => {
+  const [from, to] = [entries[0], entries.at(-1)].map((one) => one && BigInt(one.entry.row.sequence!));
+  return from && to ? { from, to } : null;
+};
+
+const ascending = (one: bigint, other: bigint) => Number(one - other);
+const spanOf = (one: Stretch, other: Stretch): Stretch => {
+  const ends = [one.from, one.to, other.from, other.to].sort(ascending);
+  return { from: ends[0]!, to: ends[3]! };
+};
+
+interface Surroundings {
+  list: React.RefObject<TimelineListHandle | null>;
+  /** He waits for another message of the chat, which is being loaded. */
+  isOnWay(): boolean;
+  goToUnread(key: string): void;
+  /** He looks at what is in view. */
+  onLook(): void;
 }
 
 /**
- * Tells the message store how far the chat was read, and counts what is unread. `rows` are those of the whole chat,
- * whatever topic is open: there is one read mark for all topics.
- * `hold` is called before every scroll that is not the reader's own.
+ * What counts as read. A message does when it was in view, in a chat that the reader looks at: the window is in front and
+ * unlocked, nothing lies above the chat, and he is not on his way elsewhere. Nobody has to hold this up: whatever lies
+ * above the messages covers them, and wherever the list was put, or he comes to, takes a moment to count.
+ *
+ * Without having been in view only these do:
+ * - what he himself scrolls past;
+ * - all there is, when he goes to the newest message by the button, writes, or says so in the list of chats;
+ * - what another device of his has read;
+ * - what lies above the oldest message that a search for the first unread one has found.
+ *
+ * `rows` are those of the whole chat, whatever topic is open: it has one read mark, which stands before the first message
+ * that he has not seen.
  */
 export function useReading(
   rows: MessageRow[],
   topics: ShownThreads,
   timeline: ConversationTimeline,
   start: TimelineStart,
-  goToUnread: (key: string) => void,
+  { list, isOnWay, goToUnread, onLook }: Surroundings,
 ) {
-  const view = useChatView();
+  const { chatId, store } = useChatView();
   const { hasMoreNewer } = timeline;
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
   const [progress] = useState(
@@ -52,180 +95,152 @@ export function useReading(
       new ReadProgress(
         start.readTo,
         start.unreadCount,
-        (unreadInChat, unreadBelow) => view.store.setState({ unreadInChat, unreadBelow }),
+        seenAbove(chatId),
         topics.isByTopic,
+        (unreadInChat, unreadBelow) => store.setState({ unreadInChat, unreadBelow }),
       ),
   );
-  const heldAt = useRef(0);
-  const isOnWay = useRef(false);
-  const lastReport = useRef<ViewReport>(null);
-  const seen = useRef<ReturnType<typeof seenIn>>(null);
-  const countHere = useRef(0);
+  const toldTo = useRef(start.readTo);
   const hasSeenEnd = useRef(false);
-  /** New messages have come since the list last reported what is in view. */
-  const hasNews = useRef(false);
+  const report = useRef<ViewReport>(null);
+  /** What is in view, and what he has scrolled past since he was last seen to look. */
+  const passed = useRef<Stretch>(null);
+  /** Null while he does not look. */
+  const looksSince = useRef<number>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** The first of the messages that have come since the list last reported what is in view. */
+  const news = useRef<bigint>(undefined);
 
   const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
-    const marks = useBotThreadReadStore.getState().byChat[view.chatId];
     const here = new Set(rowsInView(loaded, topics));
-    countHere.current = here.size;
     return progress.load(
-      countedIn(loaded, isNoticesChat),
+      loaded,
       {
         toStart: !reached.hasMoreOlder,
         toEnd: !reached.hasMoreNewer,
         toTopicStart: topics.isByTopic && !mayHaveOlder(reached, topics),
         isSearched: topics.isByTopic && isUnreadSearchOver(reached),
       },
-      {
-        isHere: (row) => here.has(row),
-        isSeen: (row) => wasSeenInThread(row, topics.topics, marks),
-      },
+      { isHere: (row) => here.has(row), isNoticesChat },
     );
   };
 
   /** Counts new rows before the list reports which of them are in view. */
   const takeIn = useEffectEvent(() => {
-    const wasSearching = progress.lacksUnread;
-    const countBefore = countHere.current;
-    if (load(rows, timeline)) {
-      progress.loseTouch();
-      hasNews.current = true;
-    } else if (topics.isByTopic) {
-      const isFound = wasSearching && !progress.lacksUnread; // where the search ended, the topic begins
-      hasNews.current ||= isFound;
-      // A change in other topics moves nothing here: no report will follow.
-      if (isFound && lastReport.current && countHere.current === countBefore) noticeView(lastReport.current);
-      else apply();
-    }
+    const wasSearching = topics.isByTopic && progress.lacksUnread;
+    const first = load(rows, timeline);
+    news.current ??= first;
+    if (!isChatInView(chatId)) looksSince.current = null;
+    if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
+    // Where the search has ended the topic begins. Of a page without messages of it the list reports nothing.
+    news.current = progress.first;
+    noticeView(report.current);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes what is loaded, or where it stands
   useLayoutEffect(() => takeIn(), [rows, hasMoreNewer, timeline.hasMoreOlder, isNoticesChat, topics.topics]);
 
-  /** The chat's read mark stops before the first unread message of any topic. What was read beyond it is kept apart. */
-  const tell = (mark: bigint | null) => {
-    const arrived = hasMoreNewer
-      ? (useMessageStore.getState().byConversation[view.chatId]?.pendingNewerCount ?? 0)
-      : 0;
-    const { seenAhead } = progress;
-    const unread = progress.count + seenAhead.count + arrived;
-    if (mark !== null) markConversationReadProgressive(view.chatId, String(mark), unread);
-    const ahead = seenAhead.count > 0 ? { ...seenAhead, of: unread } : undefined;
-    useBotThreadReadStore.getState().setAhead(view.chatId, ahead);
+  /**
+   * Tells the list of chats and the server how far he has read. When he is at the newest message and nothing waits, they
+   * hear of it in any case: they may still count something that was read long ago.
+   */
+  const tell = (newest?: bigint) => {
+    useBotThreadReadStore.getState().markRead(chatId, progress.seen);
+    const isDone = newest !== undefined && progress.count === 0;
+    const mark = isDone && newest > progress.readTo ? newest : progress.readTo;
+    if (mark <= toldTo.current && !isDone) return;
+    toldTo.current = mark;
+    const arrived = hasMoreNewer && useMessageStore.getState().byConversation[chatId]?.pendingNewerCount;
+    markConversationReadProgressive(chatId, String(mark), progress.total + (arrived || 0));
   };
 
-  const tellNothingWaits = (newest: string) =>
-    tell(BigInt(newest) > progress.readTo ? BigInt(newest) : progress.readTo);
+  /** Unless the list reports before: to measure what lies above the chat while it changes costs a frame. */
+  const lookSoon = (wait = LOOK_MS) => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(look, wait);
+  };
 
-  /** False when nothing there was new to him. */
-  const noteSeen = (to: string, hasSeen: () => boolean) => {
-    const markBefore = progress.readTo;
-    if (!hasSeen()) return false;
-    const loaded = useMessageStore.getState().byConversation[view.chatId]?.rows;
-    const newest = topics.isByTopic && loaded?.find(({ sequence }) => sequence === to);
-    if (newest) {
-      const { markRead } = useBotThreadReadStore.getState();
-      markRead(view.chatId, topics.view ?? MAIN_THREAD_KEY, timeOf(newest));
+  const isLooking = (entries: VisibleEntry[]) =>
+    isChatInView(chatId) &&
+    !isChatComing() &&
+    (report.current?.isByHand || !isOnWay()) &&
+    [entries[0]!, entries.at(-1)!].every((entry) => list.current?.isInSight(entry));
+
+  /** Asks again as long as he does not look: nobody tells what lies above the chat, or when it goes. */
+  const look = useEffectEvent((isLeaving = false) => {
+    clearTimeout(timer.current);
+    const entries = report.current ? seenIn(report.current) : [];
+    const inView = stretchOf(entries);
+    if (!inView) return;
+    if (!isLooking(entries)) {
+      looksSince.current = null;
+      passed.current = inView;
+      return lookSoon();
     }
-    tell(progress.readTo > markBefore ? progress.readTo : null);
-    return true;
-  };
-
-  const look = () => {
-    if (!seen.current || !isChatInView(view.chatId)) return;
-    const { from, to } = seen.current;
-    const hasSeenNew = noteSeen(to, () => progress.see(from, to));
-    // The chat list may still count something that was read long ago: the first look at the chat's end corrects it.
-    const isFirstLook =
-      !hasSeenEnd.current && progress.count === 0 && view.store.getState().atLiveEnd === true;
-    hasSeenEnd.current ||= isFirstLook;
-    if (isFirstLook && !hasSeenNew) tellNothingWaits(to);
-  };
-  const isGoing = () => isOnWay.current || isNotifiedChatComing();
-  const apply = useEffectEvent(() => {
-    clearTimeout(timer.current);
-    const rest = isGoing() ? HOLD_MS : timeLeft(heldAt.current, HOLD_MS);
-    if (rest > 0) timer.current = setTimeout(apply, rest);
-    else look();
+    looksSince.current ??= Date.now();
+    const rest = timeLeft(Math.max(looksSince.current, list.current!.placedAt()), LOOK_MS);
+    if (rest > 0 && !isLeaving) return lookSoon(rest);
+    const { from, to } = passed.current ?? inView;
+    passed.current = inView;
+    progress.see(from, to);
+    const isAtEnd = progress.count === 0 && store.getState().atLiveEnd === true;
+    tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
+    hasSeenEnd.current ||= isAtEnd;
+    onLook();
   });
-  /** What brings him back may be a notification, whose chat takes the place of this one in a moment. */
-  const readAgain = () => {
-    heldAt.current = Date.now();
-    apply();
-  };
-  /** What is in view when a topic is left counts as read, even before `HOLD_MS` are over. */
+  /** Whoever leaves a topic has seen what is in view, if only for a moment. The list is still there. */
   const leave = useEffectEvent(() => {
+    if (topics.isByTopic && looksSince.current !== null) look(true);
     clearTimeout(timer.current);
-    if (topics.isByTopic && !isGoing()) look();
   });
-  useEffect(() => () => leave(), []);
-
-  /** On his way to a message that is still being loaded, the reader reads nothing, unless he scrolls meanwhile. */
-  const hold = (onWay = isOnWay.current) => {
-    isOnWay.current = onWay;
-    heldAt.current = Date.now();
-    progress.loseTouch();
-  };
-  const stay = () => {
-    isOnWay.current = false;
-  };
+  useLayoutEffect(() => () => leave(), []);
 
   /**
    * New messages that are out of view get the unread rule above them. If the list has followed its end past the first
    * of them, it scrolls back to it.
    */
-  const showNews = ({ from, to }: { from: string; to: string }, { toEnd }: ViewReport) => {
-    const first = rowsInView(rows, topics).find((row) => row.sequence === progress.first);
-    if (!first?.sequence) return;
-    const isPast = BigInt(first.sequence) < BigInt(from);
-    if (!isPast && BigInt(first.sequence) <= BigInt(to)) return;
-    view.store.setState(({ unreadAnchorKey }) => ({ unreadAnchorKey: unreadAnchorKey ?? first.key }));
-    if (!isPast || toEnd > AT_END_PX) return;
-    hold();
-    goToUnread(stableKey(first));
+  const showNews = (first: bigint, { from, to }: Stretch, { toEnd }: ViewReport) => {
+    const row = rows.find(({ sequence }) => sequence === String(first));
+    if (!row || (first >= from && first <= to)) return;
+    store.setState(({ unreadAnchorKey }) => ({ unreadAnchorKey: unreadAnchorKey ?? row.key }));
+    if (first < from && toEnd <= AT_END_PX) goToUnread(stableKey(row));
   };
 
-  const noticeView = (report: ViewReport) => {
-    lastReport.current = report;
-    seen.current = seenIn(report);
-    if (hasNews.current && seen.current) showNews(seen.current, report);
-    hasNews.current = false;
-    apply();
-  };
-
-  /** Takes the count of unread messages off the button that leads down. */
-  const countAsSeen = () => {
-    const newest = newestSequence(rowsInView(rows, topics));
-    if (newest) progress.seeAll(newest);
+  const noticeView = (now: ViewReport) => {
+    const before = passed.current;
+    const inView = stretchOf(seenIn(now));
+    report.current = now;
+    passed.current = inView && before && now.isByHand ? spanOf(before, inView) : inView;
+    if (news.current && inView) showNews(news.current, inView, now);
+    news.current = undefined;
+    look();
   };
 
   const readToEnd = () => {
-    const loaded = useMessageStore.getState().byConversation[view.chatId];
+    const loaded = useMessageStore.getState().byConversation[chatId];
     const newest = loaded && !loaded.hasMoreNewer && newestSequence(rowsInView(loaded.rows, topics));
     if (!newest) return;
-    hasSeenEnd.current = true;
-    // The newest messages may be loaded and not drawn yet.
-    load(loaded.rows, loaded);
-    const hasSeenNew = noteSeen(newest, () => progress.seeAll(newest));
-    if (!hasSeenNew && progress.count === 0) tellNothingWaits(newest);
+    load(loaded.rows, loaded); // the newest messages may not be drawn yet
+    progress.pass(BigInt(newest));
+    tell(BigInt(newest));
   };
 
-  const finishElsewhere = useEffectEvent((sequence: string) => {
-    if (progress.finish(sequence, unreadCountOf(view.chatId))) tell(null);
-  });
   // The chat was read on another device. After a start the server tells this of every chat.
-  const readElsewhere = useMessageStore(({ readElsewhere }) =>
-    readElsewhere?.conversationId === view.chatId ? readElsewhere : null,
+  const readElsewhere = useMessageStore((state) =>
+    state.readElsewhere?.conversationId === chatId ? state.readElsewhere : null,
   );
+  const listedUnread = useListedUnread(chatId);
+  const finishElsewhere = useEffectEvent((sequence: string, left: number) => {
+    progress.finish(BigInt(sequence), left);
+    if (BigInt(sequence) > toldTo.current) toldTo.current = BigInt(sequence);
+    look(); // what is in view may follow directly on what was read there
+  });
   useEffect(() => {
-    if (!readElsewhere) return;
-    finishElsewhere(readElsewhere.sequence);
-    apply(); // what is in view may follow directly on what was read there
-  }, [readElsewhere]);
+    if (readElsewhere) finishElsewhere(readElsewhere.sequence, listedUnread); // which is told a little later
+  }, [readElsewhere, listedUnread]);
 
   return {
-    ...{ hold, stay, noticeView, readAgain, countAsSeen, readToEnd },
+    noticeView,
+    readToEnd,
     /** The open topic may have unread messages above the loaded history. */
     lacksUnread: () => topics.isByTopic && progress.lacksUnread,
   };

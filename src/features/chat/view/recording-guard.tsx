@@ -1,5 +1,6 @@
 import { View } from 'react-native';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
+import { seeThrough } from '@/ui/layer-mark';
 import { Outside } from '@/ui/outside';
 import { useUnsaved } from '@/ui/unsaved';
 import { useChatState, useChatView } from '../contract';
@@ -13,7 +14,7 @@ export function RecordingCover({ top }: { top: number }) {
   useUnsaved(isRecording, (leave) => unlessRecording(view, leave));
   if (!isRecording) return null;
   return (
-    <View style={{ position: 'absolute', top, right: 0, bottom, left: 0, zIndex: 20 }}>
+    <View style={{ position: 'absolute', top, right: 0, bottom, left: 0, zIndex: 20 }} {...seeThrough}>
       <Outside
         label="Прекратить запись"
         onPress={() => view.store.setState({ discardRequest: { onDiscard() {} } })}

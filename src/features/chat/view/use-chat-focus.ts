@@ -35,11 +35,11 @@ export function useChatFocus() {
     store.setActiveConversation(view.chatId, view.context());
     // The store takes a chat it makes active to stand at its end: say where the reader really is.
     store.setActiveConversationAtBottom(atLiveEnd ?? false);
-    // Only the chats visited last keep their messages in memory.
-    if (isOpened && !store.byConversation[view.chatId]) void store.openConversation(view.context());
+    // Only the chats visited last keep their messages in memory, and what a notification has prepared asks no server.
+    const timeline = store.byConversation[view.chatId];
+    if (isOpened && (!timeline || timeline.unreadAnchorPending)) void store.openConversation(view.context());
     void dismissNotificationsForConversation(view.chatId);
     setActiveConversation(view.chatId);
-    view.timeline?.readAgain();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the store must hear of another context
   useEffect(() => {

@@ -99,7 +99,7 @@ test.each([
   vi.useFakeTimers();
   setOnlineForTest(isOnline);
   // As the list does: whenever something has changed.
-  const atTheTop: ViewReport = { visible: [], height: 800, toStart: 0, toEnd: 5000 };
+  const atTheTop: ViewReport = { visible: [], isByHand: false, height: 800, toStart: 0, toEnd: 5000 };
   const stop = useMessageStore.subscribe(() => loadMoreHistory(context, atTheTop));
   try {
     store().setActiveConversation('chat', context);

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { getLocalDb } from '@/storage/local-db';
 import { raiseOwnReadMarks, readUnreadState } from '@/storage/messages';
 import { signInSomebodyNew } from '@/storage/test-records';
-import { unseenOf, useBotThreadReadStore } from '@/store/thread-read-store';
-import { useMessageStore } from '..';
+import { useBotThreadReadStore } from '@/store/thread-read-store';
+import { unseenIn, useMessageStore } from '..';
 import { isOwnReadEcho, learnOwnRead, noteOwnRead, ownReadMark, readUnread } from './own-marks';
 import { markConversationReadLocalFirst, markConversationReadProgressive } from './read';
 
@@ -53,15 +54,20 @@ test('the view of a chat hears how far it was read elsewhere, and not what it ha
 
 test('once another device has read one topic, what was seen in the next one here is read, too', () => {
   signInSomebodyNew();
-  const { seed, setAhead } = useBotThreadReadStore.getState();
-  seed('chat', 0);
-  setAhead('chat', { count: 2, of: 5, seen: [3n, 4n], unseen: [1n, 2n, 5n] });
-  const marks = () => useBotThreadReadStore.getState().byChat.chat;
-  expect(unseenOf(5, marks())).toBe(3);
+  const rows = ['5', '4', '3', '2', '1'].map((sequence) => ({ sequence }) as MessageRow);
+  useMessageStore.setState({
+    byConversation: { chat: { rows, hasMoreOlder: false } as ConversationTimeline },
+  });
+  const { seed, markRead } = useBotThreadReadStore.getState();
+  seed('chat', 0n);
+  markRead('chat', new Set([3n, 4n]));
+  const unseen = (unreadCount: number) =>
+    unseenIn({ conversationId: 'chat', unreadCount }, useBotThreadReadStore.getState().byChat);
+  expect(unseen(5)).toBe(3);
   learnOwnRead('chat', '1');
-  expect([ownReadMark('chat'), unseenOf(5, marks())]).toEqual([1n, 3]);
+  expect([ownReadMark('chat'), unseen(4)]).toEqual([1n, 2]);
   learnOwnRead('chat', '2');
-  expect([ownReadMark('chat'), unseenOf(1, marks())]).toEqual([4n, 1]);
+  expect([ownReadMark('chat'), unseen(1)]).toEqual([4n, 1]);
 });
 
 test('the server hears of what was read although the device is full', async () => {

@@ -6,11 +6,12 @@ import { tellReadMarksSoon } from '@/messaging/read-marks';
 import { dismissNotificationsWhere } from '@/session/notifications';
 import { isDeviceFull } from '@/storage/db-errors';
 import { type OwnReadMark, raiseOwnReadMarks, readUnreadState, type UnreadState } from '@/storage/messages';
-import { readFurther, useBotThreadReadStore } from '@/store/thread-read-store';
+import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
 import { parseSequence } from '../timeline/chain';
 import { timelineOf } from '../timeline/timelines';
+import { ReadProgress } from './read-progress';
 
 /**
  * How far the user has read each chat. Only this module raises these marks: in memory at once, on the device behind. What
@@ -81,19 +82,27 @@ const takeBackReadSoon = oncePerBurst(() =>
 
 /** The server tells how far the user has read, here or on another device. */
 export function learnOwnRead(conversationId: string, sequence: string): void {
-  const marks = useBotThreadReadStore.getState().byChat[conversationId];
   if (!noteOwnRead(conversationId, sequence)) return;
   learnedMarks().push({ conversationId, sequence });
   keepLearnedMarks();
   takeBackReadSoon();
   showReadElsewhere(conversationId, sequence);
-  // Topics are read one by one: with those that were read here, the mark may move on.
-  const further = readFurther(BigInt(sequence), marks);
+  const further = readFurther(conversationId, sequence);
   if (further === null) return;
-  showReadElsewhere(conversationId, String(further));
-  keepOwnRead({ conversationId, sequence: String(further) }).catch(
+  showReadElsewhere(conversationId, further);
+  keepOwnRead({ conversationId, sequence: further }).catch(
     (error) => log('read mark not kept', { error }), // it follows when the chat is opened
   );
+}
+
+/** Topics are read one by one: with those that were read here, the mark may move on. */
+function readFurther(conversationId: string, mark: string): string | null {
+  const marks = useBotThreadReadStore.getState().byChat[conversationId];
+  const timeline = timelineOf(conversationId);
+  if (!marks?.seen.size || !timeline) return null;
+  const progress = new ReadProgress(BigInt(mark), 0, new Set(marks.seen));
+  progress.load(timeline.rows, { toStart: !timeline.hasMoreOlder, toEnd: !timeline.hasMoreNewer });
+  return progress.readTo > BigInt(mark) ? String(progress.readTo) : null;
 }
 
 /** Tells the chat's own view what was read outside it: on another device, from a notification or in the list's menu. */

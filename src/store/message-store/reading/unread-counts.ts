@@ -10,7 +10,9 @@ import {
 } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { type ThreadReadMarks, unseenOf } from '@/store/thread-read-store';
 import { useUnreadStore } from '@/store/unread-store';
+import { timelineOf } from '../timeline/timelines';
 import { isAtLiveEnd, isChatInView } from './visibility';
 
 /** How much is unread: in one chat, and in all. */
@@ -52,6 +54,12 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
     counts.delete(conversationId);
   }
 }
+
+/** What he has not seen of a chat: its mark may end before what he has read in one of its threads. */
+export const unseenIn = (
+  { conversationId, unreadCount }: Pick<LocalConversationRecord, 'conversationId' | 'unreadCount'>,
+  threads: Readonly<Record<string, ThreadReadMarks>>,
+): number => unseenOf(unreadCount, threads[conversationId], timelineOf(conversationId)?.rows);
 
 /** In the chat list, or for comments at the message that they are about. */
 export async function showUnreadCount(

@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest';
+import type { MessageRow } from '@/model/types/timeline';
+import { ReadProgress } from './read-progress';
+
+/** Newest first, as the store holds them. */
+const rows = (from: number, to: number, own: number[] = []) =>
+  Array.from({ length: to - from + 1 }, (_, index) => to - index).map(
+    (sequence) =>
+      ({ sequence: String(sequence), isOwn: own.includes(sequence), isDeleted: false }) as MessageRow,
+  );
+const toEnd = { toStart: false, toEnd: true };
+const inside = { toStart: false, toEnd: false };
+
+test('reading lowers the count message by message', () => {
+  const progress = new ReadProgress(8n, 3);
+  progress.load(rows(1, 12, [12]), toEnd);
+  progress.see(5n, 8n);
+  expect([progress.readTo, progress.count]).toEqual([8n, 3]);
+  progress.see(7n, 10n);
+  expect([progress.readTo, progress.count]).toEqual([10n, 1]);
+  progress.see(9n, 12n);
+  expect([progress.readTo, progress.count]).toEqual([11n, 0]);
+  const [deleted] = rows(13, 13);
+  progress.load([{ ...deleted!, isDeleted: true }, ...rows(1, 12, [12])], toEnd);
+  expect(progress.count).toBe(0);
+});
+
+test('messages below the loaded ones stay unread, and loading them changes nothing', () => {
+  const progress = new ReadProgress(99n, 150);
+  progress.load(rows(80, 115), inside);
+  progress.see(98n, 109n);
+  expect(progress.count).toBe(140);
+  progress.load(rows(80, 155), inside);
+  expect(progress.count).toBe(140);
+  progress.load(rows(80, 249), toEnd);
+  expect(progress.count).toBe(140);
+});
+
+test('a window at the end of the chat tells the whole number only if it begins where the reader has stopped', () => {
+  const progress = new ReadProgress(0n, 120);
+  progress.load(rows(69, 120), toEnd);
+  expect([progress.count, progress.first]).toEqual([120, undefined]);
+  progress.load(rows(69, 121), toEnd);
+  expect(progress.count).toBe(121);
+  progress.finish(80n); // read elsewhere
+  expect([progress.count, progress.first]).toEqual([41, 81n]);
+});
+
+test('what was read elsewhere beyond the loaded messages leaves what the list of chats still counts', () => {
+  const counts: number[] = [];
+  const progress = new ReadProgress(0n, 100, new Set(), false, (count) => counts.push(count));
+  progress.load(rows(1, 16), inside);
+  progress.finish(30n, 70);
+  progress.finish(100n, 0);
+  expect(counts).toEqual([100, 70, 0]);
+});
+
+test('one seen arrival does not count the later ones', () => {
+  const progress = new ReadProgress(19n, 0);
+  progress.load(rows(10, 19), toEnd);
+  expect(progress.load(rows(10, 22), toEnd)).toBe(20n);
+  expect(progress.count).toBe(3);
+  progress.see(12n, 20n);
+  expect(progress.count).toBe(2);
+  expect(progress.load(rows(10, 22), toEnd)).toBeUndefined();
+});
+
+test('whoever jumps over unread messages has not read them, and the mark waits until he has', () => {
+  const progress = new ReadProgress(9n, 91);
+  progress.load(rows(95, 100), toEnd); // what lies between is not loaded
+  progress.see(96n, 100n);
+  expect([progress.readTo, progress.count, progress.first]).toEqual([9n, 86, undefined]);
+  progress.load(rows(5, 100), toEnd);
+  expect([progress.readTo, progress.count, progress.first]).toEqual([9n, 86, 10n]);
+  progress.see(8n, 70n);
+  expect([progress.readTo, progress.count]).toEqual([70n, 25]);
+  progress.see(70n, 95n);
+  expect([progress.readTo, progress.count]).toEqual([100n, 0]);
+});
+
+test('who reads one topic has not read the others, and the mark follows as soon as they are read', () => {
+  const inFood = ({ sequence }: MessageRow) => ['1', '2', '6'].includes(sequence!);
+  const isHere = (row: MessageRow) => !inFood(row);
+  const route = new ReadProgress(0n, 4, new Set(), true);
+  route.load(rows(1, 4), { toStart: true, toEnd: true }, { isHere });
+  expect(route.first).toBe(3n);
+  route.see(3n, 4n);
+  expect([route.readTo, route.total, route.count]).toEqual([0n, 4, 2]);
+  route.load(rows(1, 6), toEnd, { isHere });
+  expect(route.count).toBe(4);
+  route.see(3n, 5n);
+  expect([route.readTo, route.count]).toEqual([0n, 3]);
+
+  const food = new ReadProgress(0n, 6, new Set(route.seen), true);
+  food.load(rows(1, 6), { toStart: true, toEnd: true }, { isHere: inFood });
+  food.see(1n, 1n);
+  expect([food.readTo, food.count]).toEqual([1n, 2]);
+  food.see(1n, 2n);
+  expect([food.readTo, food.count]).toEqual([5n, 1]);
+  // The other device has read on there.
+  route.finish(2n);
+  expect([route.readTo, route.count]).toEqual([5n, 1]);
+});
+
+test('where the search for the first unread message has ended, reading one topic reads nothing above in others', () => {
+  const isHere = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
+  const found = { toStart: false, toEnd: true, isSearched: true };
+  const progress = new ReadProgress(0n, 100, new Set(), true);
+  progress.load(rows(91, 100), found, { isHere });
+  expect(progress.first).toBe(92n);
+  progress.see(92n, 100n);
+  expect([progress.readTo, progress.count]).toEqual([0n, 95]);
+  // Nor does it when another device reads a little further up there.
+  progress.finish(1n);
+  expect([progress.readTo, progress.count]).toEqual([1n, 95]);
+
+  const other = new ReadProgress(0n, 100, new Set(progress.seen), true);
+  other.load(rows(91, 100), found, { isHere: (row) => !isHere(row) });
+  other.see(91n, 100n);
+  expect([other.readTo, other.count]).toEqual([100n, 0]);
+});
+
+test('a topic that is younger than what is loaded is read though older messages wait above, and they go on waiting', () => {
+  const progress = new ReadProgress(0n, 100, new Set(), true);
+  progress.load(rows(91, 100), { toStart: false, toEnd: true, toTopicStart: true });
+  expect(progress.first).toBe(91n);
+  progress.see(91n, 100n);
+  expect([progress.readTo, progress.count]).toEqual([0n, 90]);
+});
+
+test('whoever goes to the end of a topic has done with all of it, also with what is loaded later', () => {
+  const progress = new ReadProgress(0n, 100, new Set(), true);
+  const isHere = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
+  progress.load(rows(51, 100), toEnd, { isHere });
+  progress.pass(100n);
+  progress.load(rows(1, 100), { toStart: true, toEnd: true }, { isHere });
+  expect([progress.readTo, progress.count, progress.first]).toEqual([0n, 50, undefined]);
+});
