@@ -39,6 +39,8 @@ export interface ChatOpenOptions {
 const OPEN_GUARD_MS = 800;
 /** A press without a click has led nowhere after this time, and what was prepared is out of date. */
 export const PRESS_MAX_MS = 1000;
+/** A busy page takes its time to show what was opened. After this it will not any more, as when somebody thinks better of it. */
+const COMING_MAX_MS = 5000;
 const PRELOAD_WAIT_MS = 250;
 const PUSH_SYNC_WAIT_MS = 1200;
 const PREPARED_DETAIL_MAX = 8;
@@ -77,7 +79,7 @@ export function forgetPress() {
 
 /** A chat was pressed, in a list, a link or a notification, and is not in front yet. */
 export const isChatComing = () =>
-  !latest.wasShown && (latest.openedAt === null || !isOver(latest.openedAt, PRESS_MAX_MS));
+  !latest.wasShown && (latest.openedAt === null || !isOver(latest.openedAt, COMING_MAX_MS));
 
 /** For what opens a chat in the end: whether somebody has stayed where he was when it began. */
 export function placeWatch(): () => boolean {
@@ -282,6 +284,7 @@ export async function openChatScreen(
     await makeReady(conversationId, options);
     if (press !== latest) return;
     press.openedAt = Date.now();
+    press.wasShown = useMessageStore.getState().activeConversationId === conversationId;
     navigate(conversationId, options);
   } finally {
     press.openedAt ??= 0;

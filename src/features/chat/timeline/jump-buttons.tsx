@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
 import type { useAttention } from './use-attention';
-import { useListedUnread } from './use-reading';
+import { arrivedBelow, useListedUnread } from './use-reading';
 
 const BUTTON_HEIGHT = 50;
 const GAP = 4;
@@ -32,8 +32,8 @@ export function JumpButtons({ endRoom, isDetached, attention, onGoDown }: JumpBu
   const { chatId } = useChatView();
   const isAbove = useChatState((state) => state.atLiveEnd === false) || isDetached;
   const unreadBelow = useChatState((state) => state.unreadBelow);
-  const arrived = useMessageStore((state) => state.byConversation[chatId]?.pendingNewerCount ?? 0);
   const listedUnread = useListedUnread(chatId);
+  const arrived = useMessageStore(({ byConversation }) => arrivedBelow(byConversation[chatId], listedUnread));
   const hasMenu = useChatState((state) => state.menu !== null);
   const isCovered = useStickerSuggestionsOpen((state) => state.open);
   const { mentions, reactions, comments } = attention;
@@ -62,7 +62,7 @@ export function JumpButtons({ endRoom, isDetached, attention, onGoDown }: JumpBu
         <JumpButton
           icon="chevron-down"
           label="К последнему сообщению"
-          count={isDetached ? Math.min(unreadBelow + arrived, listedUnread) : unreadBelow}
+          count={unreadBelow + arrived}
           always
           onPress={onGoDown}
         />

@@ -32,12 +32,16 @@ interface Stretch {
   to: bigint;
 }
 
-/** What the list of chats tells of this one. It has no comments. */
+/** What the list of chats tells of this one. Null for comments, which are in no list. */
 export const useListedUnread = (chatId: string) =>
   useConversationListStore(
     ({ conversations }) =>
-      conversations.find(({ conversationId }) => conversationId === chatId)?.unreadCount ?? Infinity,
+      conversations.find(({ conversationId }) => conversationId === chatId)?.unreadCount ?? null,
   );
+
+/** What has come below the loaded messages, where no list counts it. */
+export const arrivedBelow = (timeline: ConversationTimeline | undefined, listedUnread: number | null) =>
+  timeline?.hasMoreNewer && listedUnread === null ? timeline.pendingNewerCount : 0;
 
 /** The messages of which at least half is in view. */
 const seenIn = ({ visible, height }: ViewReport): VisibleEntry[] =>
@@ -89,6 +93,8 @@ export function useReading(
 ) {
   const { chatId, store } = useChatView();
   const { hasMoreNewer } = timeline;
+  const listedUnread = useListedUnread(chatId);
+  const arrived = arrivedBelow(timeline, listedUnread);
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
   const [progress] = useState(
     () =>
@@ -149,8 +155,7 @@ export function useReading(
     const mark = isDone && newest > progress.readTo ? newest : progress.readTo;
     if (mark <= toldTo.current && !isDone) return;
     toldTo.current = mark;
-    const arrived = hasMoreNewer && useMessageStore.getState().byConversation[chatId]?.pendingNewerCount;
-    markConversationReadProgressive(chatId, String(mark), progress.total + (arrived || 0));
+    markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
   };
 
   /** Unless the list reports before: to measure what lies above the chat while it changes costs a frame. */
@@ -228,15 +233,17 @@ export function useReading(
   const readElsewhere = useMessageStore((state) =>
     state.readElsewhere?.conversationId === chatId ? state.readElsewhere : null,
   );
-  const listedUnread = useListedUnread(chatId);
-  const finishElsewhere = useEffectEvent((sequence: string, left: number) => {
-    progress.finish(BigInt(sequence), left);
+  const finishElsewhere = useEffectEvent((sequence: string) => {
+    progress.finish(BigInt(sequence));
     if (BigInt(sequence) > toldTo.current) toldTo.current = BigInt(sequence);
     look(); // what is in view may follow directly on what was read there
   });
   useEffect(() => {
-    if (readElsewhere) finishElsewhere(readElsewhere.sequence, listedUnread); // which is told a little later
-  }, [readElsewhere, listedUnread]);
+    if (readElsewhere) finishElsewhere(readElsewhere.sequence);
+  }, [readElsewhere]);
+  useEffect(() => {
+    if (listedUnread !== null) progress.correct(listedUnread);
+  }, [progress, listedUnread]);
 
   return {
     noticeView,

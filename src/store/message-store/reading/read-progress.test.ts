@@ -50,9 +50,11 @@ test('what was read elsewhere beyond the loaded messages leaves what the list of
   const counts: number[] = [];
   const progress = new ReadProgress(0n, 100, new Set(), false, (count) => counts.push(count));
   progress.load(rows(1, 16), inside);
-  progress.finish(30n, 70);
-  progress.finish(100n, 0);
-  expect(counts).toEqual([100, 70, 0]);
+  progress.finish(30n);
+  progress.correct(70);
+  progress.finish(100n);
+  progress.correct(0);
+  expect(counts).toEqual([100, 84, 70, 70, 0]);
 });
 
 test('one seen arrival does not count the later ones', () => {

@@ -119,11 +119,17 @@ export class ReadProgress {
     this.see(0n, upTo);
   }
 
-  /** The whole chat was read up to here. No more than `atMost` messages stay unread. */
-  finish(upTo: bigint, atMost = this.total) {
-    if (upTo > this.readTo) this.raise(upTo);
-    this.total = Math.min(this.total, atMost);
+  /** The whole chat was read up to here. */
+  finish(upTo: bigint) {
+    if (upTo <= this.readTo) return;
+    this.raise(upTo);
     this.rise();
+  }
+
+  /** So many does the list of chats count. It knows also of what is not loaded. */
+  correct(total: number) {
+    this.total = total;
+    this.countAnew();
   }
 
   /** The mark goes on over what he has seen, up to the first message that he has not. */

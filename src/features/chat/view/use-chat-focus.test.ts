@@ -1,0 +1,37 @@
+// @vitest-environment jsdom
+import { createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { ConversationTimeline } from '@/model/types/timeline';
+import { useMessageStore } from '@/store/message-store';
+import { openPage } from '../../../../tests/helpers/page';
+import { type ChatView, ChatViewContext } from '../contract';
+import { useChatFocus } from './use-chat-focus';
+
+vi.mock('expo-router', () => ({ router: {}, useIsFocused: () => true }));
+vi.mock('./use-chat-detail', () => ({ loadDetail: async () => {} }));
+
+const { show } = openPage();
+
+function Chat() {
+  useChatFocus();
+  return null;
+}
+
+test.each([
+  ['has forgotten its messages', undefined, 1],
+  [
+    'waits for its first unread message, which nobody has asked for',
+    { rows: [], unreadAnchorPending: true },
+    1,
+  ],
+  ['has its messages', { rows: [], unreadAnchorPending: false }, 0],
+])('a chat that comes up again asks the server when it %s', (_, timeline, asked) => {
+  const openConversation = vi.fn(async () => {});
+  const byConversation = timeline && { chat: timeline as unknown as ConversationTimeline };
+  useMessageStore.setState({ openConversation, byConversation: byConversation ?? {} });
+  const store = createStore(() => ({ detail: null, isOpened: true, isLeaving: false, atLiveEnd: true }));
+  const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
+  show(createElement(ChatViewContext, { value: view }, createElement(Chat)));
+  expect(openConversation).toHaveBeenCalledTimes(asked);
+});
