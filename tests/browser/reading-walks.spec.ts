@@ -1,0 +1,20 @@
+import { expect } from '@playwright/test';
+import { test } from './test.ts';
+import { walk } from './walks/walk.ts';
+
+/**
+ * KESTRUP_WALKS=200 KESTRUP_STEPS=40 KESTRUP_SEED=1000: so many walks of so many steps, with the seeds from there on. One
+ * that has failed goes the same way again by its seed.
+ */
+const { KESTRUP_WALKS = 3, KESTRUP_STEPS = 8, KESTRUP_SEED = 801 } = process.env;
+
+test.use({ actionTimeout: 15_000 });
+
+for (let index = 0; index < Number(KESTRUP_WALKS); index++) {
+  const seed = Number(KESTRUP_SEED) + index;
+  test(`what counts as read is what was seen, on walk ${seed}`, async ({ browser, baseURL }) => {
+    test.setTimeout(60_000 + 10_000 * Number(KESTRUP_STEPS));
+    const { way, faults } = await walk(browser, baseURL!, { seed, steps: Number(KESTRUP_STEPS) });
+    expect(faults, ['The way:', ...way].join('\n')).toEqual([]);
+  });
+}

@@ -1,0 +1,251 @@
+import type { Browser, Locator, Page } from '@playwright/test';
+import { signIn, WIDE } from '../people.ts';
+import { finger } from '../touch.ts';
+import { openWindow } from '../windows.ts';
+import { EYES, type Eyes, type Sight, watchMessages } from './eyes.ts';
+import { isCounted, type Message, NO_TOPIC, type Place, TOPICS, type World } from './world.ts';
+
+export const ALL_TOPICS = 'Все';
+const TOPIC_TABS = new RegExp([ALL_TOPICS, NO_TOPIC, ...TOPICS].join('|'));
+
+/** The search for the first unread message goes back so far at least. What lies above counts as read. */
+const SEARCHED = 500;
+/** What has just come may be on show for too short a time to be noticed here, or not be known to a device. */
+const BLINK_MS = 1000;
+const POLL_MS = 50;
+const REST_MS = 600;
+/** On the slowest way, on which a chat with very many unread messages asks for page after page. */
+const WAY_MS = 20_000;
+
+/** Whether it has become true in that time. */
+export async function until(isTrue: () => Promise<boolean>, ms: number): Promise<boolean> {
+  const end = Date.now() + ms;
+  while (!(await isTrue())) {
+    if (Date.now() > end) return false;
+    await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+  }
+  return true;
+}
+
+/** One of the reader's two, with what he has seen there. */
+export class Device {
+  readonly name: string;
+  readonly page: Page;
+  readonly isPhone: boolean;
+  readonly #world: World;
+  /** The chat that is open, as far as the walk knows. */
+  place: Place | null = null;
+  /** What it shows of a chat with topics: all, or one of them. */
+  topic = ALL_TOPICS;
+  /** By their numbers: some are in view before it is known that they were sent. */
+  readonly glimpsed = new Set<number>();
+  /** Happens once he has pressed what leads elsewhere. */
+  meanwhile: (() => Promise<unknown>) | null = null;
+  /** What lies above the place at which the chat was opened from the list. */
+  #beforeSearch = new Set<number>();
+  swipe!: Awaited<ReturnType<typeof finger>>['swipe'];
+
+  private constructor(world: World, page: Page, isPhone: boolean) {
+    this.#world = world;
+    this.page = page;
+    this.isPhone = isPhone;
+    this.name = isPhone ? 'phone' : 'laptop';
+  }
+
+  static async open(browser: Browser, world: World, isPhone: boolean) {
+    const page = await openWindow(browser, isPhone ? { hasTouch: true } : WIDE);
+    const device = new Device(world, page, isPhone);
+    device.swipe = (await finger(page)).swipe;
+    await watchMessages(page, (sight) => device.#note(sight));
+    await signIn(page, world.reader.email, world.reader.password);
+    return device;
+  }
+
+  #note(sight: Sight) {
+    if (sight.kind === 'passed') {
+      const ends = this.#known(sight.numbers);
+      const sequences = ends.map(({ sequence }) => sequence);
+      const [from, to] = [Math.min(...sequences), Math.max(...sequences)];
+      const passed = ends[0]?.place.messages.filter(({ sequence }) => sequence > from && sequence < to);
+      for (const { number } of this.#onShow(passed ?? [])) this.glimpsed.add(number);
+      return;
+    }
+    this.glimpsed.add(sight.number);
+    if (sight.kind === 'seen') this.#noteSeen(sight.number, sight.way);
+  }
+
+  /** With what he has passed on his way there. Beyond an unseen message the mark may forget it. */
+  #noteSeen(number: number, way: number[]) {
+    const [message] = this.#known([number]);
+    if (!message) return;
+    const { place, sequence } = message;
+    const first = Math.min(...this.#known(way).map((passed) => passed.sequence));
+    const upToHere = place.messages.filter((other) => isCounted(other) && other.sequence <= sequence);
+    const before = upToHere.findLast((other) => other.sequence < first);
+    if (before && this.#beforeSearch.has(before.number)) {
+      for (const other of upToHere) this.#world.seen.add(other.number);
+    }
+    if (before && before.sequence > place.mark && !this.#world.seen.has(before.number)) return;
+    for (const other of this.#onShow(upToHere)) {
+      if (other.sequence >= first) this.#world.seen.add(other.number);
+    }
+  }
+
+  /** Without those of his own that the server has yet to get. */
+  #known = (numbers: number[]) => numbers.flatMap((number) => this.#world.byNumber.get(number) ?? []);
+
+  #onShow = (messages: Message[]) =>
+    messages.filter(({ place, topic }) => place !== this.place || [ALL_TOPICS, topic].includes(this.topic));
+
+  /** All that stands there now is read by what he did, whether he has seen it or not. */
+  readAll(messages: Message[]) {
+    for (const { number, writtenAt } of messages) {
+      this.glimpsed.add(number);
+      if (Date.now() - writtenAt > BLINK_MS) this.#world.seen.add(number);
+    }
+  }
+
+  /** Of the open chat, those that are not in another topic. */
+  get messages(): Message[] {
+    return this.#onShow(this.place?.messages ?? []);
+  }
+
+  async inView(): Promise<Message[]> {
+    const inView = await this.page.evaluate(
+      (name) => (window as unknown as Record<string, Eyes>)[name]!.inView,
+      EYES,
+    );
+    return this.#known(inView);
+  }
+
+  get log() {
+    return this.page.getByRole('log').last();
+  }
+
+  button(name: string | RegExp) {
+    return this.page.getByRole('button', { name }).last();
+  }
+
+  press(target: Locator, options = {}) {
+    return this.isPhone ? target.tap(options) : target.click(options);
+  }
+
+  /** False when it is not there. */
+  async pressIfThere(target: Locator): Promise<boolean> {
+    if (!(await until(() => target.isVisible(), 300))) return false;
+    await this.press(target);
+    return true;
+  }
+
+  row({ chatId }: Place) {
+    return this.page.locator(`[id="chat-row-${chatId}"]`);
+  }
+
+  /** A chat, or the list of chats. */
+  async shows(place: Place | null, ms = 2000): Promise<boolean> {
+    if (!place) return until(() => this.row(this.#world.places[0]!).isVisible(), ms);
+    return until(async () => (await this.inView()).some((message) => message.place === place), ms);
+  }
+
+  /** What he has done is drawn and looked at, before he does something else. */
+  async blink() {
+    await this.page.evaluate(async () => {
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+    });
+    const open = this.page.getByRole('tab', { name: TOPIC_TABS, selected: true });
+    this.topic = TOPIC_TABS.exec((await open.allInnerTexts()).join())?.[0] ?? ALL_TOPICS;
+    const last = (await this.inView()).at(-1);
+    if (!last) return;
+    const { messages } = last.place;
+    for (const message of messages.slice(messages.indexOf(last) + 1)) {
+      if (Date.now() - message.writtenAt > BLINK_MS) break;
+      this.glimpsed.add(message.number);
+    }
+  }
+
+  /** He is there, or about to be. */
+  enter(place: Place) {
+    this.place = place;
+    this.topic = ALL_TOPICS;
+    for (const { number } of place.messages.slice(0, -SEARCHED)) this.glimpsed.add(number);
+  }
+
+  /**
+   * Until one of these comes into view he looks at nothing: he has pressed what leads there. The page may be loaded anew for
+   * it. With `looks` he may read on the way, as who searches a chat and is shown one match after the other.
+   */
+  async travel(targets: Message[], begin: () => Promise<unknown>, { looks = false } = {}): Promise<boolean> {
+    this.#beforeSearch.clear();
+    const numbers = targets.map(({ number }) => number);
+    const wait = (awaits: number[] | null) =>
+      this.page.evaluate(
+        ([name, value]) => {
+          (window as unknown as Record<string, Eyes>)[name]!.awaits = value;
+          sessionStorage.setItem(name, JSON.stringify(value));
+        },
+        [EYES, awaits] as const,
+      );
+    await wait(looks ? null : numbers);
+    await begin();
+    await this.meanwhile?.();
+    const isThere = async () => (await this.inView()).some(({ number }) => numbers.includes(number));
+    const hasArrived = await until(isThere, WAY_MS);
+    await wait(null);
+    await this.#comeToRest();
+    await this.lookAnew();
+    return hasArrived;
+  }
+
+  /** A chat may first show another place than the one that it leads to. */
+  async #comeToRest() {
+    let before = '';
+    await until(async () => {
+      const now = (await this.inView()).map(({ number }) => number).join();
+      const isAtRest = now === before;
+      before = now;
+      if (!isAtRest) await new Promise((resolve) => setTimeout(resolve, REST_MS));
+      return isAtRest;
+    }, WAY_MS);
+  }
+
+  /** Only what he sees from now on counts for sure. */
+  async lookAnew() {
+    await this.page.evaluate((name) => (window as unknown as Record<string, Eyes>)[name]!.begin(), EYES);
+    this.#world.seen.clear();
+  }
+
+  /** Right after a chat was opened another press counts as a slip. */
+  async openFromList(place: Place) {
+    this.enter(place);
+    this.#beforeSearch = new Set(place.messages.slice(0, -SEARCHED).map(({ number }) => number));
+    for (let turn = 0; turn < 5; turn++) {
+      await this.press(this.row(place), { timeout: 1000 }).catch(() => {}); // it may lie below its chat by now
+      if (await this.shows(place)) return;
+    }
+    throw new Error(`the ${place.name} does not open`);
+  }
+
+  get listSearch() {
+    return this.page.getByPlaceholder('Поиск чатов');
+  }
+
+  /** Back to the list as it was before. */
+  async endListSearch() {
+    if (!(await this.listSearch.inputValue())) return;
+    await this.listSearch.fill('');
+    await this.press(this.button('Закрыть поиск'));
+  }
+
+  async leave() {
+    const way = this.button(this.isPhone ? 'Назад' : 'Закрыть чат');
+    const hasLeft = async () => (await this.inView()).length === 0 && !(await way.isVisible());
+    for (let turn = 0; turn < 5; turn++) {
+      await this.press(way, { timeout: 1000 }).catch(() => {}); // a first touch only stops what moves
+      if (!(await until(hasLeft, 1000))) continue;
+      this.place = null;
+      await this.endListSearch();
+      return;
+    }
+    throw new Error(`the ${this.place?.name} does not close`);
+  }
+}

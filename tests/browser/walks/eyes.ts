@@ -1,0 +1,182 @@
+import type { Page } from '@playwright/test';
+import { SURROUNDINGS, standIn } from './stand-ins.ts';
+
+/** What a page tells of its messages, each by its number. */
+export type Sight =
+  /** It was in view, if only for a moment and in part. */
+  | { kind: 'glimpsed'; number: number }
+  /**
+   * It was in view as a whole for so long that nobody can say he has missed it. `way`: what he had before him since the view
+   * last moved by itself.
+   */
+  | { kind: 'seen'; number: number; way: number[] }
+  /** The reader himself went so fast between these that others among them were never drawn. */
+  | { kind: 'passed'; numbers: number[] };
+
+/** How a message is told by its text. */
+export const numbered = (number: number) => `№${number}.`;
+
+/** In the page, for whoever walks there. */
+export interface Eyes {
+  /** The reader is on his way to one of these: until then he looks at nothing. */
+  awaits: number[] | null;
+  /** From above. */
+  inView: number[];
+  /** What stood there until now may have been on show only on the way to somewhere else. */
+  begin(): void;
+}
+
+const SEEN_MS = 1500;
+const TELL = 'tellSight';
+export const EYES = 'walkEyes';
+
+/**
+ * Runs in the page and looks after every other frame, as a person would: what is drawn where, and what lies above it. It asks the
+ * app nothing.
+ */
+function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; name: string }) {
+  /** So long after the last key, wheel or finger what moves is still the reader's own doing. */
+  const HAND_MS = 1500;
+  /** A key may lead to messages that have yet to be loaded. */
+  const KEY_MS = 5000;
+  const GLIDE_MS = 800;
+  const KEYS = ['End', 'Home', 'PageUp', 'PageDown', 'ArrowUp', 'ArrowDown', ' '];
+
+  const tell = (sight: Sight) =>
+    (window as unknown as Record<string, (text: string) => void>)[tellName]!(JSON.stringify(sight));
+  let handUntil = 0;
+  const moveByHand = (ms = HAND_MS) => {
+    handUntil = performance.now() + ms;
+  };
+  const capture = { capture: true, passive: true };
+  addEventListener('wheel', () => moveByHand(), capture);
+  addEventListener('touchmove', () => moveByHand(), capture);
+  addEventListener('keydown', ({ key }) => KEYS.includes(key) && moveByHand(KEY_MS), capture);
+  addEventListener(
+    'click',
+    () => {
+      handUntil = 0;
+    },
+    capture,
+  );
+
+  const glimpsed = new Set<number>();
+  const seen = new Set<number>();
+  /** Since when each message has been in view without a break. */
+  let wholeSince = new Map<number, number>();
+  let last: { log: Element; rows: number[] } | null = null;
+  let way = new Set<number>();
+  const eyes: Eyes = {
+    awaits: JSON.parse(sessionStorage.getItem(name) ?? 'null'),
+    inView: [],
+    begin: () => {
+      wholeSince.clear();
+      seen.clear();
+      way.clear();
+    },
+  };
+  sessionStorage.removeItem(name);
+  Object.assign(window, { [name]: eyes });
+
+  const numberOf = (row: Element) => Number([...row.textContent.matchAll(/№(\d+)\./g)].at(-1)?.[1] ?? 0);
+  const isUncovered = (place: Element, x: number, y: number) => {
+    const hit = document.elementFromPoint(x, y);
+    return hit !== null && place.contains(hit);
+  };
+
+  /** The messages that the person has before him, from above. */
+  function lookAt(log: Element) {
+    const area = log.getBoundingClientRect();
+    const x = area.left + area.width * 0.4;
+    const isOpen = [0.15, 0.3, 0.45, 0.6, 0.75].some((part) =>
+      isUncovered(log, x, area.top + area.height * part),
+    );
+    if (!isOpen) return [];
+    return [...log.querySelectorAll('[data-entry]')]
+      .map((row) => ({ row, number: numberOf(row), box: row.getBoundingClientRect() }))
+      .filter(({ number, box }) => number > 0 && box.bottom > area.top && box.top < area.bottom)
+      .sort((one, other) => one.box.top - other.box.top)
+      .map(({ row, number, box }) => ({
+        number,
+        isWhole:
+          box.top >= area.top &&
+          box.bottom <= area.bottom &&
+          isUncovered(row, x, box.top + 3) &&
+          isUncovered(row, x, box.bottom - 3),
+      }));
+  }
+
+  function lookAround() {
+    const isInFront = document.visibilityState === 'visible' && document.hasFocus();
+    const logs = isInFront ? [...document.querySelectorAll('[role=log]')] : [];
+    const views = logs.map((log) => ({ log, rows: lookAt(log) })).filter(({ rows }) => rows.length > 0);
+    const rows = views.flatMap((view) => view.rows);
+    eyes.inView = rows.map(({ number }) => number);
+    if (eyes.awaits && !eyes.awaits.some((number) => eyes.inView.includes(number))) {
+      wholeSince.clear();
+      last = null;
+      return;
+    }
+    eyes.awaits = null;
+
+    const now = performance.now();
+    followHand(views[0], now);
+    const whole = new Map<number, number>();
+    for (const { number, isWhole } of rows) {
+      if (!glimpsed.has(number)) tell({ kind: 'glimpsed', number });
+      glimpsed.add(number);
+      if (!isWhole) continue;
+      const since = wholeSince.get(number) ?? now;
+      whole.set(number, since);
+      if (now - since < seenMs || seen.has(number)) continue;
+      seen.add(number);
+      tell({ kind: 'seen', number, way: [...way] });
+    }
+    wholeSince = whole;
+  }
+
+  function followHand(view: { log: Element; rows: { number: number }[] } | undefined, now: number) {
+    if (!view) {
+      if (document.hasFocus()) return; // its rows are yet to be drawn
+      last = null;
+      return;
+    }
+    const before = last?.log === view.log ? last.rows : [];
+    const rows = view.rows.map(({ number }) => number);
+    last = { log: view.log, rows };
+    const hasMoved = before.join() !== rows.join();
+    const isByHand = before.length > 0 && now <= handUntil;
+    if (hasMoved && isByHand) handUntil = Math.max(handUntil, now + GLIDE_MS);
+    else if (before[0] !== rows[0]) way = new Set();
+    for (const number of rows) way.add(number);
+    if (!hasMoved || !isByHand || rows.some((number) => before.includes(number))) return;
+    tell({ kind: 'passed', numbers: [...before, ...rows] });
+  }
+
+  // What was drawn last goes with these before another frame is.
+  for (const event of ['pointerdown', 'click', 'keydown', 'popstate', 'pagehide']) {
+    addEventListener(event, lookAround, capture);
+  }
+  const { port1, port2 } = new MessageChannel();
+  port1.onmessage = lookAround;
+  let frames = 0;
+  const next = () => {
+    if (++frames % 2 === 0) port2.postMessage(null); // after the frame is drawn
+    requestAnimationFrame(next);
+  };
+  next();
+}
+
+/** Watches what is in view in all that this window loads from now on. */
+export async function watchMessages(page: Page, hear: (sight: Sight) => void) {
+  const session = await page.context().newCDPSession(page); // unlike init scripts, this ends with the test
+  session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name === TELL) hear(JSON.parse(payload) as Sight);
+  });
+  await session.send('Runtime.enable');
+  await session.send('Runtime.addBinding', { name: TELL });
+  await session.send('Page.enable');
+  const options = JSON.stringify({ seenMs: SEEN_MS, tellName: TELL, name: EYES });
+  const source = `(${standIn})('${SURROUNDINGS}');(${look})(${options});`;
+  await session.send('Page.addScriptToEvaluateOnNewDocument', { source });
+}

@@ -1,0 +1,63 @@
+import type { Page } from '@playwright/test';
+
+/** What a browser shows outside the page, and whether the page is in front. */
+export interface Surroundings {
+  badge: number;
+  notifications: { data: string; press(): void }[];
+  isInFront: boolean;
+}
+
+export const SURROUNDINGS = 'walkSurroundings';
+
+/** Runs in the page before the app: headless browsers have neither an icon nor notifications, and all their pages are in front. */
+export function standIn(name: string) {
+  const around: Surroundings = { badge: 0, notifications: [], isInFront: true };
+  Object.assign(window, { [name]: around });
+
+  const setAppBadge = async (count: number) => {
+    around.badge = count;
+  };
+  Object.assign(navigator, { setAppBadge, clearAppBadge: () => setAppBadge(0) });
+
+  class Notification {
+    static permission = 'granted';
+    onclick?: () => void;
+    onclose?: () => void;
+    #shown: Surroundings['notifications'][number];
+    constructor(_title: string, { body }: NotificationOptions) {
+      this.#shown = { data: body ?? '', press: () => this.onclick?.() };
+      around.notifications.push(this.#shown);
+    }
+    close() {
+      around.notifications = around.notifications.filter((shown) => shown !== this.#shown);
+      this.onclose?.();
+    }
+  }
+  Object.assign(window, { Notification });
+
+  document.hasFocus = () => around.isInFront;
+  Object.defineProperty(document, 'visibilityState', {
+    get: () => (around.isInFront ? 'visible' : 'hidden'),
+  });
+}
+
+/** The window goes behind another one, or comes back; by a notification that says this, if there is one. */
+export const setInFront = (page: Page, isInFront: boolean, notification?: string) =>
+  page.evaluate(
+    ({ name, isNow, pressed }) => {
+      const around = (window as unknown as Record<string, Surroundings>)[name]!;
+      const shown = around.notifications.findLast(({ data }) => pressed && data.includes(pressed));
+      around.isInFront = isNow;
+      document.dispatchEvent(new Event('visibilitychange'));
+      dispatchEvent(new Event(isNow ? 'focus' : 'blur'));
+      shown?.press();
+      return shown !== undefined;
+    },
+    { name: SURROUNDINGS, isNow: isInFront, pressed: notification },
+  );
+
+export const surroundingsOf = (page: Page) =>
+  page.evaluate((name) => {
+    const { badge, notifications } = (window as unknown as Record<string, Surroundings>)[name]!;
+    return { badge, notifications: notifications.map(({ data }) => data) };
+  }, SURROUNDINGS);

@@ -1,0 +1,177 @@
+import { until } from '../device.ts';
+import { numbered } from '../eyes.ts';
+import { setInFront, surroundingsOf } from '../stand-ins.ts';
+import type { Message } from '../world.ts';
+import { isGone } from '../world.ts';
+import { goToNewest } from './inside.ts';
+import { isInChat, type Moment, pause, pickTopic, type Step, topicHere } from './step.ts';
+
+/** So many of each chat a device has before it opens it. */
+const AT_HAND = 10;
+/** What a search finds before it has gone through pages of history. */
+const NEAR = 60;
+
+/** Sometimes what he has pressed takes its time to load, and more comes where he still is. */
+async function onSlowLine({ world, device, chance, tell }: Moment, go: () => Promise<void>) {
+  const isSlow = chance.next() < 0.5;
+  if (!isSlow) return go();
+  const before = device.place;
+  tell(`… on a slow line${before ? `, and 2 come in the ${before.name} meanwhile` : ''}`);
+  const messages = /\/(messages\?|inbox\/)/;
+  await device.page.route(messages, async (route) => {
+    await pause(1500);
+    await route.continue().catch(() => {}); // the page may have left
+  });
+  device.meanwhile = before && (() => world.write(before, 2));
+  await go();
+  device.meanwhile = null;
+  await pause(1500); // what is on show may still be replaced
+  await device.page.unroute(messages);
+  await device.lookAnew();
+}
+
+function pickMessage({ chance }: Moment, messages: Message[]) {
+  const standing = messages.filter((message) => !isGone(message) && !message.isOwn);
+  return chance.pick(standing);
+}
+
+function checkArrival(hasArrived: boolean, { number }: Message) {
+  if (!hasArrived) throw new Error(`${numbered(number)} never comes into view`);
+}
+
+/** The ways to a message, each of which leads away from what is on show. */
+export const WAYS: Step[] = [
+  {
+    weight: 3,
+    async take(moment) {
+      const { world, device, chance, tell } = moment;
+      const place = chance.pick(world.places);
+      const here = device.place ?? chance.pick(world.places);
+      const topic = pickTopic(moment, place);
+      if (device.place && chance.next() < 0.5) await goToNewest(moment);
+      tell(
+        `leaves the page; 3 come in the ${here.name}, 2 in the ${place.name}, whose notification he presses`,
+      );
+      await setInFront(device.page, false);
+      await world.write(here, 3, { chance });
+      const written = await world.write(place, 2, { topic, chance });
+      const text = numbered(written[0]!.number);
+      const isTold = async () =>
+        (await surroundingsOf(device.page)).notifications.some((shown) => shown.includes(text));
+      if (!(await until(isTold, 5000))) {
+        tell('… nothing tells of them, and he comes back'); // the channel may have broken just then
+        await setInFront(device.page, true);
+        return;
+      }
+      await onSlowLine(moment, async () => {
+        const before = device.place;
+        const isElsewhere = place !== before;
+        device.enter(place);
+        let isThere = true; // it goes when they are read on the other device
+        const press = async () => {
+          isThere = await setInFront(device.page, true, text);
+        };
+        const hasArrived = isElsewhere ? await device.travel(place.messages, press) : await press();
+        if (!isThere) device.place = before;
+        else if (hasArrived === false) checkArrival(false, written[0]!);
+      });
+    },
+  },
+  {
+    weight: 2,
+    isPossible: ({ device }) => !device.isPhone || device.place === null,
+    async take(moment) {
+      const { world, device, chance, tell } = moment;
+      const place = chance.pick(world.places);
+      const target = pickMessage(moment, place.messages.slice(-AT_HAND));
+      const text = numbered(target.number);
+      tell(`searches all chats for ${text}, which is in the ${place.name}`);
+      await device.listSearch.fill(text);
+      const found = device.row(place).filter({ hasText: text }).last();
+      if (!(await until(() => found.isVisible(), 5000))) {
+        tell('… which finds nothing');
+        await device.endListSearch();
+        return;
+      }
+      await onSlowLine(moment, async () => {
+        device.enter(place);
+        checkArrival(await device.travel([target], () => device.press(found)), target);
+      });
+      if (!device.isPhone) await device.endListSearch();
+    },
+  },
+  {
+    weight: 2,
+    isPossible: isInChat,
+    async take(moment) {
+      const { world, device, tell } = moment;
+      const target = pickMessage(moment, device.place!.messages);
+      tell(`${numbered(target.number)} is pinned, and he presses the pin`);
+      await world.pin(target);
+      const pin = device.button(/Закреплённое сообщение/).filter({ hasText: numbered(target.number) });
+      await pin.waitFor();
+      await onSlowLine(moment, async () => {
+        checkArrival(await device.travel([target], () => device.press(pin)), target);
+      });
+    },
+  },
+  {
+    weight: 2,
+    isPossible: isInChat,
+    async take(moment) {
+      const { world, device, tell } = moment;
+      const target = pickMessage(moment, device.messages);
+      const [answer] = await world.write(device.place!, 1, { topic: topicHere(moment), answers: target });
+      tell(
+        `${numbered(answer!.number)} answers ${numbered(target.number)}; he presses the quote, if it is in view`,
+      );
+      const isHere = async () => (await device.inView()).includes(answer!);
+      if (!(await until(isHere, 1000))) return;
+      const quote = device.log
+        .locator('[data-entry]')
+        .filter({ hasText: numbered(answer!.number) })
+        .getByText(numbered(target.number));
+      await onSlowLine(moment, async () => {
+        checkArrival(await device.travel([target], () => device.press(quote.first())), target);
+      });
+    },
+  },
+  {
+    weight: 1,
+    isPossible: isInChat,
+    async take(moment) {
+      const { device, tell } = moment;
+      const target = pickMessage(moment, device.place!.messages.slice(-NEAR));
+      const text = numbered(target.number);
+      tell(`searches the chat for ${text}`);
+      await device.press(device.button('Меню чата'));
+      await device.press(device.page.getByText('Поиск', { exact: true }).last());
+      const field = device.page.getByPlaceholder(/^Поиск по /);
+      await onSlowLine(moment, async () => {
+        checkArrival(await device.travel([target], () => field.fill(text), { looks: true }), target);
+      });
+      if (device.isPhone) await device.press(device.button('Закрыть поиск'));
+      else await field.press('Escape');
+    },
+  },
+  {
+    weight: 1,
+    isPossible: ({ device }) => device.place?.name === 'group',
+    async take(moment) {
+      const { world, device, chance, tell } = moment;
+      tell('he is named and 10 more come; he presses the button that leads there, if there is one');
+      const [named] = await world.write(device.place!, 1, { topic: topicHere(moment), mentions: true });
+      await world.write(device.place!, 10, { topic: topicHere(moment), chance });
+      const button = device.button(/^К упоминанию/);
+      await pause(700); // it goes when the message is in view
+      if (!(await button.isVisible())) return;
+      const mentions = device.place!.messages.filter(({ isNaming }) => isNaming);
+      await onSlowLine(moment, async () => {
+        let isThere = true;
+        const press = () => device.press(button, { timeout: 1000 }).catch(() => (isThere = false));
+        const hasArrived = await device.travel(mentions, press);
+        if (isThere) checkArrival(hasArrived, named!);
+      });
+    },
+  },
+];

@@ -1,0 +1,53 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Browser } from '@playwright/test';
+import { Chance } from './chance.ts';
+import { findFaults } from './check.ts';
+import { Device, until } from './device.ts';
+import { STEPS } from './steps/index.ts';
+import type { Moment } from './steps/step.ts';
+import { World } from './world.ts';
+
+/** So long figures may take to come to rest. */
+const REST_MS = 8000;
+/** Longer than what is in view needs to count for sure. */
+const LOOK_MS = 1600;
+
+/** Faults that somebody mends already, so that the others are found. */
+const KNOWN = process.env.KESTRUP_KNOWN ? new RegExp(process.env.KESTRUP_KNOWN) : null;
+
+const unknown = (faults: string[]) => faults.filter((fault) => !KNOWN?.test(fault));
+
+/** Goes where the seed leads. Answers how it went and what was wrong in the end. */
+export async function walk(browser: Browser, url: string, { seed, steps }: { seed: number; steps: number }) {
+  const chance = new Chance(seed);
+  const way: string[] = [];
+  const world = new World(url);
+  await world.build({ posts: chance.pick([60, 300, 1500]) });
+  const devices = await Promise.all([false, true].map((isPhone) => Device.open(browser, world, isPhone)));
+  let faults: string[] = [];
+  const check = async () => {
+    way.push('… rests');
+    await sleep(LOOK_MS);
+    await until(async () => {
+      faults = unknown(await findFaults(world, devices));
+      return faults.length === 0;
+    }, REST_MS);
+  };
+
+  await check();
+  for (let count = 1; count <= steps && faults.length === 0; count++) {
+    const device = chance.pick(devices);
+    const tell = (words: string) => way.push(`${count}. ${device.name}: ${words}`);
+    const moment: Moment = { world, device, devices, chance, tell };
+    const possible = STEPS.filter((step) => step.isPossible?.(moment) ?? true);
+    const step = chance.pick(possible.flatMap((one) => Array<typeof one>(one.weight).fill(one)));
+    try {
+      await step.take(moment);
+      for (const one of devices) await one.blink();
+    } catch (error) {
+      faults = unknown([`the step failed: ${error}`]);
+    }
+    if (faults.length === 0 && (chance.next() < 0.3 || count === steps)) await check();
+  }
+  return { way, faults };
+}

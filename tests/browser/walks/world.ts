@@ -1,0 +1,232 @@
+import { randomUUID } from 'node:crypto';
+import { groupStub, messageStub, topicStub } from '../../../server/demo/stub-text.ts';
+import { act, dropChannel, newPerson, sendEvent } from '../control.ts';
+import type { Chance } from './chance.ts';
+import { numbered } from './eyes.ts';
+
+type Person = Awaited<ReturnType<typeof newPerson>>;
+
+export interface Message {
+  number: number;
+  id: string;
+  sequence: number;
+  place: Place;
+  topic: string;
+  isOwn: boolean;
+  /** It mentions the reader. */
+  isNaming: boolean;
+  writtenAt: number;
+  writer: Person;
+  /** Infinity for what stays until it is deleted. */
+  endsAt: number;
+}
+
+export const isGone = ({ endsAt }: Message) => Date.now() >= endsAt;
+
+export const isCounted = (message: Message) => !message.isOwn && !isGone(message);
+
+export interface Place {
+  name: string;
+  chatId: string;
+  writers: Person[];
+  /** By title. */
+  topicIds: Record<string, string>;
+  /** In their order. */
+  messages: Message[];
+  /** Up to where he had read when all was last at rest. */
+  mark: number;
+}
+
+interface Answer {
+  message: { id: string; sequence: string };
+}
+
+interface Wishes {
+  topic?: string;
+  answers?: Message;
+  mentions?: boolean;
+  chance?: Chance;
+}
+
+/** So many are on their way at once. */
+const LOT = 16;
+
+export const TOPICS = ['Еда', 'Маршрут'];
+/** What the app calls the place of those that are in none. */
+export const NO_TOPIC = 'General';
+
+const bySequence = (one: Message, other: Message) => one.sequence - other.sequence;
+
+/** The people of one walk, the places where they meet, and what was written there. */
+export class World {
+  readonly #url: string;
+  reader!: Person;
+  readonly places: Place[] = [];
+  readonly byNumber = new Map<number, Message>();
+  /** By their numbers, those that count as read for sure. */
+  readonly seen = new Set<number>();
+  #lastNumber = 0;
+
+  constructor(url: string) {
+    this.#url = url;
+  }
+
+  ask<Result>(as: Person, method: string, path: string, body?: object) {
+    return act<Result>(this.#url, as.username, method, path, body);
+  }
+
+  dropChannel = () => dropChannel(this.#url, this.reader.username);
+
+  tell = (event: string, payload: object) => sendEvent(this.#url, this.reader.username, event, payload);
+
+  async build({ posts }: { posts: number }) {
+    const [reader, marina, igor] = await Promise.all(
+      ['Анна Белова', 'Марина Ветрова', 'Игорь Соколов'].map((displayName) =>
+        newPerson(this.#url, { displayName }),
+      ),
+    );
+    this.reader = reader!;
+    const [direct, channel, group] = await Promise.all([
+      this.#open('chat of two', [marina!], 'direct', { userId: reader!.userId }),
+      this.#open('channel', [igor!], 'group', {
+        memberIds: [reader!.userId],
+        isChannel: true,
+        channelUsername: `rivers_${igor!.userId.slice(0, 8)}`,
+      }),
+      this.#open('group', [igor!, marina!], 'group', { memberIds: [reader!.userId, marina!.userId] }),
+    ]);
+    this.places.push(direct, channel, group);
+    await Promise.all([
+      this.#name(channel, 'Реки'),
+      this.#name(group, 'Поход', { topicsEnabled: true }).then(() => this.#addTopics(group, TOPICS)),
+    ]);
+    await Promise.all([
+      this.write(direct, 30),
+      this.write(channel, posts),
+      ...[NO_TOPIC, ...TOPICS].map((topic) => this.write(group, 8, { topic })),
+    ]);
+  }
+
+  async #open(name: string, writers: Person[], kind: string, wishes: object): Promise<Place> {
+    const path = `/conversations/${kind}`;
+    const { conversation } = await this.ask<{ conversation: { id: string } }>(
+      writers[0]!,
+      'POST',
+      path,
+      wishes,
+    );
+    return { name, chatId: conversation.id, writers, topicIds: {}, messages: [], mark: 0 };
+  }
+
+  #name({ chatId, writers }: Place, title: string, settings = {}) {
+    return this.ask(writers[0]!, 'PATCH', `/conversations/${chatId}/metadata`, {
+      titleCiphertext: groupStub(chatId, 1, title),
+      metadataCryptoFormat: 'STUB_V1',
+      ...settings,
+    });
+  }
+
+  async #addTopics({ chatId, writers, topicIds }: Place, titles: string[]) {
+    for (const title of titles) {
+      const { topic } = await this.ask<{ topic: { id: string } }>(
+        writers[0]!,
+        'POST',
+        `/conversations/${chatId}/topics`,
+        { titleCiphertext: topicStub(chatId, title) },
+      );
+      topicIds[title] = topic.id;
+    }
+  }
+
+  nextNumber = () => ++this.#lastNumber;
+
+  /** Others write so many messages there. */
+  async write(place: Place, count: number, wishes: Wishes = {}): Promise<Message[]> {
+    const { chance } = wishes;
+    const texts = Array.from({ length: count }, () => {
+      const number = this.nextNumber();
+      const lines = '\nЕщё строка'.repeat(chance && chance.next() < 0.2 ? chance.between(1, 5) : 0);
+      const name = wishes.mentions ? `@${this.reader.username} ` : '';
+      return {
+        number,
+        text: name + numbered(number) + lines,
+        writer: place.writers[number % place.writers.length]!,
+      };
+    });
+    const written: Message[] = [];
+    for (let from = 0; from < count; from += LOT) {
+      const lot = texts.slice(from, from + LOT).map(async ({ number, text, writer }) => {
+        const { message } = await this.ask<Answer>(
+          writer,
+          'POST',
+          `/conversations/${place.chatId}/messages`,
+          {
+            clientMessageId: randomUUID(),
+            ciphertext: messageStub(place.chatId, text),
+            cryptoFormat: 'STUB_V1',
+            senderDeviceId: null,
+            threadId: place.topicIds[wishes.topic ?? NO_TOPIC],
+            ...(wishes.answers && { replyToMessageId: wishes.answers.id }),
+          },
+        );
+        return this.#note(place, number, message, writer, wishes);
+      });
+      written.push(...(await Promise.all(lot)));
+    }
+    place.messages.sort(bySequence);
+    return written;
+  }
+
+  #note(place: Place, number: number, sent: Answer['message'], writer: Person, wishes: Wishes) {
+    const { id, sequence } = sent;
+    const noted: Message = {
+      ...{ number, id, sequence: Number(sequence), place, writer, writtenAt: Date.now(), endsAt: Infinity },
+      topic: wishes.topic ?? NO_TOPIC,
+      isOwn: writer === this.reader,
+      isNaming: wishes.mentions ?? false,
+    };
+    place.messages.push(noted);
+    this.byNumber.set(number, noted);
+    return noted;
+  }
+
+  /** Whether the reader's own message, which bears that number, has come. */
+  async findOwn(place: Place, number: number, topic: string): Promise<boolean> {
+    const { messages } = await this.ask<{ messages: (Answer['message'] & { senderId: string })[] }>(
+      this.reader,
+      'GET',
+      `/conversations/${place.chatId}/messages?limit=5`,
+    );
+    const own = messages.find(({ senderId }) => senderId === this.reader.userId);
+    if (!own || place.messages.some(({ id }) => id === own.id)) return false;
+    this.#note(place, number, own, this.reader, { topic });
+    place.messages.sort(bySequence);
+    return true;
+  }
+
+  async delete(message: Message) {
+    const path = `/conversations/${message.place.chatId}/messages/${message.id}`;
+    await this.ask(message.writer, 'DELETE', path);
+    message.endsAt = 0;
+  }
+
+  async edit({ place, id, number, writer }: Message) {
+    const ciphertext = messageStub(place.chatId, `${numbered(number)}\nИначе`);
+    await this.ask(writer, 'PATCH', `/conversations/${place.chatId}/messages/${id}`, { ciphertext });
+  }
+
+  /** So many messages that are gone after as many seconds. */
+  async writeForSeconds(place: Place, count: number, seconds: number) {
+    const setTimer = (value: number | null) =>
+      this.ask(place.writers[0]!, 'PATCH', `/conversations/${place.chatId}/auto-delete`, { seconds: value });
+    await setTimer(seconds);
+    for (const message of await this.write(place, count)) message.endsAt = message.writtenAt + seconds * 1000;
+    await setTimer(null);
+  }
+
+  async pin({ place, id }: Message) {
+    const path = `/conversations/${place.chatId}`;
+    await this.ask(place.writers[0]!, 'POST', `${path}/unpin-all`);
+    await this.ask(place.writers[0]!, 'POST', `${path}/pin`, { messageId: id });
+  }
+}
