@@ -5,6 +5,7 @@ import { createStore } from 'zustand/vanilla';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
+import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../contract';
 import type { ShownThreads } from '../threads/topic-view';
@@ -35,9 +36,9 @@ const isOnWay = vi.fn(() => false);
 const list = { current: { isInSight, placedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReading>;
 /** A message alone is the whole chat. */
-function Messages({ rows }: { rows: MessageRow[] }) {
+function Messages({ rows, view = FOOD.id }: { rows: MessageRow[]; view?: string | null }) {
   const timeline = { rows, hasMoreOlder: rows.length > 1, hasMoreNewer: false } as ConversationTimeline;
-  reading = useReading(rows, topics, timeline, start, {
+  reading = useReading(rows, { ...topics, view }, timeline, start, {
     ...{ list, isOnWay, goToUnread },
     onLook() {},
   });
@@ -48,15 +49,20 @@ function openTopic() {
   goToUnread.mockClear();
   const store = createStore(() => ({ detail: null, unreadBelow: 0, unreadAnchorKey: null }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
-  const draw = (rows: MessageRow[]) =>
-    show(createElement(ChatViewContext, { value: view }, createElement(Messages, { rows })));
+  const draw = (rows: MessageRow[], topic: string | null = FOOD.id) => {
+    const messages = createElement(Messages, { key: topic, rows, view: topic });
+    show(createElement(ChatViewContext, { value: view }, messages));
+  };
+  const showAtEnd = (row: MessageRow | undefined) => {
+    const atEnd = { visible: [{ entry: { row }, top: 0, bottom: 50 }], height: 500, toEnd: 0 };
+    reading.noticeView(atEnd as unknown as ViewReport);
+  };
   const load = (count: number) => {
     const rows = newest(count);
     draw(rows);
-    const atEnd = { visible: [{ entry: { row: rows[0] }, top: 0, bottom: 50 }], height: 500, toEnd: 0 };
-    reading.noticeView(atEnd as unknown as ViewReport);
+    showAtEnd(rows[0]);
   };
-  return { store, draw, load };
+  return { store, draw, showAtEnd, load };
 }
 
 test('a topic whose first unread message is too far up begins where the search for it has ended', () => {
@@ -129,4 +135,16 @@ test('a topic stays unread that is on show only on the way to a message of anoth
   isOnWay.mockReturnValue(false);
   show();
   expect(unread()).toBe(1);
+});
+
+test('whoever goes on from one topic to the next at once has seen both', () => {
+  const { seed } = useBotThreadReadStore.getState();
+  seed('chat', 0n);
+  comeIn();
+  const { draw, showAtEnd } = openTopic();
+  const rows = newest(2);
+  draw(rows, null);
+  showAtEnd(rows[1]);
+  vi.advanceTimersByTime(500);
+  expect(useBotThreadReadStore.getState().byChat.chat?.seen).toEqual(new Set([5000n, 4999n]));
 });

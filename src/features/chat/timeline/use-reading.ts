@@ -101,7 +101,7 @@ export function useReading(
       new ReadProgress(
         start.readTo,
         start.unreadCount,
-        seenAbove(chatId),
+        new Set(),
         topics.isByTopic,
         (unreadInChat, unreadBelow) => store.setState({ unreadInChat, unreadBelow }),
       ),
@@ -119,6 +119,8 @@ export function useReading(
 
   const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
     const here = new Set(rowsInView(loaded, topics));
+    // The topic before counts what was in view only when it is left, and this one is drawn by then.
+    for (const position of seenAbove(chatId)) progress.seen.add(position);
     return progress.load(
       loaded,
       {
