@@ -9,7 +9,7 @@ import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../contract';
 import type { ShownThreads } from '../threads/topic-view';
-import type { TimelineListHandle, ViewReport } from './timeline-list-types';
+import type { TimelineListHandle, ViewReport, VisibleEntry } from './timeline-list-types';
 import { useReading } from './use-reading';
 
 vi.mock('expo-router', () => ({ router: {} }));
@@ -31,7 +31,7 @@ const newest = (count: number, inTopic = count) =>
   });
 
 const goToUnread = vi.fn();
-const isInSight = vi.fn(() => true);
+const isInSight = vi.fn((_: VisibleEntry) => true);
 const isOnWay = vi.fn(() => false);
 const list = { current: { isInSight, placedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReading>;
@@ -53,14 +53,14 @@ function openTopic() {
     const messages = createElement(Messages, { key: topic, rows, view: topic });
     show(createElement(ChatViewContext, { value: view }, messages));
   };
-  const showAtEnd = (row: MessageRow | undefined) => {
-    const atEnd = { visible: [{ entry: { row }, top: 0, bottom: 50 }], height: 500, toEnd: 0 };
-    reading.noticeView(atEnd as unknown as ViewReport);
+  const showAtEnd = (...shown: MessageRow[]) => {
+    const visible = shown.map((row) => ({ entry: { row }, top: 0, bottom: 50 }));
+    reading.noticeView({ visible, height: 500, toEnd: 0 } as unknown as ViewReport);
   };
   const load = (count: number) => {
     const rows = newest(count);
     draw(rows);
-    showAtEnd(rows[0]);
+    showAtEnd(rows[0]!);
   };
   return { store, draw, showAtEnd, load };
 }
@@ -129,6 +129,22 @@ test.each([
   expect(unread()).toBe(0);
 });
 
+test('what suggestions cover at the lower edge is read once they have gone, and all above at once', () => {
+  comeIn();
+  show();
+  const { store, draw, showAtEnd } = openTopic();
+  const rows = newest(3);
+  const [last, , first] = rows;
+  isInSight.mockImplementation(({ entry }) => entry.row !== last);
+  draw(rows);
+  showAtEnd(first!, last!);
+  vi.advanceTimersByTime(1000);
+  expect(store.getState().unreadBelow).toBe(1);
+  isInSight.mockReturnValue(true);
+  vi.advanceTimersByTime(1000);
+  expect(store.getState().unreadBelow).toBe(0);
+});
+
 test('a topic stays unread that is on show only on the way to a message of another one', () => {
   isOnWay.mockReturnValue(true);
   const unread = comeIn();
@@ -144,7 +160,7 @@ test('whoever goes on from one topic to the next at once has seen both', () => {
   const { draw, showAtEnd } = openTopic();
   const rows = newest(2);
   draw(rows, null);
-  showAtEnd(rows[1]);
+  showAtEnd(rows[1]!);
   vi.advanceTimersByTime(500);
   expect(useBotThreadReadStore.getState().byChat.chat?.seen).toEqual(new Set([5000n, 4999n]));
 });

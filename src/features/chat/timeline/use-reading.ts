@@ -166,33 +166,38 @@ export function useReading(
     timer.current = setTimeout(look, wait);
   };
 
-  const isLooking = (entries: VisibleEntry[]) =>
-    isChatInView(chatId) &&
-    !isChatComing() &&
-    (report.current?.isByHand || !isOnWay()) &&
-    [entries[0]!, entries.at(-1)!].every((entry) => list.current?.isInSight(entry));
+  const isLooking = () => isChatInView(chatId) && !isChatComing() && (report.current?.isByHand || !isOnWay());
 
-  /** Asks again as long as he does not look: nobody tells what lies above the chat, or when it goes. */
+  /** Without what lies below something at an edge of the view, as the newest messages do below suggestions. */
+  const uncovered = (entries: VisibleEntry[]) => {
+    const isInSight = (entry: VisibleEntry) => Boolean(list.current?.isInSight(entry));
+    const first = entries.findIndex(isInSight);
+    return first < 0 ? [] : entries.slice(first, entries.findLastIndex(isInSight) + 1);
+  };
+
+  /** Asks again as long as he does not see all: nobody tells what lies above the chat, or when it goes. */
   const look = useEffectEvent((isLeaving = false) => {
     clearTimeout(timer.current);
     const entries = report.current ? seenIn(report.current) : [];
-    const inView = stretchOf(entries);
-    if (!inView) return;
-    if (!isLooking(entries)) {
+    if (entries.length === 0) return;
+    const seen = isLooking() ? uncovered(entries) : [];
+    const inView = stretchOf(seen);
+    const before = report.current?.isByHand ? passed.current : null;
+    passed.current = inView && before ? spanOf(before, inView) : (inView ?? stretchOf(entries));
+    if (!inView) {
       looksSince.current = null;
-      passed.current = inView;
       return lookSoon();
     }
     looksSince.current ??= Date.now();
     const rest = timeLeft(Math.max(looksSince.current, list.current!.placedAt()), LOOK_MS);
     if (rest > 0 && !isLeaving) return lookSoon(rest);
-    const { from, to } = passed.current ?? inView;
+    progress.see(passed.current!.from, passed.current!.to);
     passed.current = inView;
-    progress.see(from, to);
     const isAtEnd = progress.count === 0 && store.getState().atLiveEnd === true;
     tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
     onLook();
+    if (seen.length < entries.length) lookSoon();
   });
   /** Whoever leaves a topic has seen what is in view, if only for a moment. The list is still there. */
   const leave = useEffectEvent(() => {
@@ -213,10 +218,8 @@ export function useReading(
   };
 
   const noticeView = (now: ViewReport) => {
-    const before = passed.current;
     const inView = stretchOf(seenIn(now));
     report.current = now;
-    passed.current = inView && before && now.isByHand ? spanOf(before, inView) : inView;
     if (news.current && inView) showNews(news.current, inView, now);
     news.current = undefined;
     look();
