@@ -213,14 +213,15 @@ test('a person is written to in the space at hand; a refusal is told', async () 
 });
 
 test('a notification leads to its message only in a chat with topics, or without unread ones', async () => {
-  const goesTo = async (unreadAnchorSequence: string | null) => {
-    const timeline = { rows: [{ messageId: 'm1' }], unreadAnchorSequence } as never;
+  const goesTo = async (unreadAnchorSequence: string | null, unreadAnchorPending = false) => {
+    const timeline = { rows: [{ messageId: 'm1' }], unreadAnchorSequence, unreadAnchorPending } as never;
     useMessageStore.setState({ byConversation: { a: timeline } });
     await openChatScreen('a', { messageId: 'm1', fromPush: true });
     vi.advanceTimersByTime(1000);
     return router.navigate.mock.lastCall![0].params.messageId;
   };
   expect(await goesTo(null)).toBe('m1');
+  expect(await goesTo(null, true)).toBeUndefined();
   expect(await goesTo('7')).toBeUndefined();
   useConversationListStore.setState({ conversations: [chat({ conversationId: 'a', topicsMode: 'list' })] });
   expect(await goesTo('7')).toBe('m1');

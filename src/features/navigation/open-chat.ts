@@ -225,11 +225,11 @@ function takePreparation(conversationId: string, options: ChatOpenOptions): Prep
   return isMeant && !options.fromPush ? preparation : prepare(conversationId, options);
 }
 
-/** Also when the message is not here yet, of which the notification tells. */
+/** Also when the message is not here yet, of which the notification tells, or the first unread one. */
 function isUnread(conversationId: string, messageId: string | undefined): boolean {
   const timeline = useMessageStore.getState().byConversation[conversationId];
   const isHere = timeline?.rows.some((row) => row.messageId === messageId);
-  return !isHere || timeline?.unreadAnchorSequence !== null;
+  return !isHere || timeline?.unreadAnchorPending || timeline?.unreadAnchorSequence !== null;
 }
 
 async function makeReady(conversationId: string, options: ChatOpenOptions): Promise<void> {
