@@ -53,14 +53,14 @@ function openTopic() {
     const messages = createElement(Messages, { key: topic, rows, view: topic });
     show(createElement(ChatViewContext, { value: view }, messages));
   };
-  const showAtEnd = (...shown: MessageRow[]) => {
+  const showAtEnd = (shown: MessageRow[], isByHand = false) => {
     const visible = shown.map((row) => ({ entry: { row }, top: 0, bottom: 50 }));
-    reading.noticeView({ visible, height: 500, toEnd: 0 } as unknown as ViewReport);
+    reading.noticeView({ visible, height: 500, toEnd: 0, isByHand } as unknown as ViewReport);
   };
   const load = (count: number) => {
     const rows = newest(count);
     draw(rows);
-    showAtEnd(rows[0]!);
+    showAtEnd([rows[0]!]);
   };
   return { store, draw, showAtEnd, load };
 }
@@ -129,6 +129,24 @@ test.each([
   expect(unread()).toBe(0);
 });
 
+test('whoever scrolls on while the server is asked for a chat that he has pressed reads', async () => {
+  comeIn();
+  show();
+  const pressed = Promise.withResolvers<string>();
+  const opening = openChatScreen(() => pressed.promise);
+  const { store, draw, showAtEnd } = openTopic();
+  const rows = newest(5);
+  draw(rows);
+  for (const index of [4, 2, 0]) {
+    showAtEnd([rows[index]!], true);
+    vi.advanceTimersByTime(1000);
+  }
+  pressed.reject(new Error('no such chat'));
+  await expect(opening).rejects.toThrow();
+  vi.advanceTimersByTime(1000);
+  expect(store.getState().unreadBelow).toBe(0);
+});
+
 test('what suggestions cover at the lower edge is read once they have gone, and all above at once', () => {
   comeIn();
   show();
@@ -137,7 +155,7 @@ test('what suggestions cover at the lower edge is read once they have gone, and 
   const [last, , first] = rows;
   isInSight.mockImplementation(({ entry }) => entry.row !== last);
   draw(rows);
-  showAtEnd(first!, last!);
+  showAtEnd([first!, last!]);
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(1);
   isInSight.mockReturnValue(true);
@@ -160,7 +178,7 @@ test('whoever goes on from one topic to the next at once has seen both', () => {
   const { draw, showAtEnd } = openTopic();
   const rows = newest(2);
   draw(rows, null);
-  showAtEnd(rows[1]!);
+  showAtEnd([rows[1]!]);
   vi.advanceTimersByTime(500);
   expect(useBotThreadReadStore.getState().byChat.chat?.seen).toEqual(new Set([5000n, 4999n]));
 });

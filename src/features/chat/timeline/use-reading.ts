@@ -166,7 +166,9 @@ export function useReading(
     timer.current = setTimeout(look, wait);
   };
 
-  const isLooking = () => isChatInView(chatId) && !isChatComing() && (report.current?.isByHand || !isOnWay());
+  /** Who scrolls on while another place is still to come reads here. */
+  const isLooking = () =>
+    isChatInView(chatId) && (report.current?.isByHand || !(isChatComing() || isOnWay()));
 
   /** Without what lies below something at an edge of the view, as the newest messages do below suggestions. */
   const uncovered = (entries: VisibleEntry[]) => {
