@@ -1,5 +1,5 @@
 import { useIsFocused } from 'expo-router';
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { dismissNotificationsForConversation, setActiveConversation } from '@/session/notifications';
 import { useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
@@ -30,14 +30,11 @@ export function useChatFocus() {
 
   const enter = useEffectEvent(() => {
     const store = useMessageStore.getState();
-    const { atLiveEnd, isOpened } = view.store.getState();
+    const { atLiveEnd } = view.store.getState();
     void loadDetail(view);
     store.setActiveConversation(view.chatId, view.context());
     // The store takes a chat it makes active to stand at its end: say where the reader really is.
     store.setActiveConversationAtBottom(atLiveEnd ?? false);
-    // Only the chats visited last keep their messages in memory, and what a notification has prepared asks no server.
-    const timeline = store.byConversation[view.chatId];
-    if (isOpened && (!timeline || timeline.unreadAnchorPending)) void store.openConversation(view.context());
     void dismissNotificationsForConversation(view.chatId);
     setActiveConversation(view.chatId);
   });
@@ -53,4 +50,17 @@ export function useChatFocus() {
       setActiveConversation(null);
     };
   }, [focused, contextKey, view]);
+
+  // Only the chats visited last keep their messages in memory, and what a notification has prepared asks no server.
+  const comeBack = useEffectEvent(() => {
+    const { byConversation, openConversation } = useMessageStore.getState();
+    const timeline = byConversation[view.chatId];
+    const { isOpened } = view.store.getState();
+    if (isOpened && (!timeline || timeline.unreadAnchorPending)) void openConversation(view.context());
+  });
+  const isThere = useRef(false);
+  useEffect(() => {
+    if (focused && isThere.current) comeBack();
+    isThere.current = true;
+  }, [focused]);
 }
