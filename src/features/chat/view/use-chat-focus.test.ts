@@ -8,12 +8,13 @@ import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../contract';
 import { useChatFocus } from './use-chat-focus';
 
-vi.mock('expo-router', () => ({ router: {}, useIsFocused: () => true }));
+let isInFront = true;
+vi.mock('expo-router', () => ({ router: {}, useIsFocused: () => isInFront }));
 vi.mock('./use-chat-detail', () => ({ loadDetail: async () => {} }));
 
 const { show } = openPage();
 
-function Chat() {
+function Chat(_: { isInFront: boolean }) {
   useChatFocus();
   return null;
 }
@@ -32,6 +33,8 @@ test.each([
   useMessageStore.setState({ openConversation, byConversation: byConversation ?? {} });
   const store = createStore(() => ({ detail: null, isOpened: true, isLeaving: false, atLiveEnd: true }));
   const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
-  show(createElement(ChatViewContext, { value: view }, createElement(Chat)));
+  for (isInFront of [true, false, true]) {
+    show(createElement(ChatViewContext, { value: view }, createElement(Chat, { key: 'chat', isInFront })));
+  }
   expect(openConversation).toHaveBeenCalledTimes(asked);
 });
