@@ -26,13 +26,13 @@ export function loadMoreHistory(
   context: ConversationContext,
   report: ViewReport,
   shown?: OpenThread,
-  lacksUnread = false,
+  lacksOlder = false,
 ) {
   const store = useMessageStore.getState();
   const timeline = store.byConversation[context.conversationId];
   if (!timeline) return;
   const ahead = report.height * PAGE_AHEAD;
-  const isWanted = report.toStart < ahead || (lacksUnread && !isUnreadSearchOver(timeline));
+  const isWanted = report.toStart < ahead || (lacksOlder && !isUnreadSearchOver(timeline));
   if (isWanted && mayHaveOlder(timeline, shown) && !timeline.isLoadingOlder) {
     const limit = historyPageLimit(report);
     void store

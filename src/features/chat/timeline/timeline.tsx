@@ -246,13 +246,13 @@ function MessageTimeline(props: MessageTimelineProps) {
     reading.noticeView(seen);
     noteReactionScrollActivity();
     datePill.notice(seen);
-    loadMoreHistory(view.context(), seen, topics, reading.lacksUnread());
+    loadMoreHistory(view.context(), seen, topics, reading.lacksOlder());
   };
   // A page that could not be loaded is asked for again.
   const isOnline = useConnectionStore((state) => state.isOnline);
   const continueLoading = useEffectEvent(() => {
     if (!lastReport.current) return;
-    loadMoreHistory(view.context(), lastReport.current, topics, reading.lacksUnread());
+    loadMoreHistory(view.context(), lastReport.current, topics, reading.lacksOlder());
   });
   useEffect(() => {
     if (isOnline) continueLoading();

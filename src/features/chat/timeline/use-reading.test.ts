@@ -69,7 +69,7 @@ test('a topic whose first unread message is too far up begins where the search f
   const { store, load } = openTopic();
   load(40);
   load(780);
-  expect(reading.lacksUnread()).toBe(true);
+  expect(reading.lacksOlder()).toBe(true);
   expect(goToUnread).not.toHaveBeenCalled();
   load(820);
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4182');

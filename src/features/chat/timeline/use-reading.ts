@@ -255,7 +255,7 @@ export function useReading(
   return {
     noticeView,
     readToEnd,
-    /** The open topic may have unread messages above the loaded history. */
-    lacksUnread: () => topics.isByTopic && progress.lacksUnread,
+    /** How far he has read shows only in older history, wherever he is. */
+    lacksOlder: () => (topics.isByTopic ? progress.lacksUnread : progress.lacksProof),
   };
 }

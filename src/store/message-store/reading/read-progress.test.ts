@@ -80,6 +80,15 @@ test('whoever jumps over unread messages has not read them, and the mark waits u
   expect([progress.readTo, progress.count]).toEqual([100n, 0]);
 });
 
+test('what was seen beyond a gap is read as soon as older history shows that nothing is missing there', () => {
+  const progress = new ReadProgress(9n, 3);
+  progress.load(rows(20, 22), toEnd); // those between were deleted
+  progress.see(20n, 22n);
+  expect([progress.readTo, progress.lacksProof]).toEqual([9n, true]);
+  progress.load([...rows(20, 22), ...rows(1, 9)], toEnd);
+  expect([progress.readTo, progress.total, progress.lacksProof]).toEqual([22n, 0, false]);
+});
+
 test('who reads one topic has not read the others, and the mark follows as soon as they are read', () => {
   const inFood = ({ sequence }: MessageRow) => ['1', '2', '6'].includes(sequence!);
   const isHere = (row: MessageRow) => !inFood(row);

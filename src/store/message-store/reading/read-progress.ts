@@ -78,6 +78,11 @@ export class ReadProgress {
     return this.count > 0 && !this.knowsFirst;
   }
 
+  /** All that is unread seems to be loaded, and only the history up to the mark proves it. */
+  get lacksProof(): boolean {
+    return !this.reachesRead && this.above.length > 0 && this.above.length >= this.total;
+  }
+
   /**
    * Takes over the loaded rows, newest first. The total is exact only if they reach from the read mark to the end of the
    * chat. Answers the first on show of the messages that have come there since.
