@@ -135,7 +135,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
     wholeSince = whole;
   }
 
-  function followHand(view: { log: Element; rows: { number: number }[] } | undefined, now: number) {
+  function followHand(view: { log: Element; rows: ReturnType<typeof lookAt> } | undefined, now: number) {
     if (!view) {
       if (document.hasFocus()) return; // its rows are yet to be drawn
       last = null;
@@ -148,7 +148,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
     const isByHand = before.length > 0 && now <= handUntil;
     if (hasMoved && isByHand) handUntil = Math.max(handUntil, now + GLIDE_MS);
     else if (before[0] !== rows[0]) way = new Set();
-    for (const number of rows) way.add(number);
+    for (const { number, isWhole } of view.rows) if (isWhole) way.add(number);
     if (!hasMoved || !isByHand || rows.some((number) => before.includes(number))) return;
     tell({ kind: 'passed', numbers: [...before, ...rows] });
   }
