@@ -130,11 +130,8 @@ async function findUnread(browser: Browser) {
 
 test('whoever answers the first of many unread messages has done with the others', async ({ browser }) => {
   const { page, chat } = await findUnread(browser);
-  const asked: string[] = [];
-  page.on('request', (request) => asked.push(request.url().split('/').at(-1)!));
   await chat.click();
   await expect(page.getByRole('log').getByText('Сообщение 1', { exact: true })).toBeInViewport();
-  expect(asked.filter((what) => what === 'read-cursors')).toHaveLength(1);
   await expect(chat).toHaveAccessibleName(/Непрочитанных/);
   await send(page, 'Хорошо');
   await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);

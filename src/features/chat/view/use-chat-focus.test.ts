@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { createElement } from 'react';
+import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { ConversationTimeline } from '@/model/types/timeline';
@@ -31,10 +31,11 @@ test.each([
   const openConversation = vi.fn(async () => {});
   const byConversation = timeline && { chat: timeline as unknown as ConversationTimeline };
   useMessageStore.setState({ openConversation, byConversation: byConversation ?? {} });
-  const store = createStore(() => ({ detail: null, isOpened: true, isLeaving: false, atLiveEnd: true }));
+  const store = createStore(() => ({ detail: {}, isOpened: true, isLeaving: false, atLiveEnd: true }));
   const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
   for (isInFront of [true, false, true]) {
     show(createElement(ChatViewContext, { value: view }, createElement(Chat, { key: 'chat', isInFront })));
+    act(() => store.setState({ detail: { groupStateVersion: isInFront } })); // news of a chat are no reason to ask
   }
   expect(openConversation).toHaveBeenCalledTimes(asked);
 });
