@@ -62,6 +62,7 @@ export class Device {
   }
 
   #note(sight: Sight) {
+    if (sight.kind !== 'glimpsed') this.#noteTopic(sight.tabs);
     if (sight.kind === 'passed') {
       const ends = this.#known(sight.numbers);
       const sequences = ends.map(({ sequence }) => sequence);
@@ -89,6 +90,10 @@ export class Device {
     for (const other of this.#onShow(upToHere)) {
       if (other.sequence >= first) this.#world.seen.add(other.number);
     }
+  }
+
+  #noteTopic(openTabs: string) {
+    this.topic = TOPIC_TABS.exec(openTabs)?.[0] ?? ALL_TOPICS;
   }
 
   /** Without those of his own that the server has yet to get. */
@@ -152,8 +157,7 @@ export class Device {
     await this.page.evaluate(async () => {
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     });
-    const open = this.page.getByRole('tab', { name: TOPIC_TABS, selected: true });
-    this.topic = TOPIC_TABS.exec((await open.allInnerTexts()).join())?.[0] ?? ALL_TOPICS;
+    this.#noteTopic((await this.page.getByRole('tab', { selected: true }).allInnerTexts()).join());
     const last = (await this.inView()).at(-1);
     if (!last) return;
     const { messages } = last.place;

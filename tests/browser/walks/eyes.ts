@@ -9,9 +9,9 @@ export type Sight =
    * It was in view as a whole for so long that nobody can say he has missed it. `way`: what he had before him since the view
    * last moved by itself.
    */
-  | { kind: 'seen'; number: number; way: number[] }
+  | { kind: 'seen'; number: number; way: number[]; tabs: string }
   /** The reader himself went so fast between these that others among them were never drawn. */
-  | { kind: 'passed'; numbers: number[] };
+  | { kind: 'passed'; numbers: number[]; tabs: string };
 
 /** How a message is told by its text. */
 export const numbered = (number: number) => `№${number}.`;
@@ -78,6 +78,9 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
   sessionStorage.removeItem(name);
   Object.assign(window, { [name]: eyes });
 
+  /** What the open tabs are called, of which a chat's topics may be one. */
+  const openTabs = () =>
+    [...document.querySelectorAll('[role=tab][aria-selected=true]')].map((tab) => tab.textContent).join();
   const numberOf = (row: Element) => Number([...row.textContent.matchAll(/№(\d+)\./g)].at(-1)?.[1] ?? 0);
   const isUncovered = (place: Element, x: number, y: number) => {
     const hit = document.elementFromPoint(x, y);
@@ -130,7 +133,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
       whole.set(number, since);
       if (now - since < seenMs || seen.has(number)) continue;
       seen.add(number);
-      tell({ kind: 'seen', number, way: [...way] });
+      tell({ kind: 'seen', number, way: [...way], tabs: openTabs() });
     }
     wholeSince = whole;
   }
@@ -150,7 +153,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
     else if (before[0] !== rows[0]) way = new Set();
     for (const { number, isWhole } of view.rows) if (isWhole) way.add(number);
     if (!hasMoved || !isByHand || rows.some((number) => before.includes(number))) return;
-    tell({ kind: 'passed', numbers: [...before, ...rows] });
+    tell({ kind: 'passed', numbers: [...before, ...rows], tabs: openTabs() });
   }
 
   // What was drawn last goes with these before another frame is.
