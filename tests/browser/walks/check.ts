@@ -25,7 +25,7 @@ async function askServer(world: World, { chatId }: Place): Promise<Told> {
 }
 
 interface Figures {
-  /** By chat; null where the list is not there. */
+  /** By chat; null where the list is not in view: below two others a screen is no longer drawn. */
   rows: Record<string, number | null>;
   badge: number;
   below: number | null;
@@ -38,9 +38,13 @@ const readFigures = async (device: Device, places: Place[]): Promise<Figures> =>
     (chats) => {
       const count = (element: Element | null | undefined) =>
         Number(/\d+$/.exec(element?.getAttribute('aria-label') ?? '')?.[0] ?? 0);
+      const isInView = (row: HTMLElement | null) => {
+        const { x = 0, y = 0 } = row?.getBoundingClientRect() ?? {};
+        return row?.contains(document.elementFromPoint(x + 5, y + 5)) ?? false;
+      };
       const rows = chats.map((id) => {
         const row = document.getElementById(`chat-row-${id}`);
-        return [id, row && count(row.querySelector('[aria-label^="Непрочитанных"]'))];
+        return [id, isInView(row) ? count(row!.querySelector('[aria-label^="Непрочитанных"]')) : null];
       });
       const buttons = [...document.querySelectorAll('[aria-label^="К последнему сообщению"]')];
       const down = buttons.findLast((button) => button.checkVisibility()); // another chat may lie below

@@ -47,7 +47,9 @@ export async function walk(browser: Browser, url: string, { seed, steps }: { see
     } catch (error) {
       faults = unknown([`the step failed: ${error}`]);
     }
-    if (faults.length === 0 && (chance.next() < 0.3 || count === steps)) await check();
+    if (faults.length === 0 && chance.next() < 0.3) await check();
   }
+  if (faults.length > 0) return { way, faults };
+  await check();
   return { way, faults };
 }
