@@ -75,8 +75,15 @@ export async function openConversation(
   const opening = begin(conversationId, { localOnly, atEnd });
   await showFromDevice(opening);
   showWrittenElsewhere(conversationId);
-  if (localOnly) return;
+  if (localOnly) return askIfInFront(opening);
   await showFromServer(opening, { ...contextOfDetail({ id: conversationId, type: 'direct' }), ...opened });
+}
+
+/** Of a chat that is in front already, as behind its own notification, nobody else asks where its unread messages begin. */
+function askIfInFront(opening: Opening): void {
+  const { activeConversationMeta: context } = messageState.getState();
+  const isInFront = context?.conversationId === opening.conversationId && opening.isLatest();
+  if (isInFront && isWaiting(opening.conversationId)) void showFromServer(opening, context);
 }
 
 /** Whether a chat holds rows that show also where its unread messages begin, so that it can be drawn at once. */

@@ -42,6 +42,19 @@ test('a chat that was opened without a line is empty as soon as the server says 
   expect(mayHaveMore()).toBe(false);
 });
 
+test('the server is asked where the unread messages begin also when the notification of the chat in front is pressed', async () => {
+  setOwnUserId(signInSomebodyNew());
+  await upsertLocalConversation(chat({ unreadCount: 20 }));
+  await upsertMessages(stored(11, 20));
+  vi.stubGlobal('fetch', async (address: string) => answerUnread(address, 20));
+  const { setActiveConversation, preloadConversation } = useMessageStore.getState();
+  setActiveConversation('chat', context);
+  await preloadConversation('chat');
+  const timeline = () => useMessageStore.getState().byConversation.chat;
+  expect(timeline()?.unreadAnchorPending).toBe(true);
+  await expect.poll(() => timeline()?.unreadAnchorSequence).toBe('1');
+});
+
 test('all that comes into a group that was opened while it was empty is unread', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group' }));
