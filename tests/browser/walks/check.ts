@@ -1,6 +1,6 @@
 import type { Device } from './device.ts';
 import { surroundingsOf } from './stand-ins.ts';
-import { isCounted, type Message, type Place, type World } from './world.ts';
+import { isCounted, isGone, type Message, type Place, type World } from './world.ts';
 
 interface Told {
   unread: number;
@@ -94,11 +94,16 @@ export async function findFaults(world: World, devices: Device[]): Promise<strin
     if (badge !== badgeCount) {
       faults.push(`the badge of the ${device.name} tells ${badge} where ${badgeCount} are left`);
     }
-    if (below === null || !device.place) continue;
+    if (!device.place) continue;
+    const inView = await device.inView();
+    if (inView.length === 0 && device.messages.some((message) => !isGone(message))) {
+      faults.push(`${device.place.name}: the ${device.name} shows none of its messages`);
+    }
+    if (below === null) continue;
     const { mark } = told.get(device.place)!;
     const left = device.messages.filter((message) => isCounted(message) && message.sequence > mark);
     const most = left.length;
-    const lowest = Math.max(0, ...(await device.inView()).map(({ sequence }) => sequence));
+    const lowest = Math.max(0, ...inView.map(({ sequence }) => sequence));
     const least = left.filter(
       (message) => message.sequence > lowest && !device.glimpsed.has(message.number),
     ).length;

@@ -1,3 +1,4 @@
+import { atRest } from '../../people.ts';
 import { until } from '../device.ts';
 import { numbered } from '../eyes.ts';
 import { setInFront, surroundingsOf } from '../stand-ins.ts';
@@ -93,6 +94,7 @@ export const WAYS: Step[] = [
         await device.endListSearch();
         return;
       }
+      await atRest(() => found.boundingBox()); // rows above it still come
       await onSlowLine(moment, async () => {
         device.enter(place);
         checkArrival(await device.travel([target], () => device.press(found)), target);
