@@ -5,6 +5,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { ALL_TOPICS } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
+import { beginOpening } from '@/store/message-store/opening/openings';
 import { openPage } from '../../../../tests/helpers/page';
 import { goToMessage } from '../actions/go-to-message';
 import { type ChatView, ChatViewContext } from '../contract';
@@ -39,13 +40,14 @@ test('a message that is asked for before the chat shows any is gone to all the s
   expect(store.getState()).toMatchObject({ highlight: { messageId: 'a' }, waitingTarget: null });
 });
 
-test('the reader is on his way while the message to go to is being loaded', async () => {
+test('the reader is on his way while the message to go to is being loaded, also in a chat that still opens', async () => {
   const { showMessages } = openChat();
   showMessages();
+  const { mayPaint } = beginOpening('chat');
   const loading = Promise.withResolvers<null>();
   useMessageStore.setState({ jumpToMessage: () => loading.promise });
   const gone = jumps.jump('elsewhere');
-  expect(jumps.isOnWay()).toBe(true);
+  expect([jumps.isOnWay(), mayPaint()]).toEqual([true, false]);
   loading.resolve(null);
   await gone;
   expect(jumps.isOnWay()).toBe(false);

@@ -44,11 +44,11 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
   const jump = async (messageId: string): Promise<boolean> => {
     if (isOnWay.current) return false;
     isOnWay.current = true;
+    keepReaderPlace(view.chatId); // a chat that is still opening would show another place, with another list
     const found = await find(messageId).catch(() => null);
     if (found === 'in its topic') return true; // he is on his way still
     isOnWay.current = false;
     if (!found) return false;
-    keepReaderPlace(view.chatId);
     list.current?.place({ key: stableKey(found), middle: true });
     highlight(messageId);
     return true;
