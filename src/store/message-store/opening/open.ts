@@ -300,7 +300,12 @@ async function queryForUnread(
   const hole = holeAtUnread(unread);
   if (!hole) return null;
   const [before] = await readChainDesc(conversationId, hole, 1);
-  if (before) return { aroundMessageId: before.messageId, limit: HISTORY_PAGE_SIZE };
+  // One from further up, as a pinned message, would lead through all that was read long ago.
+  const isNext =
+    before &&
+    (compareSequences(before.sequence, readUpTo) >= 0 ||
+      lastPage.messages.some(({ id }) => id === before.messageId));
+  if (isNext) return { aroundMessageId: before.messageId, limit: HISTORY_PAGE_SIZE };
   if (readUpTo === '0') return { beforeSequence: hole, limit: HISTORY_PAGE_MAX };
   return { beforeSequence: String(BigInt(readUpTo) + 1n), limit: HISTORY_PAGE_SIZE };
 }

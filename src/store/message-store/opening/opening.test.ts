@@ -136,6 +136,23 @@ test('where nobody looks further up for unread messages, the oldest that was fou
   expect(ownReadMark('chat')).toBe(60n);
 });
 
+test('a chat opens at its first unread message also when the device has only an old one that was read, as a pinned one', async () => {
+  setOwnUserId(signInSomebodyNew());
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
+  await changeLocalConversation('chat', { unreadCount: 100 });
+  await upsertMessages([message(10)]);
+  learnOwnRead('chat', '200');
+  vi.stubGlobal('fetch', async (address: string) => {
+    const url = new URL(address);
+    const middle = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
+    if (middle) url.searchParams.set('beforeSequence', String(middle + 21));
+    return answerUnread(url.href, 300);
+  });
+  useMessageStore.getState().setActiveConversation('chat', context);
+  await useMessageStore.getState().openConversation(context);
+  expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('201');
+});
+
 test('nothing counts as read where the first unread message lies beyond many that are deleted', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
