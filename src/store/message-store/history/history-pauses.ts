@@ -9,7 +9,7 @@ import { useConnectionStore } from '@/store/connection-store';
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 30_000;
 
-export type Asked = 'older' | 'newer' | 'ahead';
+export type Asked = 'older' | 'newer' | 'ahead' | 'newest';
 
 interface Pause {
   /** The message from which on history was asked for; another one may be tried at once. */

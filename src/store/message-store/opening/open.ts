@@ -212,7 +212,8 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     const askAgain = () => {
       if (isLatest() && isActive(conversationId)) void showFromServer(opening, context);
     };
-    if (rowsOf(conversationId).length === 0) pauseAfterFailure('older', conversationId, undefined, askAgain);
+    const asked = rowsOf(conversationId).length === 0 ? 'older' : 'newest';
+    pauseAfterFailure(asked, conversationId, undefined, askAgain);
   } finally {
     clearTimeout(waiting);
   }

@@ -12,22 +12,29 @@ import { keepReaderPlace } from './openings';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 
-test('a chat that was never on this device is asked for again after an error', async () => {
+test.each([
+  ['a chat that was never on this device is asked for again', []],
+  ['what has changed in a chat is asked for again', [message(1)]],
+])('%s after an error', async (_, known) => {
   signInSomebodyNew();
   await upsertLocalConversation(chat());
+  await upsertMessages(known);
   let failures = 0;
   vi.stubGlobal('fetch', async (address: string) => {
     if (!new URL(address).pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
     failures += 1;
     if (failures === 1) return new Response(null, { status: 502 });
-    const { messageId: id, ...record } = message(1, { prevSequence: '0' });
-    return Response.json({ messages: [{ ...record, id, reactions: [] }], hasMore: false });
+    const messages = [message(2), message(1, { prevSequence: '0' })];
+    return Response.json({
+      messages: messages.map(({ messageId: id, ...record }) => ({ ...record, id, reactions: [] })),
+      hasMore: false,
+    });
   });
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context);
   const rows = () => useMessageStore.getState().byConversation.chat?.rows.length;
-  expect(rows()).toBe(0);
-  await expect.poll(rows).toBe(1);
+  expect(rows()).toBe(known.length);
+  await expect.poll(rows).toBe(2);
 });
 
 test('a chat that was opened without a line is empty as soon as the server says so', async () => {
