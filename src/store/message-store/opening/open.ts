@@ -95,7 +95,9 @@ export function hasFreshPreload(conversationId: string): boolean {
   // As long as nobody has told how far the user has read, every message looks unread.
   if (unreadCount === 0 && ownReadMark(conversationId) === null) return true;
   const firstUnread = findFirstUnread(conversationId, timeline.rows);
-  return firstUnread ? firstUnread.sequence === timeline.unreadAnchorSequence : !unreadCount;
+  if (!firstUnread && unreadCount) return false;
+  // It may have been read on another device since the chat was left.
+  return (firstUnread?.sequence ?? null) === timeline.unreadAnchorSequence;
 }
 
 function begin(conversationId: string, options: Required<OpenOptions>): Opening {

@@ -143,6 +143,24 @@ test('where nobody looks further up for unread messages, the oldest that was fou
   expect(ownReadMark('chat')).toBe(60n);
 });
 
+test('a chat that was read elsewhere since it was left opens without a first unread message', async () => {
+  setOwnUserId(signInSomebodyNew());
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '9' }));
+  await changeLocalConversation('chat', { unreadCount: 4 });
+  await upsertMessages(stored(1, 9));
+  learnOwnRead('chat', '5');
+  const { preloadConversation, setActiveConversation } = useMessageStore.getState();
+  const firstUnread = () => useMessageStore.getState().byConversation.chat?.unreadAnchorSequence;
+  setActiveConversation('chat', context);
+  await preloadConversation('chat');
+  expect(firstUnread()).toBe('6');
+  setActiveConversation(null);
+  learnOwnRead('chat', '9');
+  await changeLocalConversation('chat', { unreadCount: 0 });
+  await preloadConversation('chat');
+  expect(firstUnread()).toBeNull();
+});
+
 test('a chat opens at its first unread message also when the device has only an old one that was read, as a pinned one', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
