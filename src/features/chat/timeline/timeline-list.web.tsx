@@ -1,4 +1,5 @@
 import { measureElement, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
+import { useIsFocused } from 'expo-router';
 import {
   memo,
   type ReactNode,
@@ -131,6 +132,13 @@ export function TimelineList({
     list.scrollToOffset(Math.max(0, item.start - top));
     return true;
   };
+
+  const isInFront = useIsFocused();
+  // When a notification brings the chat up from below another one, the browser scrolls it to its top and tells nobody.
+  useLayoutEffect(() => {
+    const { current } = scroller;
+    if (isInFront && current?.scrollTop === 0) current.scrollTop = list.scrollOffset ?? 0;
+  }, [isInFront, list]);
 
   const ownWay = useOwnWay(start, put);
   const standAt = (place: ListPlace) => {
