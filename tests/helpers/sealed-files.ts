@@ -25,8 +25,19 @@ export async function sendSealedFileTo(
   pageUrl: string | undefined,
   as: string,
   chatId: string,
-  ...[look, plainSize, read]: File
+  ...file: File
 ) {
+  await say(pageUrl, as, chatId, [await storeSealedFile(pageUrl, as, chatId, '', ...file)]);
+}
+
+/** Answers the text of the message that brings it. */
+export async function storeSealedFile(
+  pageUrl: string | undefined,
+  as: string,
+  chatId: string,
+  caption: string,
+  ...[look, plainSize, read]: File
+): Promise<string> {
   const ask = <Answer>(path: string, body: object) => act<Answer>(pageUrl, as, 'POST', path, body);
   const records = Math.ceil(plainSize / RECORD_BYTES);
   const size = plainSize + records * 44;
@@ -48,5 +59,5 @@ export async function sendSealedFileTo(
   }
   await ask(`/attachments/${attachmentId}/complete`, {});
   const file = { ...look, attachmentId, keyB64: key.toString('base64'), size, plainSize };
-  await say(pageUrl, as, chatId, [` ATT1 ${JSON.stringify({ c: '', a: [file] })}`]);
+  return ` ATT1 ${JSON.stringify({ c: caption, a: [file] })}`;
 }

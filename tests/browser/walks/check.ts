@@ -1,6 +1,6 @@
-import type { Device } from './device.ts';
+import { ALL_TOPICS, type Device, PAGE } from './device.ts';
 import { surroundingsOf } from './stand-ins.ts';
-import { isCounted, isGone, type Message, type Place, type World } from './world.ts';
+import { isCounted, isGone, type Message, NO_TOPIC, type Place, type World } from './world.ts';
 
 interface Told {
   unread: number;
@@ -13,7 +13,7 @@ const tellAll = (messages: Message[]) =>
     : messages.map(tellOne).join(', ');
 const tellOne = ({ number, sequence }: Message) => `№${number} (sequence ${sequence})`;
 
-async function askServer(world: World, { chatId }: Place): Promise<Told> {
+async function askServer(world: World, { chatId, post }: Place): Promise<Told> {
   const ask = <Answer>(path: string) =>
     world.ask<Answer>(world.reader, 'GET', `/conversations/${chatId}${path}`);
   const [{ conversation }, { cursors }] = await Promise.all([
@@ -21,7 +21,32 @@ async function askServer(world: World, { chatId }: Place): Promise<Told> {
     ask<{ cursors: { userId: string; lastReadSeq: string | null }[] }>('/read-cursors'),
   ]);
   const own = cursors.find(({ userId }) => userId === world.reader.userId);
-  return { unread: conversation.unreadCount, mark: Number(own?.lastReadSeq ?? 0) };
+  const unread = post ? await askAtPost(world, post) : conversation.unreadCount;
+  return { unread, mark: Number(own?.lastReadSeq ?? 0) };
+}
+
+/** Who has never looked into the comments has no count of his own there. */
+async function askAtPost(world: World, { id, place }: Message): Promise<number> {
+  const { messages } = await world.ask<{ messages: { id: string; discussionUnreadCount: number }[] }>(
+    world.reader,
+    'GET',
+    `/conversations/${place.chatId}/messages?aroundMessageId=${id}&limit=1`,
+  );
+  return messages.find((message) => message.id === id)!.discussionUnreadCount;
+}
+
+/** Those that count as read though they were never in view. */
+function findLost({ messages }: Place, mark: number, devices: Device[]): Message[] {
+  const wasGlimpsed = ({ number }: Message) => devices.some(({ glimpsed }) => glimpsed.has(number));
+  return messages.filter((one) => isCounted(one) && one.sequence <= mark && !wasGlimpsed(one));
+}
+
+/** Throws when something that nobody has seen is read by now: a moment later he may look at it. */
+export async function holdUnread(world: World, devices: Device[]) {
+  for (const place of world.places) {
+    const lost = findLost(place, (await askServer(world, place)).mark, devices);
+    if (lost.length > 0) throw new Error(`${place.name}: read while nobody looks: ${tellAll(lost)}`);
+  }
 }
 
 interface Figures {
@@ -29,13 +54,17 @@ interface Figures {
   rows: Record<string, number | null>;
   badge: number;
   below: number | null;
+  /** At the post with comments; null where it is out of view, or they are too many to be told. */
+  comments: number | null;
+  /** By title. */
+  topics: Record<string, number>;
 }
 
 /** What one reads there. */
 const readFigures = async (device: Device, places: Place[]): Promise<Figures> => {
   const { badge } = await surroundingsOf(device.page);
   const shown = await device.page.evaluate(
-    (chats) => {
+    ({ chats, topic }) => {
       const count = (element: Element | null | undefined) =>
         Number(/\d+$/.exec(element?.getAttribute('aria-label') ?? '')?.[0] ?? 0);
       const isInView = (row: HTMLElement | null) => {
@@ -48,71 +77,106 @@ const readFigures = async (device: Device, places: Place[]): Promise<Figures> =>
       });
       const buttons = [...document.querySelectorAll('[aria-label^="К последнему сообщению"]')];
       const down = buttons.findLast((button) => button.checkVisibility()); // another chat may lie below
-      return { rows: Object.fromEntries(rows), below: down ? count(down) : null };
+      const pill = [...document.querySelectorAll('[role=log] [role=button]')]
+        .filter((button) => button.checkVisibility())
+        .map(({ textContent }) => /\d+ комментари[ейвя]+(\d*)(\+?)/.exec(textContent))
+        .findLast(Boolean);
+      const strips = [...document.querySelectorAll('[role=tablist]')];
+      const strip = strips.findLast((one) => one.checkVisibility() && one.textContent.includes(topic));
+      const tabs = [...(strip?.querySelectorAll('[role=tab]') ?? [])];
+      return {
+        rows: Object.fromEntries(rows),
+        below: down ? count(down) : null,
+        comments: pill && !pill[2] ? Number(pill[1]) : null,
+        topics: Object.fromEntries(
+          tabs.map((tab) => [tab.getAttribute('aria-label')!.split(',')[0]!, count(tab)]),
+        ),
+      };
     },
-    places.map(({ chatId }) => chatId),
+    { chats: places.map(({ chatId }) => chatId), topic: NO_TOPIC },
   );
   return { badge, ...shown };
 };
 
+const leftIn = ({ messages, mark }: Place) =>
+  messages.filter((message) => isCounted(message) && message.sequence > mark);
+
+/** Whether the server takes for read what was seen, and nothing else. */
+async function checkServer(world: World, devices: Device[], place: Place): Promise<string[]> {
+  const { unread, mark } = await askServer(world, place);
+  place.mark = mark;
+  const lost = findLost(place, mark, devices);
+  const left = leftIn(place);
+  const firstUnseen = left.findIndex(({ number }) => !world.seen.has(number));
+  const stale = left.slice(0, firstUnseen === -1 ? left.length : firstUnseen);
+  return [
+    lost.length > 0 && `${place.name}: read though nobody saw it: ${tellAll(lost)}`,
+    stale.length > 0 && `${place.name}: seen and still unread: ${tellAll(stale)}`,
+    unread !== left.length && `${place.name}: the server counts ${unread} where ${left.length} are left`,
+  ].filter((fault) => fault !== false);
+}
+
+/** Whether one device tells what is left. */
+async function checkDevice(world: World, device: Device, badgeCount: number): Promise<string[]> {
+  const faults: string[] = [];
+  const { rows, badge, below, comments, topics } = await readFigures(device, world.places);
+  const isUnseen = ({ number }: Message) => !device.glimpsed.has(number);
+  /** It may leave out what was seen there beyond the mark. */
+  const compare = (where: string, figure: number | null, most: number, least: number) => {
+    if (figure === null || (figure >= least && figure <= most)) return;
+    const expected = least === most ? most : `${least} to ${most}`;
+    faults.push(`${where} of the ${device.name} tells ${figure} in place of ${expected}`);
+  };
+
+  compare('the badge', badge, badgeCount, badgeCount);
+  for (const place of world.places) {
+    const left = leftIn(place);
+    // Who has never read any comments hears only how many there are.
+    const atPost = place.mark > 0 ? comments : null;
+    const figure = place.post ? atPost : rows[place.chatId]!;
+    compare(
+      `${place.name}: the ${place.post ? 'post' : 'list'}`,
+      figure,
+      left.length,
+      left.filter(isUnseen).length,
+    );
+  }
+  const { place } = device;
+  if (!place) return faults;
+
+  const inView = await device.inView();
+  if (inView.length === 0 && device.messages.some((message) => !isGone(message))) {
+    faults.push(`${place.name}: the ${device.name} shows none of its messages`);
+  }
+  const first = await device.belowRule();
+  if (first && first.sequence <= device.readBefore.get(first.place)!) {
+    faults.push(
+      `${place.name}: the ${device.name} takes ${tellOne(first)} for unread, which was read before`,
+    );
+  }
+  const left = leftIn(place);
+  const lowest = Math.max(0, ...inView.map(({ sequence }) => sequence));
+  const onShow = left.filter((message) => device.messages.includes(message));
+  const further = onShow.filter((message) => message.sequence > lowest && isUnseen(message));
+  // Topics are counted in the messages that are loaded: in the newest ones when there is no way down to them.
+  const areAllLoaded = place.messages.length <= PAGE;
+  const isCountedWhole = device.topic === ALL_TOPICS || areAllLoaded;
+  compare(`${place.name}: the button down`, below, onShow.length, isCountedWhole ? further.length : 0);
+  const loaded = below === null || areAllLoaded ? place.messages.slice(-PAGE).filter(isUnseen) : [];
+  for (const [topic, figure] of Object.entries(topics)) {
+    const inTopic = left.filter((message) => [ALL_TOPICS, message.topic].includes(topic));
+    const least = inTopic.filter((message) => loaded.includes(message)).length;
+    compare(`${place.name}: the tab «${topic}»`, figure, inTopic.length, least);
+  }
+  return faults;
+}
+
 /** What is wrong with what counts as read, in words. */
 export async function findFaults(world: World, devices: Device[]): Promise<string[]> {
   const faults: string[] = [];
-  const told = new Map<Place, Told>();
-  for (const place of world.places) {
-    const { unread, mark } = await askServer(world, place);
-    told.set(place, { unread, mark });
-    place.mark = mark;
-    const counted = place.messages.filter(isCounted);
-    const wasGlimpsed = (message: Message) => devices.some(({ glimpsed }) => glimpsed.has(message.number));
-
-    const lost = counted.filter((message) => message.sequence <= mark && !wasGlimpsed(message));
-    if (lost.length > 0) faults.push(`${place.name}: read though nobody saw it: ${tellAll(lost)}`);
-    const left = counted.filter(({ sequence }) => sequence > mark);
-    const firstUnseen = left.findIndex(({ number }) => !world.seen.has(number));
-    const stale = left.slice(0, firstUnseen === -1 ? left.length : firstUnseen);
-    if (stale.length > 0) faults.push(`${place.name}: seen and still unread: ${tellAll(stale)}`);
-    if (unread !== left.length) {
-      faults.push(`${place.name}: the server counts ${unread} where ${left.length} are left`);
-    }
-    if (faults.length > 0) continue;
-
-    for (const device of devices) {
-      const { rows } = await readFigures(device, [place]);
-      const row = rows[place.chatId] ?? null;
-      const seenAhead = left.filter((message) => device.glimpsed.has(message.number)).length;
-      if (row !== null && (row > unread || row < unread - seenAhead)) {
-        faults.push(`${place.name}: the list of the ${device.name} tells ${row} where ${unread} are left`);
-      }
-    }
-  }
+  for (const place of world.places) faults.push(...(await checkServer(world, devices, place)));
   if (faults.length > 0) return faults;
-
   const { badgeCount } = await world.ask<{ badgeCount: number }>(world.reader, 'GET', '/me/unread-counts');
-  for (const device of devices) {
-    const { badge, below } = await readFigures(device, []);
-    if (badge !== badgeCount) {
-      faults.push(`the badge of the ${device.name} tells ${badge} where ${badgeCount} are left`);
-    }
-    if (!device.place) continue;
-    const inView = await device.inView();
-    if (inView.length === 0 && device.messages.some((message) => !isGone(message))) {
-      faults.push(`${device.place.name}: the ${device.name} shows none of its messages`);
-    }
-    if (below === null) continue;
-    const { mark } = told.get(device.place)!;
-    const left = device.messages.filter((message) => isCounted(message) && message.sequence > mark);
-    const most = left.length;
-    const lowest = Math.max(0, ...inView.map(({ sequence }) => sequence));
-    const least = left.filter(
-      (message) => message.sequence > lowest && !device.glimpsed.has(message.number),
-    ).length;
-    if (below < least || below > most) {
-      const expected = least === most ? most : `${least} to ${most}`;
-      faults.push(
-        `${device.place.name}: the button down of the ${device.name} tells ${below} in place of ${expected}`,
-      );
-    }
-  }
+  for (const device of devices) faults.push(...(await checkDevice(world, device, badgeCount)));
   return faults;
 }

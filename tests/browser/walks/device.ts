@@ -8,8 +8,10 @@ import { isCounted, type Message, NO_TOPIC, type Place, TOPICS, type World } fro
 export const ALL_TOPICS = 'Все';
 const TOPIC_TABS = new RegExp([ALL_TOPICS, NO_TOPIC, ...TOPICS].join('|'));
 
+/** So many messages a chat loads at once, at least. */
+export const PAGE = 40;
 /** The search for the first unread message goes back so far at least. What lies above counts as read. */
-const SEARCHED = 500;
+export const SEARCHED = 500;
 /** What has just come may be on show for too short a time to be noticed here, or not be known to a device. */
 const BLINK_MS = 1000;
 const POLL_MS = 50;
@@ -35,10 +37,16 @@ export class Device {
   readonly #world: World;
   /** The chat that is open, as far as the walk knows. */
   place: Place | null = null;
+  /** Where leaving it leads, if not to the list of chats. */
+  below: Message | null = null;
   /** What it shows of a chat with topics: all, or one of them. */
   topic = ALL_TOPICS;
+  /** How often the app has locked there. It has a PIN from the first time on. */
+  locks = 0;
   /** By their numbers: some are in view before it is known that they were sent. */
   readonly glimpsed = new Set<number>();
+  /** Up to where he had read a chat for sure when it was opened there. */
+  readonly readBefore = new Map<Place, number>();
   /** Happens once he has pressed what leads elsewhere. */
   meanwhile: (() => Promise<unknown>) | null = null;
   /** What lies above the place at which the chat was opened from the list. */
@@ -123,6 +131,14 @@ export class Device {
     return this.#known(inView);
   }
 
+  async belowRule(): Promise<Message | undefined> {
+    const number = await this.page.evaluate(
+      (name) => (window as unknown as Record<string, Eyes>)[name]!.belowRule,
+      EYES,
+    );
+    return number === null ? undefined : this.#known([number])[0];
+  }
+
   get log() {
     return this.page.getByRole('log').last();
   }
@@ -169,7 +185,9 @@ export class Device {
 
   /** He is there, or about to be. */
   enter(place: Place) {
+    if (place !== this.place) this.readBefore.set(place, place.mark);
     this.place = place;
+    this.below = null;
     this.topic = ALL_TOPICS;
     for (const { number } of place.messages.slice(0, -SEARCHED)) this.glimpsed.add(number);
   }
@@ -218,15 +236,27 @@ export class Device {
     this.#world.seen.clear();
   }
 
-  /** Right after a chat was opened another press counts as a slip. */
+  /** Right after a chat was opened another press counts as a slip, and a first touch only stops what moves. */
+  async pressUntil(target: Locator, isDone: () => Promise<boolean>) {
+    for (let turn = 0; turn < 5; turn++) {
+      await this.press(target, { timeout: 1000 }).catch(() => {}); // what it opens may lie over it by now
+      if (await isDone()) return;
+    }
+    throw new Error(`it leads nowhere to press ${target}`);
+  }
+
   async openFromList(place: Place) {
     this.enter(place);
     this.#beforeSearch = new Set(place.messages.slice(0, -SEARCHED).map(({ number }) => number));
-    for (let turn = 0; turn < 5; turn++) {
-      await this.press(this.row(place), { timeout: 1000 }).catch(() => {}); // it may lie below its chat by now
-      if (await this.shows(place)) return;
-    }
-    throw new Error(`the ${place.name} does not open`);
+    await this.pressUntil(this.row(place), () => this.shows(place));
+  }
+
+  /** From the post, which is in view. */
+  async openComments(comments: Place) {
+    this.enter(comments);
+    this.below = comments.post!;
+    const pill = this.log.getByRole('button', { name: /\d+ комментари/ });
+    await this.travel(comments.messages, () => this.pressUntil(pill, () => this.shows(comments)));
   }
 
   get listSearch() {
@@ -241,15 +271,16 @@ export class Device {
   }
 
   async leave() {
-    const way = this.button(this.isPhone ? 'Назад' : 'Закрыть чат');
-    const hasLeft = async () => (await this.inView()).length === 0 && !(await way.isVisible());
-    for (let turn = 0; turn < 5; turn++) {
-      await this.press(way, { timeout: 1000 }).catch(() => {}); // a first touch only stops what moves
-      if (!(await until(hasLeft, 1000))) continue;
-      this.place = null;
-      await this.endListSearch();
+    const post = this.below;
+    const way = this.button(this.isPhone || post ? 'Назад' : 'Закрыть чат');
+    if (post) {
+      this.enter(post.place);
+      await this.travel([post], () => this.pressUntil(way, () => this.shows(post.place)));
       return;
     }
-    throw new Error(`the ${this.place?.name} does not close`);
+    const hasLeft = async () => (await this.inView()).length === 0 && !(await way.isVisible());
+    await this.pressUntil(way, () => until(hasLeft, 1000));
+    this.place = null;
+    await this.endListSearch();
   }
 }

@@ -22,6 +22,8 @@ export interface Eyes {
   awaits: number[] | null;
   /** From above. */
   inView: number[];
+  /** Of these, the one right below the rule that tells where the unread ones begin. */
+  belowRule: number | null;
   /** What stood there until now may have been on show only on the way to somewhere else. */
   begin(): void;
 }
@@ -69,6 +71,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
   const eyes: Eyes = {
     awaits: JSON.parse(sessionStorage.getItem(name) ?? 'null'),
     inView: [],
+    belowRule: null,
     begin: () => {
       wholeSince.clear();
       seen.clear();
@@ -81,7 +84,10 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
   /** What the open tabs are called, of which a chat's topics may be one. */
   const openTabs = () =>
     [...document.querySelectorAll('[role=tab][aria-selected=true]')].map((tab) => tab.textContent).join();
-  const numberOf = (row: Element) => Number([...row.textContent.matchAll(/№(\d+)\./g)].at(-1)?.[1] ?? 0);
+  const numberOf = (row: Element) => {
+    const text = row.textContent.split('Начало обсуждения').at(-1)!; // above the first comment stands the post
+    return Number([...text.matchAll(/№(\d+)\./g)].at(-1)?.[1] ?? 0);
+  };
   const isUncovered = (place: Element, x: number, y: number) => {
     const hit = document.elementFromPoint(x, y);
     return hit !== null && place.contains(hit);
@@ -101,6 +107,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
       .sort((one, other) => one.box.top - other.box.top)
       .map(({ row, number, box }) => ({
         number,
+        isBelowRule: row.textContent.includes('Непрочитанные сообщения'),
         isWhole:
           box.top >= area.top &&
           box.bottom <= area.bottom &&
@@ -115,6 +122,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
     const views = logs.map((log) => ({ log, rows: lookAt(log) })).filter(({ rows }) => rows.length > 0);
     const rows = views.flatMap((view) => view.rows);
     eyes.inView = rows.map(({ number }) => number);
+    eyes.belowRule = rows.find(({ isBelowRule }) => isBelowRule)?.number ?? null;
     if (eyes.awaits && !eyes.awaits.some((number) => eyes.inView.includes(number))) {
       wholeSince.clear();
       last = null;
@@ -162,6 +170,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
   }
   const { port1, port2 } = new MessageChannel();
   port1.onmessage = lookAround;
+  addEventListener('scroll', () => port2.postMessage(null), capture); // once that is drawn, too
   let frames = 0;
   const next = () => {
     if (++frames % 2 === 0) port2.postMessage(null); // after the frame is drawn

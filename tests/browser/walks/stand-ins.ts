@@ -5,14 +5,18 @@ export interface Surroundings {
   badge: number;
   notifications: { data: string; press(): void }[];
   isInFront: boolean;
+  /** So far its clock is ahead. */
+  aheadMs: number;
 }
 
 export const SURROUNDINGS = 'walkSurroundings';
 
 /** Runs in the page before the app: headless browsers have neither an icon nor notifications, and all their pages are in front. */
 export function standIn(name: string) {
-  const around: Surroundings = { badge: 0, notifications: [], isInFront: true };
+  const around: Surroundings = { badge: 0, notifications: [], isInFront: true, aheadMs: 0 };
   Object.assign(window, { [name]: around });
+  const { now } = Date;
+  Date.now = () => now() + around.aheadMs;
 
   const setAppBadge = async (count: number) => {
     around.badge = count;
@@ -55,6 +59,20 @@ export const setInFront = (page: Page, isInFront: boolean, notification?: string
     },
     { name: SURROUNDINGS, isNow: isInFront, pressed: notification },
   );
+
+/** It comes back so long after it was left, as far as the page can tell at that moment. */
+export async function comeBackAfter(page: Page, minutes: number) {
+  const setClock = (aheadMs: number) =>
+    page.evaluate(
+      ([name, ms]) => {
+        (window as unknown as Record<string, Surroundings>)[name]!.aheadMs = ms;
+      },
+      [SURROUNDINGS, aheadMs] as const,
+    );
+  await setClock(minutes * 60_000);
+  await setInFront(page, true);
+  await setClock(0);
+}
 
 export const surroundingsOf = (page: Page) =>
   page.evaluate((name) => {

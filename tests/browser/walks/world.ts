@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import { groupStub, messageStub, topicStub } from '../../../server/demo/stub-text.ts';
+import { storeSealedFile } from '../../helpers/sealed-files.ts';
 import { act, dropChannel, newPerson, sendEvent } from '../control.ts';
 import type { Chance } from './chance.ts';
 import { numbered } from './eyes.ts';
@@ -31,6 +33,8 @@ export interface Place {
   writers: Person[];
   /** By title. */
   topicIds: Record<string, string>;
+  /** What these are the comments on. */
+  post?: Message;
   /** In their order. */
   messages: Message[];
   /** Up to where he had read when all was last at rest. */
@@ -45,11 +49,17 @@ interface Wishes {
   topic?: string;
   answers?: Message;
   mentions?: boolean;
+  /** Above the text. */
+  photo?: boolean;
   chance?: Chance;
 }
 
+const PHOTO = readFileSync('server/demo/files/noch.jpg');
+
 /** So many are on their way at once. */
 const LOT = 16;
+/** So far from the newest post stands the one with comments: nobody deletes it. */
+const COMMENTED = 30;
 
 export const TOPICS = ['Еда', 'Маршрут'];
 /** What the app calls the place of those that are in none. */
@@ -89,7 +99,7 @@ export class World {
     const [direct, channel, group] = await Promise.all([
       this.#open('chat of two', [marina!], 'direct', { userId: reader!.userId }),
       this.#open('channel', [igor!], 'group', {
-        memberIds: [reader!.userId],
+        memberIds: [reader!.userId, marina!.userId],
         isChannel: true,
         channelUsername: `rivers_${igor!.userId.slice(0, 8)}`,
       }),
@@ -97,7 +107,7 @@ export class World {
     ]);
     this.places.push(direct, channel, group);
     await Promise.all([
-      this.#name(channel, 'Реки'),
+      this.#name(channel, 'Реки', { discussionsEnabled: true }),
       this.#name(group, 'Поход', { topicsEnabled: true }).then(() => this.#addTopics(group, TOPICS)),
     ]);
     await Promise.all([
@@ -105,6 +115,14 @@ export class World {
       this.write(channel, posts),
       ...[NO_TOPIC, ...TOPICS].map((topic) => this.write(group, 8, { topic })),
     ]);
+    const comments = await this.#openComments(channel.messages.at(-COMMENTED)!, [igor!, marina!]);
+    this.places.push(comments);
+    await this.write(comments, 8);
+  }
+
+  /** In the list of chats. */
+  get chats(): Place[] {
+    return this.places.filter(({ post }) => !post);
   }
 
   async #open(name: string, writers: Person[], kind: string, wishes: object): Promise<Place> {
@@ -116,6 +134,12 @@ export class World {
       wishes,
     );
     return { name, chatId: conversation.id, writers, topicIds: {}, messages: [], mark: 0 };
+  }
+
+  async #openComments(post: Message, writers: Person[]): Promise<Place> {
+    const path = `/conversations/${post.place.chatId}/messages/${post.id}/discussion`;
+    const { conversationId } = await this.ask<{ conversationId: string }>(post.writer, 'POST', path);
+    return { name: 'comments', chatId: conversationId, writers, topicIds: {}, post, messages: [], mark: 0 };
   }
 
   #name({ chatId, writers }: Place, title: string, settings = {}) {
@@ -162,7 +186,10 @@ export class World {
           `/conversations/${place.chatId}/messages`,
           {
             clientMessageId: randomUUID(),
-            ciphertext: messageStub(place.chatId, text),
+            ciphertext: messageStub(
+              place.chatId,
+              wishes.photo ? await this.#addPhoto(place, writer, text) : text,
+            ),
             cryptoFormat: 'STUB_V1',
             senderDeviceId: null,
             threadId: place.topicIds[wishes.topic ?? NO_TOPIC],
@@ -175,6 +202,12 @@ export class World {
     }
     place.messages.sort(bySequence);
     return written;
+  }
+
+  #addPhoto({ chatId }: Place, { username }: Person, caption: string) {
+    const look = { name: 'Ночь.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+    const read = (start: number, length: number) => PHOTO.subarray(start, start + length);
+    return storeSealedFile(this.#url, username, chatId, caption, look, PHOTO.length, read);
   }
 
   #note(place: Place, number: number, sent: Answer['message'], writer: Person, wishes: Wishes) {

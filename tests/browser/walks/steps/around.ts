@@ -1,14 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { goTo } from '../../people.ts';
 import { setInFront } from '../stand-ins.ts';
-import { isInChat, isInList, type Moment, pause, type Step, topicHere } from './step.ts';
-
-/** Something is said where he would see it if nothing were in the way. */
-async function writeHere(moment: Moment) {
-  const { world, device, chance } = moment;
-  await world.write(device.place ?? chance.pick(world.places), 3, { topic: topicHere(moment), chance });
-  await pause(500);
-}
+import { givePin } from './lock.ts';
+import { isInChat, isInList, pause, type Step, writeHere } from './step.ts';
 
 const APP = 'Эхо';
 
@@ -28,6 +22,8 @@ export const AROUND: Step[] = [
     async take({ device, tell }) {
       tell('loads the page anew');
       await device.page.reload();
+      device.below = null;
+      if (device.locks > 0) await givePin(device);
       if (!device.isPhone) device.place = null;
       if (!(await device.shows(device.place, 15_000))) throw new Error('the page does not come back');
     },

@@ -1,5 +1,6 @@
 import { ALL_TOPICS, until } from '../device.ts';
 import { numbered } from '../eyes.ts';
+import { holdRule, unreadIn } from '../rule.ts';
 import { NO_TOPIC, TOPICS } from '../world.ts';
 import { isInChat, type Moment, type Step } from './step.ts';
 
@@ -28,10 +29,12 @@ export const INSIDE: Step[] = [
   {
     weight: 5,
     isPossible: ({ device }) => !device.isPhone || device.place === null,
-    async take({ world, device, chance, tell }) {
-      const place = chance.pick(world.places.filter((other) => other !== device.place));
+    async take({ world, device, devices, chance, tell }) {
+      const place = chance.pick(world.chats.filter((other) => other !== device.place));
       tell(`opens the ${place.name}`);
+      const unread = unreadIn(place, devices);
       await device.openFromList(place);
+      await holdRule(device, unread);
     },
   },
   {
@@ -95,7 +98,7 @@ export const INSIDE: Step[] = [
     weight: 1,
     isPossible: ({ device }) => !device.isPhone,
     async take({ world, device, chance, tell }) {
-      const place = chance.pick(world.places);
+      const place = chance.pick(world.chats);
       tell(`marks the ${place.name} as read in the list`);
       await device.row(place).click({ button: 'right' });
       const items = device.page.getByRole('menuitem');

@@ -28,7 +28,7 @@ export const OTHERS: Step[] = [
   {
     weight: 1,
     async take({ world, chance, tell }) {
-      const place = chance.pick(world.places.filter(({ name }) => name !== 'channel'));
+      const place = chance.pick(world.places.filter(({ name }) => !['channel', 'comments'].includes(name)));
       const [count, seconds] = [chance.between(1, 5), chance.between(1, 4)];
       tell(`${count} come in the ${place.name} that are gone after ${seconds} s`);
       await world.writeForSeconds(place, count, seconds);

@@ -31,7 +31,17 @@ export const isInList = ({ device }: Moment) => device.place === null;
 export const pickTopic = ({ chance }: Moment, { topicIds }: Place) =>
   chance.pick([NO_TOPIC, ...Object.keys(topicIds)]);
 
+/** Requests of messages. */
+export const MESSAGES = /\/(messages\?|inbox\/)/;
+
 export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Where one writes to be read by him there. */
 export const topicHere = ({ device }: Moment) => (device.topic === ALL_TOPICS ? NO_TOPIC : device.topic);
+
+/** Something is said where he would see it if nothing were in the way. */
+export async function writeHere(moment: Moment) {
+  const { world, device, chance } = moment;
+  await world.write(device.place ?? chance.pick(world.places), 3, { topic: topicHere(moment), chance });
+  await pause(500);
+}

@@ -5,7 +5,7 @@ import { setInFront, surroundingsOf } from '../stand-ins.ts';
 import type { Message } from '../world.ts';
 import { isGone } from '../world.ts';
 import { goToNewest } from './inside.ts';
-import { isInChat, type Moment, pause, pickTopic, type Step, topicHere } from './step.ts';
+import { isInChat, MESSAGES, type Moment, pause, pickTopic, type Step, topicHere } from './step.ts';
 
 /** So many of each chat a device has before it opens it. */
 const AT_HAND = 10;
@@ -18,8 +18,7 @@ async function onSlowLine({ world, device, chance, tell }: Moment, go: () => Pro
   if (!isSlow) return go();
   const before = device.place;
   tell(`… on a slow line${before ? `, and 2 come in the ${before.name} meanwhile` : ''}`);
-  const messages = /\/(messages\?|inbox\/)/;
-  await device.page.route(messages, async (route) => {
+  await device.page.route(MESSAGES, async (route) => {
     await pause(1500);
     await route.continue().catch(() => {}); // the page may have left
   });
@@ -27,17 +26,34 @@ async function onSlowLine({ world, device, chance, tell }: Moment, go: () => Pro
   await go();
   device.meanwhile = null;
   await pause(1500); // what is on show may still be replaced
-  await device.page.unroute(messages);
+  await device.page.unroute(MESSAGES);
   await device.lookAnew();
 }
 
-function pickMessage({ chance }: Moment, messages: Message[]) {
+export function pickMessage({ chance }: Moment, messages: Message[]) {
   const standing = messages.filter((message) => !isGone(message) && !message.isOwn);
   return chance.pick(standing);
 }
 
-function checkArrival(hasArrived: boolean, { number }: Message) {
+export function checkArrival(hasArrived: boolean, { number }: Message) {
   if (!hasArrived) throw new Error(`${numbered(number)} never comes into view`);
+}
+
+/** Answers with what leads there. */
+export async function pinUp({ world, device }: Moment, target: Message) {
+  await world.pin(target);
+  const pin = device.button(/Закреплённое сообщение/).filter({ hasText: numbered(target.number) });
+  await pin.waitFor();
+  return pin;
+}
+
+export async function goByPin(moment: Moment, target: Message) {
+  const { device, tell } = moment;
+  tell(`${numbered(target.number)} is pinned, and he presses the pin`);
+  const pin = await pinUp(moment, target);
+  await onSlowLine(moment, async () => {
+    checkArrival(await device.travel([target], () => device.press(pin)), target);
+  });
 }
 
 /** The ways to a message, each of which leads away from what is on show. */
@@ -46,7 +62,7 @@ export const WAYS: Step[] = [
     weight: 3,
     async take(moment) {
       const { world, device, chance, tell } = moment;
-      const place = chance.pick(world.places);
+      const place = chance.pick(world.chats);
       const here = device.place ?? chance.pick(world.places);
       const topic = pickTopic(moment, place);
       if (device.place && chance.next() < 0.5) await goToNewest(moment);
@@ -83,7 +99,7 @@ export const WAYS: Step[] = [
     isPossible: ({ device }) => !device.isPhone || device.place === null,
     async take(moment) {
       const { world, device, chance, tell } = moment;
-      const place = chance.pick(world.places);
+      const place = chance.pick(world.chats);
       const target = pickMessage(moment, place.messages.slice(-AT_HAND));
       const text = numbered(target.number);
       tell(`searches all chats for ${text}, which is in the ${place.name}`);
@@ -105,17 +121,7 @@ export const WAYS: Step[] = [
   {
     weight: 2,
     isPossible: isInChat,
-    async take(moment) {
-      const { world, device, tell } = moment;
-      const target = pickMessage(moment, device.place!.messages);
-      tell(`${numbered(target.number)} is pinned, and he presses the pin`);
-      await world.pin(target);
-      const pin = device.button(/Закреплённое сообщение/).filter({ hasText: numbered(target.number) });
-      await pin.waitFor();
-      await onSlowLine(moment, async () => {
-        checkArrival(await device.travel([target], () => device.press(pin)), target);
-      });
-    },
+    take: (moment) => goByPin(moment, pickMessage(moment, moment.device.place!.messages)),
   },
   {
     weight: 2,

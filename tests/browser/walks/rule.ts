@@ -1,0 +1,38 @@
+import { ALL_TOPICS, type Device, PAGE, SEARCHED, until } from './device.ts';
+import { isCounted, type Message, type Place } from './world.ts';
+
+/** What has just come may reach a device after it has opened the chat. */
+const KNOWN_MS = 1500;
+const REST_MS = 6000;
+
+/** Those that he cannot have seen. */
+export const unreadIn = (place: Place, devices: Device[]): Message[] =>
+  place.messages
+    .slice(-SEARCHED)
+    .filter(
+      (message) =>
+        message.sequence > place.mark &&
+        Date.now() - message.writtenAt > KNOWN_MS &&
+        !devices.some(({ glimpsed }) => glimpsed.has(message.number)),
+    );
+
+/**
+ * He has opened a chat from the list in which these were unread: the rule «Непрочитанные сообщения» must stand above the
+ * first of them, or above one before it that he may not have seen.
+ */
+export async function holdRule(device: Device, unread: Message[]) {
+  const place = device.place!;
+  const readTo = device.readBefore.get(place)!;
+  // Where the unread messages of one topic begin is known only once those of all others are loaded.
+  const areAllLoaded = place.messages.filter(({ sequence }) => sequence > readTo).length < PAGE;
+  let fault = '';
+  const isRight = async () => {
+    await device.blink(); // tells which topic is on show
+    const first = device.messages.find((message) => isCounted(message) && unread.includes(message));
+    if (!first || !(areAllLoaded || device.topic === ALL_TOPICS)) return true;
+    const marked = await device.belowRule();
+    fault = `the rule of the unread stands ${marked ? `above №${marked.number}` : 'nowhere in view'} in place of №${first.number}`;
+    return marked !== undefined && marked.sequence > readTo && marked.sequence <= first.sequence;
+  };
+  if (!(await until(isRight, REST_MS))) throw new Error(fault);
+}
