@@ -235,7 +235,9 @@ async function endWaiting({ conversationId, isLatest, mayPaint }: Opening): Prom
     () => readPlaceToBegin(conversationId, ownUserId()),
     (paint) => {
       if (!isWaiting(conversationId) || !isLatest()) return;
-      if (!mayPaint()) {
+      // He has no place yet that he could keep, and the message that he wanted to go to may be gone.
+      const showsNothing = timelineOf(conversationId)?.unreadAnchorPending;
+      if (!mayPaint() && !showsNothing) {
         // The reader has gone to another place in the chat: only the line above the unread messages is put right.
         if (paint && !paint.isPlaceGuessed) {
           const { unreadAnchorSequence, unreadCount } = paint;

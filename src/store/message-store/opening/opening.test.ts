@@ -230,3 +230,27 @@ test.each([
   expect(timeline()).toMatchObject({ unreadAnchorSequence: '1', isPlaceGuessed: movesOn, unreadCount: 81 });
   expect(ownReadMark('chat')).toBe(0n);
 });
+
+test('a chat that shows nothing yet opens at its first unread message also when the one that was asked for is gone', async () => {
+  setOwnUserId(signInSomebodyNew());
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
+  await changeLocalConversation('chat', { unreadCount: 100 });
+  await upsertMessages(stored(290, 300));
+  learnOwnRead('chat', '200');
+  const { promise: answersCome, resolve: letThemCome } = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (address: string) => {
+    await answersCome;
+    const url = new URL(address);
+    const middle = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
+    if (middle) url.searchParams.set('beforeSequence', String(middle + 21));
+    return answerUnread(url.href, 300);
+  });
+  const timeline = () => useMessageStore.getState().byConversation.chat;
+  useMessageStore.getState().setActiveConversation('chat', context);
+  const opening = useMessageStore.getState().openConversation(context);
+  await expect.poll(() => timeline()?.unreadAnchorPending).toBe(true);
+  keepReaderPlace('chat'); // the jump begins, and will find nothing
+  letThemCome();
+  await opening;
+  expect(timeline()).toMatchObject({ unreadAnchorPending: false, unreadAnchorSequence: '201' });
+});
