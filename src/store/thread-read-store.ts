@@ -53,13 +53,16 @@ const isAbove = ({ sequence }: MessageRow, mark: bigint) => Boolean(sequence) &&
 export const wasSeen = (row: MessageRow, { readTo, seen }: ThreadReadMarks): boolean =>
   !isAbove(row, readTo) || seen.has(BigInt(row.sequence!));
 
-/** The chat's mark leaves so many unread. Of those that are loaded, the ones seen in their threads do not count. */
+/** The chat's mark leaves so many unread, seen ones among them. Of deleted ones, which it leaves out, its rows may tell. */
 export function unseenOf(
   unreadCount: number,
   marks?: ThreadReadMarks,
   rows: readonly MessageRow[] = [],
 ): number {
   if (!marks?.seen.size) return unreadCount;
-  const seen = rows.filter((row) => !row.isDeleted && isAbove(row, marks.readTo) && wasSeen(row, marks));
+  const deleted = new Set(rows.filter((row) => row.isDeleted).map(({ sequence }) => sequence));
+  const seen = [...marks.seen].filter(
+    (position) => position > marks.readTo && !deleted.has(String(position)),
+  );
   return Math.max(0, unreadCount - seen.length);
 }

@@ -70,6 +70,19 @@ test('once another device has read one topic, what was seen in the next one here
   expect([ownReadMark('chat'), unseen(1)]).toEqual([4n, 1]);
 });
 
+test('what was seen in a topic does not wait again when the messages of its chat leave the memory, or are deleted', () => {
+  signInSomebodyNew();
+  const { seed, markRead } = useBotThreadReadStore.getState();
+  seed('chat', 1n);
+  markRead('chat', new Set([1n, 3n, 4n]));
+  const unseen = (unreadCount: number) =>
+    unseenIn({ conversationId: 'chat', unreadCount }, useBotThreadReadStore.getState().byChat);
+  expect(unseen(4)).toBe(2);
+  const rows = [{ sequence: '4', isDeleted: true }, { sequence: '3' }] as MessageRow[];
+  useMessageStore.setState({ byConversation: { chat: { rows } as ConversationTimeline } });
+  expect(unseen(3)).toBe(2); // the server no longer counts the deleted one
+});
+
 test('the server hears of what was read although the device is full', async () => {
   signInSomebodyNew();
   const db = await getLocalDb();
