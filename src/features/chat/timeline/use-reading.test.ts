@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
-import { createElement } from 'react';
+import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
 import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { openPage } from '../../../../tests/helpers/page';
@@ -35,8 +37,10 @@ const isInSight = vi.fn((_: VisibleEntry) => true);
 const isOnWay = vi.fn(() => false);
 const list = { current: { isInSight, placedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReading>;
+let drawings = 0;
 /** A message alone is the whole chat. */
 function Messages({ rows, view = FOOD.id }: { rows: MessageRow[]; view?: string | null }) {
+  drawings++;
   const timeline = { rows, hasMoreOlder: rows.length > 1, hasMoreNewer: false } as ConversationTimeline;
   reading = useReading(rows, { ...topics, view }, timeline, start, {
     ...{ list, isOnWay, goToUnread },
@@ -47,7 +51,7 @@ function Messages({ rows, view = FOOD.id }: { rows: MessageRow[]; view?: string 
 
 function openTopic() {
   goToUnread.mockClear();
-  const store = createStore(() => ({ detail: null, unreadBelow: 0, unreadAnchorKey: null }));
+  const store = createStore(() => ({ detail: null, unreadInChat: 0, unreadBelow: 0, unreadAnchorKey: null }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
   const draw = (rows: MessageRow[], topic: string | null = FOOD.id) => {
     const messages = createElement(Messages, { key: topic, rows, view: topic });
@@ -181,4 +185,19 @@ test('whoever goes on from one topic to the next at once has seen both', () => {
   showAtEnd([rows[1]!]);
   vi.advanceTimersByTime(500);
   expect(useBotThreadReadStore.getState().byChat.chat?.seen).toEqual(new Set([5000n, 4999n]));
+});
+
+test('a new count in the list of chats draws no message again', () => {
+  const count = (unreadCount: number) =>
+    act(() =>
+      useConversationListStore.setState({
+        conversations: [{ conversationId: 'chat', unreadCount }] as LocalConversationRecord[],
+      }),
+    );
+  count(5000);
+  const { store, draw } = openTopic();
+  draw(newest(2));
+  drawings = 0;
+  count(4000);
+  expect([store.getState().unreadInChat, drawings]).toEqual([4000, 0]);
 });

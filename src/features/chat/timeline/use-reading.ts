@@ -33,15 +33,14 @@ interface Stretch {
 }
 
 /** What the list of chats tells of this one. Null for comments, which are in no list. */
+const listedUnread = (chatId: string, { conversations } = useConversationListStore.getState()) =>
+  conversations.find(({ conversationId }) => conversationId === chatId)?.unreadCount ?? null;
 export const useListedUnread = (chatId: string) =>
-  useConversationListStore(
-    ({ conversations }) =>
-      conversations.find(({ conversationId }) => conversationId === chatId)?.unreadCount ?? null,
-  );
+  useConversationListStore((state) => listedUnread(chatId, state));
 
 /** What has come below the loaded messages, where no list counts it. */
-export const arrivedBelow = (timeline: ConversationTimeline | undefined, listedUnread: number | null) =>
-  timeline?.hasMoreNewer && listedUnread === null ? timeline.pendingNewerCount : 0;
+export const arrivedBelow = (timeline: ConversationTimeline | undefined, listed: number | null) =>
+  timeline?.hasMoreNewer && listed === null ? timeline.pendingNewerCount : 0;
 
 /** The messages of which at least half is in view. */
 const seenIn = ({ visible, height }: ViewReport): VisibleEntry[] =>
@@ -93,8 +92,6 @@ export function useReading(
 ) {
   const { chatId, store } = useChatView();
   const { hasMoreNewer } = timeline;
-  const listedUnread = useListedUnread(chatId);
-  const arrived = arrivedBelow(timeline, listedUnread);
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
   const [progress] = useState(
     () =>
@@ -157,6 +154,7 @@ export function useReading(
     const mark = isDone && newest > progress.readTo ? newest : progress.readTo;
     if (mark <= toldTo.current && !isDone) return;
     toldTo.current = mark;
+    const arrived = arrivedBelow(timeline, listedUnread(chatId));
     markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
   };
 
@@ -248,9 +246,17 @@ export function useReading(
   useEffect(() => {
     if (readElsewhere) finishElsewhere(readElsewhere.sequence);
   }, [readElsewhere]);
+  // No hook: the count changes with each message that he reads, and nothing here is drawn with it.
   useEffect(() => {
-    if (listedUnread !== null) progress.correct(listedUnread);
-  }, [progress, listedUnread]);
+    let last: number | null = null;
+    const follow = () => {
+      const now = listedUnread(chatId);
+      if (now !== null && now !== last) progress.correct(now);
+      last = now;
+    };
+    follow();
+    return useConversationListStore.subscribe(follow);
+  }, [progress, chatId]);
 
   return {
     noticeView,
