@@ -2,11 +2,13 @@
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { setActiveAccountScope } from '@/core/account-scope';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useMessageStore } from '@/store/message-store';
+import { ALL_TOPICS } from '@/store/group-topics-store';
+import { ownReadMark, useMessageStore } from '@/store/message-store';
 import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../contract';
@@ -42,7 +44,7 @@ let drawings = 0;
 function Messages({ rows, view = FOOD.id }: { rows: MessageRow[]; view?: string | null }) {
   drawings++;
   const timeline = { rows, hasMoreOlder: rows.length > 1, hasMoreNewer: false } as ConversationTimeline;
-  reading = useReading(rows, { ...topics, view }, timeline, start, {
+  reading = useReading(rows, { ...topics, view, isByTopic: view !== ALL_TOPICS }, timeline, start, {
     ...{ list, isOnWay, goToUnread },
     onLook() {},
   });
@@ -51,7 +53,9 @@ function Messages({ rows, view = FOOD.id }: { rows: MessageRow[]; view?: string 
 
 function openTopic() {
   goToUnread.mockClear();
-  const store = createStore(() => ({ detail: null, unreadInChat: 0, unreadBelow: 0, unreadAnchorKey: null }));
+  const store = createStore(() => ({
+    ...{ detail: null, atLiveEnd: false, unreadInChat: 0, unreadBelow: 0, unreadAnchorKey: null },
+  }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
   const draw = (rows: MessageRow[], topic: string | null = FOOD.id) => {
     const messages = createElement(Messages, { key: topic, rows, view: topic });
@@ -187,17 +191,35 @@ test('whoever goes on from one topic to the next at once has seen both', () => {
   expect(useBotThreadReadStore.getState().byChat.chat?.seen).toEqual(new Set([5000n, 4999n]));
 });
 
+const listUnread = (unreadCount: number) =>
+  act(() =>
+    useConversationListStore.setState({
+      conversations: [{ conversationId: 'chat', unreadCount }] as LocalConversationRecord[],
+    }),
+  );
+
 test('a new count in the list of chats draws no message again', () => {
-  const count = (unreadCount: number) =>
-    act(() =>
-      useConversationListStore.setState({
-        conversations: [{ conversationId: 'chat', unreadCount }] as LocalConversationRecord[],
-      }),
-    );
-  count(5000);
+  listUnread(5000);
   const { store, draw } = openTopic();
   draw(newest(2));
   drawings = 0;
-  count(4000);
+  listUnread(4000);
   expect([store.getState().unreadInChat, drawings]).toEqual([4000, 0]);
+});
+
+test('what comes below many own messages is read when it is seen, and no older history is asked for it', () => {
+  setActiveAccountScope('somebody who writes much');
+  comeIn();
+  show();
+  listUnread(0);
+  const { store, draw, showAtEnd } = openTopic();
+  store.setState({ atLiveEnd: true });
+  const own = newest(40).map((row) => ({ ...row, isOwn: true }));
+  const news = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
+  for (const rows of [own, [news, ...own]]) {
+    draw(rows, ALL_TOPICS);
+    showAtEnd([rows[0]!]);
+    vi.advanceTimersByTime(1000);
+  }
+  expect([ownReadMark('chat'), reading.lacksOlder()]).toEqual([5001n, false]);
 });

@@ -151,7 +151,8 @@ export function useReading(
   const tell = (newest?: bigint) => {
     useBotThreadReadStore.getState().markRead(chatId, progress.seen);
     const isDone = newest !== undefined && progress.count === 0;
-    const mark = isDone && newest > progress.readTo ? newest : progress.readTo;
+    if (isDone) progress.finish(newest);
+    const mark = progress.readTo;
     if (mark <= toldTo.current && !isDone) return;
     toldTo.current = mark;
     const arrived = arrivedBelow(timeline, listedUnread(chatId));
