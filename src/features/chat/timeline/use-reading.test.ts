@@ -155,6 +155,23 @@ test('whoever scrolls on while the server is asked for a chat that he has presse
   expect(store.getState().unreadBelow).toBe(0);
 });
 
+test('whoever scrolls on as soon as a chat is there has read what he leaves above', () => {
+  comeIn();
+  show();
+  const { store, draw, showAtEnd } = openTopic();
+  const rows = newest(5);
+  draw(rows);
+  showAtEnd([rows[4]!]);
+  for (const index of [2, 0]) {
+    vi.advanceTimersByTime(50);
+    showAtEnd([rows[index]!], true);
+  }
+  vi.advanceTimersByTime(150);
+  showAtEnd([rows[0]!]); // the list has come to rest
+  vi.advanceTimersByTime(1000);
+  expect(store.getState().unreadBelow).toBe(0);
+});
+
 test('what suggestions cover at the lower edge is read once they have gone, and all above at once', () => {
   comeIn();
   show();

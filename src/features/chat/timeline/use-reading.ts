@@ -108,6 +108,8 @@ export function useReading(
   const report = useRef<ViewReport>(null);
   /** What is in view, and what he has scrolled past since he was last seen to look. */
   const passed = useRef<Stretch>(null);
+  /** He has moved the list to where it stands, and may have let it go since. */
+  const isMovedByHand = useRef(false);
   /** Null while he does not look. */
   const looksSince = useRef<number>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -183,7 +185,7 @@ export function useReading(
     if (entries.length === 0) return;
     const seen = isLooking() ? uncovered(entries) : [];
     const inView = stretchOf(seen);
-    const before = report.current?.isByHand ? passed.current : null;
+    const before = isMovedByHand.current ? passed.current : null;
     passed.current = inView && before ? spanOf(before, inView) : (inView ?? stretchOf(entries));
     if (!inView) {
       looksSince.current = null;
@@ -220,6 +222,9 @@ export function useReading(
 
   const noticeView = (now: ViewReport) => {
     const inView = stretchOf(seenIn(now));
+    const before = report.current && stretchOf(seenIn(report.current));
+    const isAtRest = inView?.from === before?.from && inView?.to === before?.to;
+    isMovedByHand.current = now.isByHand || (isMovedByHand.current && isAtRest);
     report.current = now;
     if (news.current && inView) showNews(news.current, inView, now);
     news.current = undefined;
