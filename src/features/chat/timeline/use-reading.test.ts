@@ -43,7 +43,8 @@ let drawings = 0;
 /** A message alone is the whole chat. */
 function Messages({ rows, view = FOOD.id }: { rows: MessageRow[]; view?: string | null }) {
   drawings++;
-  const timeline = { rows, hasMoreOlder: rows.length > 1, hasMoreNewer: false } as ConversationTimeline;
+  const hasMoreNewer = Number(rows[0]!.sequence) < 5000;
+  const timeline = { rows, hasMoreOlder: rows.length > 1, hasMoreNewer } as ConversationTimeline;
   reading = useReading(rows, { ...topics, view, isByTopic: view !== ALL_TOPICS }, timeline, start, {
     ...{ list, isOnWay, goToUnread },
     onLook() {},
@@ -239,4 +240,14 @@ test('what comes below many own messages is read when it is seen, and no older h
     vi.advanceTimersByTime(1000);
   }
   expect([ownReadMark('chat'), reading.lacksOlder()]).toEqual([5001n, false]);
+});
+
+test('comments that another device has read to their end, beyond those that are loaded here, wait no more', () => {
+  setActiveAccountScope('somebody who reads comments');
+  const { store, draw } = openTopic();
+  draw(newest(100).slice(60), ALL_TOPICS);
+  expect(store.getState().unreadBelow).toBe(5000);
+  const readElsewhere = { conversationId: 'chat', sequence: '5000', tick: 1 };
+  act(() => useMessageStore.setState({ readElsewhere }));
+  expect(store.getState().unreadBelow).toBe(0);
 });

@@ -245,8 +245,12 @@ export function useReading(
     state.readElsewhere?.conversationId === chatId ? state.readElsewhere : null,
   );
   const finishElsewhere = useEffectEvent((sequence: string) => {
-    progress.finish(BigInt(sequence));
-    if (BigInt(sequence) > toldTo.current) toldTo.current = BigInt(sequence);
+    const position = BigInt(sequence);
+    progress.finish(position);
+    // Of comments no list tells how many are left beyond the loaded ones: most likely none.
+    const isBeyond = position >= BigInt(newestSequence(rows) ?? 0);
+    if (isBeyond && listedUnread(chatId) === null) progress.correct(0);
+    if (position > toldTo.current) toldTo.current = position;
     look(); // what is in view may follow directly on what was read there
   });
   useEffect(() => {
