@@ -1,5 +1,5 @@
 import type { MessagesQuery } from '@/api/messages-api';
-import { ownUserId } from '@/core/this-account';
+import { isDecoyMode, ownUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import {
   beginChatOpenSnapshot,
@@ -8,6 +8,8 @@ import {
 } from '@/messaging/chat-open-snapshots';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
+import { isRetriableRequestFailure } from '@/session/api-client';
+import { isDeviceFull } from '@/storage/db-errors';
 import { readChainDesc, type UnreadState } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -179,6 +181,10 @@ function isWaiting(conversationId: string): boolean {
   return timeline?.unreadAnchorPending === true || timeline?.isPlaceGuessed === true;
 }
 
+/** To ask again makes no room on a full device, and no made-up chat a real one. */
+const mayAnswerLater = (error: unknown) =>
+  isRetriableRequestFailure(error) && !isDeviceFull(error) && !isDecoyMode();
+
 async function showFromServer(opening: Opening, context: ConversationContext): Promise<void> {
   const { conversationId, isLatest } = opening;
   let waiting: ReturnType<typeof setTimeout> | undefined;
@@ -214,8 +220,9 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     const askAgain = () => {
       if (isLatest() && isActive(conversationId)) void showFromServer(opening, context);
     };
-    const asked = rowsOf(conversationId).length === 0 ? 'older' : 'newest';
-    pauseAfterFailure(asked, conversationId, undefined, askAgain);
+    const isEmpty = rowsOf(conversationId).length === 0;
+    if (isEmpty || mayAnswerLater(error))
+      pauseAfterFailure(isEmpty ? 'older' : 'newest', conversationId, undefined, askAgain);
   } finally {
     clearTimeout(waiting);
   }

@@ -1,7 +1,9 @@
-import { expect, test, vi } from 'vitest';
-import { ownUserId, setOwnUserId } from '@/core/this-account';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { ownUserId, setDecoyMode, setOwnUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
+import { ensureDecoyScenariosSelected, getDecoyConversationRecords } from '@/session/decoy-data';
 import { changeLocalConversation, upsertLocalConversation } from '@/storage/conversations';
+import { getLocalDb } from '@/storage/local-db';
 import { readUnreadState, upsertMessages } from '@/storage/messages';
 import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -35,6 +37,43 @@ test.each([
   const rows = () => useMessageStore.getState().byConversation.chat?.rows.length;
   expect(rows()).toBe(known.length);
   await expect.poll(rows).toBe(2);
+});
+
+const refuse = async () => 'chat';
+const makeUp = async () => {
+  setDecoyMode(true);
+  await ensureDecoyScenariosSelected();
+  return getDecoyConversationRecords()[0]!.conversationId;
+};
+const makeFull = async () => {
+  const db = await getLocalDb();
+  const size = await db.getFirst<{ page_count: number }>('PRAGMA page_count');
+  await db.getFirst(`PRAGMA max_page_count = ${size!.page_count}`);
+  return 'chat';
+};
+
+test.each([
+  ['the server refuses it', 403, refuse],
+  ['it is made up', 200, makeUp],
+  ['the device is full', 200, makeFull],
+])('nobody goes on asking for a chat with messages when %s', async (_, status, begin) => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat({ type: 'group' }));
+  await upsertMessages([message(1)]);
+  const conversationId = await begin();
+  onTestFinished(() => {
+    vi.useRealTimers();
+    setDecoyMode(false);
+  });
+  const { messageId: id, ...record } = message(2, { ciphertext: 'long'.repeat(20_000) });
+  const page = { messages: [{ ...record, id, reactions: [] }], cursors: [], hasMore: true };
+  vi.stubGlobal('fetch', async () => Response.json(page, { status }));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  useMessageStore.getState().setActiveConversation(conversationId, { ...context, conversationId });
+  await useMessageStore.getState().openConversation({ ...context, conversationId });
+  expect(useMessageStore.getState().byConversation[conversationId]?.rows).not.toHaveLength(0);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(vi.getTimerCount()).toBe(0);
 });
 
 test('a chat that was opened without a line is empty as soon as the server says so', async () => {
