@@ -40,11 +40,13 @@ const isOnWay = vi.fn(() => false);
 const list = { current: { isInSight, placedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReading>;
 let drawings = 0;
+let isPlaceGuessed = false;
 /** A message alone is the whole chat. */
 function Messages({ rows, view = FOOD.id }: { rows: MessageRow[]; view?: string | null }) {
   drawings++;
   const hasMoreNewer = Number(rows[0]!.sequence) < 5000;
-  const timeline = { rows, hasMoreOlder: rows.length > 1, hasMoreNewer } as ConversationTimeline;
+  const hasMoreOlder = rows.length > 1;
+  const timeline = { rows, hasMoreOlder, hasMoreNewer, isPlaceGuessed } as ConversationTimeline;
   reading = useReading(rows, { ...topics, view, isByTopic: view !== ALL_TOPICS }, timeline, start, {
     ...{ list, isOnWay, goToUnread },
     onLook() {},
@@ -240,6 +242,17 @@ test('what comes below many own messages is read when it is seen, and no older h
     vi.advanceTimersByTime(1000);
   }
   expect([ownReadMark('chat'), reading.lacksOlder()]).toEqual([5001n, false]);
+});
+
+test('no older history is asked for as long as nobody has told how far the chat was read', () => {
+  listUnread(5);
+  const { draw } = openTopic();
+  draw(newest(40), ALL_TOPICS);
+  expect(reading.lacksOlder()).toBe(true);
+  isPlaceGuessed = true;
+  draw(newest(40), ALL_TOPICS);
+  expect(reading.lacksOlder()).toBe(false);
+  isPlaceGuessed = false;
 });
 
 test('comments that another device has read to their end, beyond those that are loaded here, wait no more', () => {

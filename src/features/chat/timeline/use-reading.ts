@@ -272,6 +272,7 @@ export function useReading(
     noticeView,
     readToEnd,
     /** How far he has read shows only in older history, wherever he is. */
-    lacksOlder: () => (topics.isByTopic ? progress.lacksUnread : progress.lacksProof),
+    lacksOlder: () =>
+      topics.isByTopic ? progress.lacksUnread : progress.lacksProof && !timeline.isPlaceGuessed,
   };
 }
