@@ -175,6 +175,25 @@ test('whoever scrolls on as soon as a chat is there has read what he leaves abov
   expect(store.getState().unreadBelow).toBe(0);
 });
 
+test('a chat in a window that nobody looks at stays at the first of the messages that come one by one', () => {
+  comeIn();
+  show();
+  const { draw, showAtEnd } = openTopic();
+  const rows = newest(6).map((row) => ({ ...row, sequence: String(Number(row.sequence) + 5) }));
+  const comeTo = (count: number) => {
+    draw(rows.slice(-count), ALL_TOPICS);
+    showAtEnd(rows.slice(-count).slice(0, 2).reverse());
+    vi.advanceTimersByTime(1000);
+  };
+  comeTo(2);
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  comeTo(3);
+  comeTo(4);
+  expect(goToUnread).not.toHaveBeenCalled();
+  comeTo(5);
+  expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4997');
+});
+
 test('what suggestions cover at the lower edge is read once they have gone, and all above at once', () => {
   comeIn();
   show();

@@ -113,7 +113,9 @@ export function useReading(
   /** Null while he does not look. */
   const looksSince = useRef<number>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  /** The first of the messages that have come since the list last reported what is in view. */
+  /** The first of the messages that have come since he last looked, or moved the list himself. */
+  const firstNew = useRef<bigint>(undefined);
+  /** The same once more have come, until the list has reported what is in view. */
   const news = useRef<bigint>(undefined);
 
   const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
@@ -136,7 +138,10 @@ export function useReading(
   const takeIn = useEffectEvent(() => {
     const wasSearching = topics.isByTopic && progress.lacksUnread;
     const first = load(rows, timeline);
-    news.current ??= first;
+    if (first) {
+      if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
+      news.current = firstNew.current;
+    }
     if (!isChatInView(chatId)) looksSince.current = null;
     if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
     // Where the search has ended the topic begins. Of a page without messages of it the list reports nothing.
@@ -196,6 +201,7 @@ export function useReading(
     if (rest > 0 && !isLeaving) return lookSoon(rest);
     progress.see(passed.current!.from, passed.current!.to);
     passed.current = inView;
+    firstNew.current = undefined;
     const isAtEnd = progress.count === 0 && store.getState().atLiveEnd === true;
     tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
@@ -228,6 +234,7 @@ export function useReading(
     report.current = now;
     if (news.current && inView) showNews(news.current, inView, now);
     news.current = undefined;
+    if (now.isByHand) firstNew.current = undefined;
     look();
   };
 
