@@ -4,12 +4,14 @@ import type { MessageRow } from '@/model/types/timeline';
 /** The key of messages that belong to no known thread. */
 export const MAIN_THREAD_KEY = 'main';
 
-/** How far the threads of one chat were read. Both are sequences. */
+/** How far the threads of one chat were read. All are sequences. */
 export interface ThreadReadMarks {
   /** The chat's own mark: what it covers is read in every thread. */
   readTo: bigint;
   /** What was seen above it, in its thread. */
   seen: ReadonlySet<bigint>;
+  /** By thread, up to where he has done with it, also with what is still to be loaded. */
+  doneTo?: Readonly<Record<string, bigint>>;
 }
 
 interface ThreadReadState {
@@ -17,6 +19,7 @@ interface ThreadReadState {
   /** Once a chat: nothing can be marked before. */
   seed(chatId: string, readTo: bigint): void;
   markRead(chatId: string, seen: ReadonlySet<bigint>): void;
+  finish(chatId: string, key: string, upTo: bigint): void;
   /** The chat's own mark has risen, here or on another device. */
   cover(chatId: string, readTo: bigint): void;
 }
@@ -40,6 +43,8 @@ export const useBotThreadReadStore = createAccountStore<ThreadReadState>((set, g
     markRead(chatId, seen) {
       if (seen.size > (get().byChat[chatId]?.seen.size ?? 0)) change(chatId, { seen: new Set(seen) });
     },
+    finish: (chatId, key, upTo) =>
+      change(chatId, { doneTo: { ...get().byChat[chatId]?.doneTo, [key]: upTo } }),
     cover: (chatId, readTo) => change(chatId, { readTo }),
   };
 });

@@ -7,7 +7,7 @@ import { topicKeyOf } from '@/store/group-topics-store';
 import { MAIN_THREAD_KEY, type ThreadReadMarks, wasSeen } from '@/store/thread-read-store';
 
 const timeOf = ({ createdAt }: MessageRow) => Date.parse(createdAt) || 0;
-const threadKeyOf = ({ threadId }: MessageRow, topics: readonly ChatThread[]): string =>
+export const threadKeyOf = ({ threadId }: MessageRow, topics: readonly ChatThread[]): string =>
   topicKeyOf(threadId, topics) ?? MAIN_THREAD_KEY;
 
 const isFromOthers = (row: MessageRow) => !row.isOwn && row.senderId !== null && !row.isDeleted;

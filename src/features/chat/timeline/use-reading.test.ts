@@ -230,6 +230,20 @@ test('whoever goes on from one topic to the next at once has seen both', () => {
   expect(useBotThreadReadStore.getState().byChat.chat?.seen).toEqual(new Set([5000n, 4999n]));
 });
 
+test('whoever went to the end of a topic has done with it, also when older messages are loaded in another one', () => {
+  setActiveAccountScope('somebody who reads two topics');
+  useBotThreadReadStore.getState().seed('chat', 0n);
+  const { store, draw } = openTopic();
+  const chat = { rows: newest(40), hasMoreOlder: true, hasMoreNewer: false } as ConversationTimeline;
+  useMessageStore.setState({ byConversation: { chat } });
+  draw(chat.rows);
+  act(() => reading.readToEnd());
+  draw(newest(40), null);
+  draw(newest(80), null);
+  draw(newest(80));
+  expect(store.getState().unreadBelow).toBe(0);
+});
+
 const listUnread = (unreadCount: number) =>
   act(() =>
     useConversationListStore.setState({

@@ -8,11 +8,12 @@ import {
   ReadProgress,
   useMessageStore,
 } from '@/store/message-store';
-import { seenAbove, useBotThreadReadStore } from '@/store/thread-read-store';
+import { MAIN_THREAD_KEY, seenAbove, useBotThreadReadStore } from '@/store/thread-read-store';
 import { timeLeft } from '@/tools/is-over';
 import { useChatState, useChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
+import { threadKeyOf } from '../threads/thread-figures';
 import { mayHaveOlder, rowsInView, type ShownThreads } from '../threads/topic-view';
 import { isUnreadSearchOver } from './load-more-history';
 import type { TimelineStart } from './start';
@@ -122,6 +123,9 @@ export function useReading(
     const here = new Set(rowsInView(loaded, topics));
     // The topic before counts what was in view only when it is left, and this one is drawn by then.
     for (const position of seenAbove(chatId)) progress.seen.add(position);
+    const { doneTo = {} } = useBotThreadReadStore.getState().byChat[chatId] ?? {};
+    const isDone = (row: MessageRow) =>
+      BigInt(row.sequence!) <= (doneTo[threadKeyOf(row, topics.topics)] ?? -1n);
     return progress.load(
       loaded,
       {
@@ -130,7 +134,7 @@ export function useReading(
         toTopicStart: topics.isByTopic && !mayHaveOlder(reached, topics),
         isSearched: topics.isByTopic && isUnreadSearchOver(reached),
       },
-      { isHere: (row) => here.has(row), isNoticesChat },
+      { isHere: (row) => here.has(row), isDone, isNoticesChat },
     );
   };
 
@@ -244,6 +248,9 @@ export function useReading(
     if (!newest) return;
     load(loaded.rows, loaded); // the newest messages may not be drawn yet
     progress.pass(BigInt(newest));
+    if (topics.isByTopic) {
+      useBotThreadReadStore.getState().finish(chatId, topics.view ?? MAIN_THREAD_KEY, BigInt(newest));
+    }
     tell(BigInt(newest));
   };
 

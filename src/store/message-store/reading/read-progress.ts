@@ -13,6 +13,8 @@ interface Reach {
 interface Chat {
   /** Whether a message stands in the topic on show. */
   isHere?(row: MessageRow): boolean;
+  /** Whether he has done with it, seen or not, when its own topic was on show. */
+  isDone?(row: MessageRow): boolean;
   /** Only there the server's own notices count as unread. */
   isNoticesChat?: boolean;
 }
@@ -87,7 +89,7 @@ export class ReadProgress {
    * Takes over the loaded rows, newest first. The total is exact only if they reach from the read mark to the end of the
    * chat. Answers the first on show of the messages that have come there since.
    */
-  load(rows: MessageRow[], reach: Reach, { isHere, isNoticesChat }: Chat = {}): bigint | undefined {
+  load(rows: MessageRow[], reach: Reach, { isHere, isDone, isNoticesChat }: Chat = {}): bigint | undefined {
     const { newest, reach: before } = this;
     this.above = [];
     this.oldest = null;
@@ -100,7 +102,7 @@ export class ReadProgress {
       if (position > this.newest) this.newest = position;
       if (row.isOwn || row.isDeleted || (row.systemNoticeType && !isNoticesChat)) continue;
       const waiting = { position, isHere: isHere?.(row) ?? true };
-      if (waiting.isHere && position <= this.doneTo) this.seen.add(position);
+      if (isDone?.(row) || (waiting.isHere && position <= this.doneTo)) this.seen.add(position);
       this.above.push(waiting);
     }
     const arrived = before.toEnd ? this.unseen.filter(({ position }) => position > newest) : [];
