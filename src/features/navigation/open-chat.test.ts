@@ -11,6 +11,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
+import { noteOwnRead } from '@/store/message-store/reading/own-marks';
 import { useSpacesStore } from '@/store/spaces-store';
 import {
   forgetPress,
@@ -252,4 +253,14 @@ test('an empty chat that lies below is still known to be empty when it comes up 
   await openChatScreen('chat');
   expect(router.navigate).toHaveBeenCalledOnce();
   expect(useMessageStore.getState().byConversation.chat?.hasMoreOlder).toBe(false);
+});
+
+test('a link to the chat in front leaves its messages as they are', async () => {
+  const rows = [{ messageId: 'm1', sequence: '7', senderId: 'person', isOwn: false, isDeleted: false }];
+  const a = { rows, isLoadingInitial: false, unreadAnchorSequence: '7' } as never;
+  noteOwnRead('a', '7');
+  useConversationListStore.setState({ conversations: [direct('a', {})] });
+  useMessageStore.setState({ byConversation: { a }, activeConversationId: 'a' });
+  await openChatScreen('a');
+  expect(useMessageStore.getState().byConversation.a).toBe(a);
 });

@@ -181,6 +181,9 @@ interface Preparation {
 /** Begun with the press on a chat. */
 const worldPress = perWorld(() => ({ preparation: null as Preparation | null }));
 
+const isInFront = (conversationId: string) =>
+  useMessageStore.getState().activeConversationId === conversationId;
+
 /** A preload would forget that. If the chat's screen lies below, nobody asks the server again, and it waits for ever. */
 function isKnownEmpty(conversationId: string): boolean {
   const timeline = useMessageStore.getState().byConversation[conversationId];
@@ -188,7 +191,8 @@ function isKnownEmpty(conversationId: string): boolean {
 }
 
 function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOptions = {}): Preparation {
-  const isAtHand = hasFreshPreload(conversationId) || isKnownEmpty(conversationId);
+  const isAtHand =
+    isInFront(conversationId) || hasFreshPreload(conversationId) || isKnownEmpty(conversationId);
   const wantsMessages = fromPush || (!messageId && !isAtHand);
   return {
     conversationId,
@@ -205,8 +209,7 @@ function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOption
  * device's answers would come only with the next frame.
  */
 export function prepareChatScreen(conversationId: string): void {
-  const isOpen = useMessageStore.getState().activeConversationId === conversationId;
-  if (!isSignedIn() || isOpen) return;
+  if (!isSignedIn() || isInFront(conversationId)) return;
   const press = worldPress();
   const preparation = prepare(conversationId);
   press.preparation = preparation;
@@ -284,7 +287,7 @@ export async function openChatScreen(
     await makeReady(conversationId, options);
     if (press !== latest) return;
     press.openedAt = Date.now();
-    press.wasShown = useMessageStore.getState().activeConversationId === conversationId;
+    press.wasShown = isInFront(conversationId);
     navigate(conversationId, options);
   } finally {
     press.openedAt ??= 0;
