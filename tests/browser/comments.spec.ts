@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test';
 import { groupStub, messageStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
-import { chatRow, composer, newFriends, newGroup, signIn } from './people.ts';
+import { chatRow, composer, newFriends, newGroup, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -53,7 +53,8 @@ test('comments follow their post, close with it, and give back what was half wri
   await expect(composer(page)).toBeVisible();
 });
 
-test('who reads a channel sees why he cannot comment just now', async ({ browser, baseURL }) => {
+/** Whose posts can be commented on. */
+async function newChannel(baseURL: string | undefined, posts: string[]) {
   const { igor, marina } = await newFriends(baseURL);
   const ask = <Answer>(method: string, path: string, body: object) =>
     act<Answer>(baseURL, igor.username, method, `/conversations/${path}`, body);
@@ -63,8 +64,36 @@ test('who reads a channel sees why he cannot comment just now', async ({ browser
     channelUsername: `rivers_${igor.userId.slice(0, 8)}`,
   });
   await ask('PATCH', `${conversation.id}/metadata`, { discussionsEnabled: true });
-  await say(baseURL, igor.username, conversation.id, ['Вода спала']);
+  await say(baseURL, igor.username, conversation.id, posts);
+  return { marina };
+}
 
+test('who leaps down a channel has not read what stands below that', async ({ browser, baseURL }) => {
+  const posts = Array.from({ length: 60 }, (_, index) => `Река ${index + 1}`);
+  const { marina } = await newChannel(baseURL, posts);
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, marina.email, marina.password);
+  const chat = chatRow(page, 'Река 60');
+  const unread = async () =>
+    Number(/\d+/.exec((await chat.getByLabel(/^Непрочитанных/).getAttribute('aria-label'))!));
+  await chat.click();
+  await expect.poll(unread).toBeLessThan(60);
+  const before = await unread();
+  const timeline = page.getByRole('log');
+  await timeline.hover();
+  await page.mouse.wheel(0, 2500);
+  await expect.poll(unread).toBeLessThan(before);
+  const below = await timeline.evaluate((log) => {
+    const { bottom } = log.getBoundingClientRect();
+    const rows = [...log.querySelectorAll('[data-entry]')];
+    const first = rows.find((row) => row.getBoundingClientRect().top > bottom);
+    return 61 - Number(/Река (\d+)/.exec(first!.textContent)![1]);
+  });
+  expect(await unread()).toBeGreaterThanOrEqual(below);
+});
+
+test('who reads a channel sees why he cannot comment just now', async ({ browser, baseURL }) => {
+  const { marina } = await newChannel(baseURL, ['Вода спала']);
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Вода спала').tap();

@@ -17,6 +17,8 @@ export interface ViewReport {
   visible: VisibleEntry[];
   /** The reader has moved the list there himself. */
   isByHand: boolean;
+  /** Some of it was drawn just now, where estimated heights have put it. The next report follows at once. */
+  isEstimated?: boolean;
 }
 
 export interface VisibleEntry {

@@ -78,7 +78,10 @@ export function TimelineList({
     scrollEndThreshold: -1, // `staysAtEnd` decides that
     measureElement: (row, entry, of) => {
       isJustDrawn.current = !measured.current.has(row);
-      if (entry) measured.current.add(row);
+      if (entry && isJustDrawn.current) {
+        measured.current.add(row);
+        scheduleReport();
+      }
       const height = measureElement(row, entry, of);
       if (height > 0 || !scroller.current || hasRoom(scroller.current)) return height;
       // The rows of a hidden list are as high as they were.
@@ -96,14 +99,19 @@ export function TimelineList({
     const height = element.clientHeight - endRoom;
     // Few messages stand at the lower edge, with room above them.
     const offset = element.scrollTop - Math.max(0, element.clientHeight - list.getTotalSize());
-    const visible = list
+    const inView = list
       .getVirtualItems()
-      .filter((item) => item.end > offset && item.start < offset + height && entries[item.index])
-      .map((item) => ({ entry: entries[item.index]!, top: item.start - offset, bottom: item.end - offset }));
+      .filter((item) => item.end > offset && item.start < offset + height && entries[item.index]);
+    const visible = inView.map(({ index, start: top, end }) => ({
+      entry: entries[index]!,
+      top: top - offset,
+      bottom: end - offset,
+    }));
     last.current = {
       height,
       visible,
       isByHand: hand.isOn(),
+      isEstimated: inView.some(({ key }) => !measured.current.has(list.elementsCache.get(key)!)),
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };

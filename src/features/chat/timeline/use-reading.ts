@@ -231,6 +231,7 @@ export function useReading(
   };
 
   const noticeView = (now: ViewReport) => {
+    if (now.isEstimated) return;
     const inView = stretchOf(seenIn(now));
     const before = report.current && stretchOf(seenIn(report.current));
     const isAtRest = inView?.from === before?.from && inView?.to === before?.to;
