@@ -1,9 +1,10 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { timeLeft } from '@/tools/is-over';
 import type { EntryPlace } from './timeline-list-types';
 
 /** For so long the list is put back to its place whenever a real height replaces an estimate. */
 const SETTLE_MS = 250;
-/** Longer for the place where a chat opens: the history around it may still be loading. */
+/** Longer while a chat opens: the history around the place may still be loading, or be drawn for the first time. */
 const START_SETTLES_MS = 4000;
 
 export type ListPlace = EntryPlace | 'end';
@@ -15,6 +16,7 @@ export type ListPlace = EntryPlace | 'end';
 export function useOwnWay(start: EntryPlace | null, put: (place: ListPlace) => boolean) {
   const way = useRef<ListPlace | 'gliding' | null>(start ?? 'end');
   const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [openedAt] = useState(Date.now);
   useEffect(() => () => clearTimeout(settled.current), []);
 
   const heldAt = () => (way.current === 'gliding' ? null : way.current);
@@ -27,7 +29,8 @@ export function useOwnWay(start: EntryPlace | null, put: (place: ListPlace) => b
   const settle = () => {
     const place = heldAt();
     if (!place || !put(place)) return;
-    settled.current ??= setTimeout(letGo, place === start ? START_SETTLES_MS : SETTLE_MS);
+    const opens = place === 'end' ? 0 : timeLeft(openedAt, START_SETTLES_MS);
+    settled.current ??= setTimeout(letGo, Math.max(SETTLE_MS, opens));
   };
   return {
     heldAt,
