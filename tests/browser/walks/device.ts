@@ -45,7 +45,7 @@ export class Device {
   locks = 0;
   /** By their numbers: some are in view before it is known that they were sent. */
   readonly glimpsed = new Set<number>();
-  /** Up to where he had read a chat for sure when it was opened there. */
+  /** Up to where he had read a chat for sure when it was opened from the list there. */
   readonly readBefore = new Map<Place, number>();
   /** Happens once he has pressed what leads elsewhere. */
   meanwhile: (() => Promise<unknown>) | null = null;
@@ -185,7 +185,7 @@ export class Device {
 
   /** He is there, or about to be. */
   enter(place: Place) {
-    if (place !== this.place) this.readBefore.set(place, place.mark);
+    this.readBefore.delete(place); // it may come up again as it was left
     this.place = place;
     this.below = null;
     this.topic = ALL_TOPICS;
@@ -247,6 +247,7 @@ export class Device {
 
   async openFromList(place: Place) {
     this.enter(place);
+    this.readBefore.set(place, place.mark);
     this.#beforeSearch = new Set(place.messages.slice(0, -SEARCHED).map(({ number }) => number));
     await this.pressUntil(this.row(place), () => this.shows(place));
   }

@@ -83,7 +83,10 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
 
   /** What the open tabs are called, of which a chat's topics may be one. */
   const openTabs = () =>
-    [...document.querySelectorAll('[role=tab][aria-selected=true]')].map((tab) => tab.textContent).join();
+    [...document.querySelectorAll('[role=tab][aria-selected=true]')]
+      .filter((tab) => tab.checkVisibility({ visibilityProperty: true })) // another chat may lie below
+      .map((tab) => tab.textContent)
+      .join();
   const numberOf = (row: Element) => {
     const text = row.textContent.split('Начало обсуждения').at(-1)!; // above the first comment stands the post
     return Number([...text.matchAll(/№(\d+)\./g)].at(-1)?.[1] ?? 0);
