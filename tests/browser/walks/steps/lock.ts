@@ -32,7 +32,7 @@ async function setPin(device: Device, password: string) {
   await page.getByRole('button', { name: 'Пропустить' }).click();
   await page.getByText('Включён').waitFor();
   await page.goBack();
-  if (place && !device.isPhone) await device.openFromList(place);
+  if (place && !(await device.shows(place))) await device.openFromList(place);
 }
 
 export const LOCK: Step[] = [
