@@ -5,6 +5,9 @@ import { isCounted, type Message, type Place } from './world.ts';
 const KNOWN_MS = 1500;
 const REST_MS = 6000;
 
+const isGlimpsed = (devices: Device[], { number }: Message) =>
+  devices.some(({ glimpsed }) => glimpsed.has(number));
+
 /** Those that he cannot have seen. */
 export const unreadIn = (place: Place, devices: Device[]): Message[] =>
   place.messages
@@ -13,14 +16,15 @@ export const unreadIn = (place: Place, devices: Device[]): Message[] =>
       (message) =>
         message.sequence > place.mark &&
         Date.now() - message.writtenAt > KNOWN_MS &&
-        !devices.some(({ glimpsed }) => glimpsed.has(message.number)),
+        !isGlimpsed(devices, message),
     );
 
 /**
  * He has opened a chat from the list in which these were unread: the rule «Непрочитанные сообщения» must stand above the
  * first of them, or above one before it that he may not have seen.
  */
-export async function holdRule(device: Device, unread: Message[]) {
+export async function holdRule(device: Device, devices: Device[], unread: Message[]) {
+  const others = devices.filter((other) => other !== device);
   const place = device.place!;
   const readTo = device.readBefore.get(place)!;
   // Where the unread messages of one topic begin is known only once those of all others are loaded.
@@ -28,7 +32,9 @@ export async function holdRule(device: Device, unread: Message[]) {
   let fault = '';
   const isRight = async () => {
     await device.blink(); // tells which topic is on show
-    const first = device.messages.find((message) => isCounted(message) && unread.includes(message));
+    const first = device.messages.find(
+      (message) => isCounted(message) && unread.includes(message) && !isGlimpsed(others, message),
+    );
     if (!first || !(areAllLoaded || device.topic === ALL_TOPICS)) return true;
     const marked = await device.belowRule();
     fault = `the rule of the unread stands ${marked ? `above №${marked.number}` : 'nowhere in view'} in place of №${first.number}`;

@@ -34,7 +34,7 @@ export const INSIDE: Step[] = [
       tell(`opens the ${place.name}`);
       const unread = unreadIn(place, devices);
       await device.openFromList(place);
-      await holdRule(device, unread);
+      await holdRule(device, devices, unread);
     },
   },
   {

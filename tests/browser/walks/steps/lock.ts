@@ -32,7 +32,8 @@ async function setPin(device: Device, password: string) {
   await page.getByRole('button', { name: 'Пропустить' }).click();
   await page.getByText('Включён').waitFor();
   await page.goBack();
-  if (place && !(await device.shows(place))) await device.openFromList(place);
+  // Beside the list it is still as it was.
+  if (place && !device.isPhone) await device.pressUntil(device.row(place), () => device.shows(place));
 }
 
 export const LOCK: Step[] = [
