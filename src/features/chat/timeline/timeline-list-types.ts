@@ -17,7 +17,7 @@ export interface ViewReport {
   visible: VisibleEntry[];
   /** The reader has moved the list there himself. */
   isByHand: boolean;
-  /** Some of it was drawn just now, where estimated heights have put it. The next report follows at once. */
+  /** For a frame it stands where heights have put it that are not known yet. The next report follows at once. */
   isEstimated?: boolean;
 }
 

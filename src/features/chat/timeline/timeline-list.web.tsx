@@ -78,10 +78,7 @@ export function TimelineList({
     scrollEndThreshold: -1, // `staysAtEnd` decides that
     measureElement: (row, entry, of) => {
       isJustDrawn.current = !measured.current.has(row);
-      if (entry && isJustDrawn.current) {
-        measured.current.add(row);
-        scheduleReport();
-      }
+      if (entry) measured.current.add(row);
       const height = measureElement(row, entry, of);
       if (height > 0 || !scroller.current || hasRoom(scroller.current)) return height;
       // The rows of a hidden list are as high as they were.
@@ -111,11 +108,12 @@ export function TimelineList({
       height,
       visible,
       isByHand: hand.isOn(),
-      isEstimated: inView.some(({ key }) => !measured.current.has(list.elementsCache.get(key)!)),
+      isEstimated: inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };
     onReport(last.current);
+    if (last.current.isEstimated) scheduleReport();
   });
   const frame = useRef(0);
   const scheduleReport = () => {
@@ -308,6 +306,10 @@ export function TimelineList({
     </div>
   );
 }
+
+/** Heights are told a frame after a row is drawn or changes, and are rounded. */
+const isAsHigh = (row: HTMLElement | undefined, height: number) =>
+  row !== undefined && Math.abs(row.offsetHeight - height) <= 1;
 
 /** The estimated offset of the start, so that the rows drawn first are those that will be in view. */
 function guessOffset(
