@@ -68,7 +68,7 @@ async function newChannel(baseURL: string | undefined, posts: string[]) {
   return { marina };
 }
 
-test('who leaps down a channel has not read what stands below that', async ({ browser, baseURL }) => {
+test('who leaps down a channel has read what he passes, and not what stands below', async ({ browser, baseURL }) => {
   const posts = Array.from({ length: 60 }, (_, index) => `Река ${index + 1}`);
   const { marina } = await newChannel(baseURL, posts);
   const page = await openWindow(browser, WIDE);
@@ -90,6 +90,13 @@ test('who leaps down a channel has not read what stands below that', async ({ br
     return 61 - Number(/Река (\d+)/.exec(first!.textContent)![1]);
   });
   expect(await unread()).toBeGreaterThanOrEqual(below);
+
+  await timeline.focus();
+  const isRead = async () => {
+    await page.keyboard.press('End'); // the posts on the way there grow as they are drawn
+    return (await chat.getByLabel(/^Непрочитанных/).count()) === 0;
+  };
+  await expect.poll(isRead).toBe(true);
 });
 
 test('who reads a channel sees why he cannot comment just now', async ({ browser, baseURL }) => {

@@ -104,10 +104,11 @@ export function TimelineList({
       top: top - offset,
       bottom: end - offset,
     }));
+    const before = last.current;
     last.current = {
       height,
       visible,
-      isByHand: hand.isOn(),
+      isByHand: hand.isOn() || Boolean(before?.isEstimated && before.isByHand), // by then it may have let go
       isEstimated: inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
