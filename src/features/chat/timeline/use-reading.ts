@@ -134,7 +134,7 @@ export function useReading(
         toTopicStart: topics.isByTopic && !mayHaveOlder(reached, topics),
         isSearched: topics.isByTopic && isUnreadSearchOver(reached),
       },
-      { isHere: (row) => here.has(row), isDone, isNoticesChat },
+      { isHere: (row) => here.has(row), isDone, isNoticesChat, isListed: listedUnread(chatId) !== null },
     );
   };
 

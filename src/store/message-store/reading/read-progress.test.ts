@@ -57,6 +57,14 @@ test('what was read elsewhere beyond the loaded messages leaves what the list of
   expect(counts).toEqual([100, 84, 70, 70, 0]);
 });
 
+test('what comes counts once, also when the list of chats has counted it before it is loaded', () => {
+  const progress = new ReadProgress(0n, 120);
+  progress.load(rows(69, 120), toEnd, { isListed: true });
+  progress.correct(150);
+  progress.load(rows(69, 150), toEnd, { isListed: true });
+  expect(progress.count).toBe(150);
+});
+
 test('one seen arrival does not count the later ones', () => {
   const progress = new ReadProgress(19n, 0);
   progress.load(rows(10, 19), toEnd);

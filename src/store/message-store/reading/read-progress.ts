@@ -17,6 +17,8 @@ interface Chat {
   isDone?(row: MessageRow): boolean;
   /** Only there the server's own notices count as unread. */
   isNoticesChat?: boolean;
+  /** The list of chats counts what comes. */
+  isListed?: boolean;
 }
 
 interface Waiting {
@@ -89,7 +91,11 @@ export class ReadProgress {
    * Takes over the loaded rows, newest first. The total is exact only if they reach from the read mark to the end of the
    * chat. Answers the first on show of the messages that have come there since.
    */
-  load(rows: MessageRow[], reach: Reach, { isHere, isDone, isNoticesChat }: Chat = {}): bigint | undefined {
+  load(
+    rows: MessageRow[],
+    reach: Reach,
+    { isHere, isDone, isNoticesChat, isListed }: Chat = {},
+  ): bigint | undefined {
     const { newest, reach: before } = this;
     this.above = [];
     this.oldest = null;
@@ -106,7 +112,7 @@ export class ReadProgress {
       this.above.push(waiting);
     }
     const arrived = before.toEnd ? this.unseen.filter(({ position }) => position > newest) : [];
-    this.total += arrived.length;
+    if (!isListed) this.total += arrived.length;
     this.rise();
     return arrived.findLast((waiting) => waiting.isHere)?.position;
   }
