@@ -148,12 +148,6 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
   if (inView.length === 0 && device.messages.some((message) => !isGone(message))) {
     faults.push(`${place.name}: the ${device.name} shows none of its messages`);
   }
-  const first = await device.belowRule();
-  if (first && first.sequence <= device.readBefore.get(first.place)!) {
-    faults.push(
-      `${place.name}: the ${device.name} takes ${tellOne(first)} for unread, which was read before`,
-    );
-  }
   const left = leftIn(place);
   const lowest = Math.max(0, ...inView.map(({ sequence }) => sequence));
   const onShow = left.filter((message) => device.messages.includes(message));

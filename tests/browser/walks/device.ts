@@ -45,8 +45,6 @@ export class Device {
   locks = 0;
   /** By their numbers: some are in view before it is known that they were sent. */
   readonly glimpsed = new Set<number>();
-  /** Up to where he had read a chat for sure when it was opened from the list there. */
-  readonly readBefore = new Map<Place, number>();
   /** Happens once he has pressed what leads elsewhere. */
   meanwhile: (() => Promise<unknown>) | null = null;
   /** What lies above the place at which the chat was opened from the list. */
@@ -185,7 +183,6 @@ export class Device {
 
   /** He is there, or about to be. */
   enter(place: Place) {
-    this.readBefore.delete(place); // it may come up again as it was left
     this.place = place;
     this.below = null;
     this.topic = ALL_TOPICS;
@@ -247,7 +244,6 @@ export class Device {
 
   async openFromList(place: Place) {
     this.enter(place);
-    this.readBefore.set(place, place.mark);
     this.#beforeSearch = new Set(place.messages.slice(0, -SEARCHED).map(({ number }) => number));
     await this.pressUntil(this.row(place), () => this.shows(place));
   }

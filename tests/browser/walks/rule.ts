@@ -21,14 +21,13 @@ export const unreadIn = (place: Place, devices: Device[]): Message[] =>
 
 /**
  * He has opened a chat from the list in which these were unread: the rule «Непрочитанные сообщения» must stand above the
- * first of them, or above one before it that he may not have seen.
+ * first of them. It may stand further up where the other device has read while this one had no line.
  */
 export async function holdRule(device: Device, devices: Device[], unread: Message[]) {
   const others = devices.filter((other) => other !== device);
   const place = device.place!;
-  const readTo = device.readBefore.get(place)!;
   // Where the unread messages of one topic begin is known only once those of all others are loaded.
-  const areAllLoaded = place.messages.filter(({ sequence }) => sequence > readTo).length < PAGE;
+  const areAllLoaded = place.messages.filter(({ sequence }) => sequence > place.mark).length < PAGE;
   let fault = '';
   const isRight = async () => {
     await device.blink(); // tells which topic is on show
@@ -38,7 +37,7 @@ export async function holdRule(device: Device, devices: Device[], unread: Messag
     if (!first || !(areAllLoaded || device.topic === ALL_TOPICS)) return true;
     const marked = await device.belowRule();
     fault = `the rule of the unread stands ${marked ? `above №${marked.number}` : 'nowhere in view'} in place of №${first.number}`;
-    return marked !== undefined && marked.sequence > readTo && marked.sequence <= first.sequence;
+    return marked !== undefined && marked.sequence <= first.sequence;
   };
   if (!(await until(isRight, REST_MS))) throw new Error(fault);
 }
