@@ -68,7 +68,10 @@ async function newChannel(baseURL: string | undefined, posts: string[]) {
   return { marina };
 }
 
-test('who leaps down a channel has read what he passes, and not what stands below', async ({ browser, baseURL }) => {
+test('who leaps down a channel has read what he passes, and not what stands below', async ({
+  browser,
+  baseURL,
+}) => {
   const posts = Array.from({ length: 60 }, (_, index) => `Река ${index + 1}`);
   const { marina } = await newChannel(baseURL, posts);
   const page = await openWindow(browser, WIDE);

@@ -231,7 +231,10 @@ export function useReading(
   };
 
   const noticeView = (now: ViewReport) => {
-    if (now.isEstimated) return;
+    if (now.isEstimated) {
+      report.current = null; // the last one tells what stood here before
+      return;
+    }
     const inView = stretchOf(seenIn(now));
     const before = report.current && stretchOf(seenIn(report.current));
     const isAtRest = inView?.from === before?.from && inView?.to === before?.to;
