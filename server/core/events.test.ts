@@ -12,7 +12,7 @@ afterEach(() => {
 
 /** Of one person with one connection. */
 function openEvents(directory: Partial<Directory> = {}) {
-  vi.useFakeTimers({ toFake: ['setImmediate'] });
+  vi.useFakeTimers({ toFake: ['setImmediate', 'setTimeout', 'clearTimeout'] });
   const events = new Events({
     clock: new Clock(),
     directory: { ...createDirectory(), ...directory },
@@ -32,7 +32,7 @@ function openEvents(directory: Partial<Directory> = {}) {
   });
   const emit = vi.spyOn(events, 'emit');
   const send = (conversationId: string) => events.sendToAccount('anna', 'message.new', { conversationId });
-  return { emit, send };
+  return { events, emit, send };
 }
 
 test('an event that cannot be sent does not hold up the next ones', () => {
@@ -67,4 +67,13 @@ test('whoever keeps the server busy does not hold up the events of others more a
     vi.advanceTimersToNextTimer();
   }
   expect(emit.mock.calls.length).toBeGreaterThan(900);
+});
+
+test('the unread count that is told last is the newest, also when its answer left first', () => {
+  const { events, emit } = openEvents();
+  const told = [1, 2, 3].map((count) => events.hold(() => events.unreadChanged('anna', 'chat', count)));
+  for (const { release } of [told[0]!, told[2]!, told[1]!]) release();
+  vi.runAllTimers();
+  vi.advanceTimersByTime(1000);
+  expect(emit.mock.calls.at(-1)![2]).toEqual({ conversationId: 'chat', unreadCount: 3 });
 });

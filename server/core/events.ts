@@ -35,6 +35,7 @@ export interface Connection {
 }
 
 type Target = { exceptDeviceId?: string | null; exceptConnection?: Connection };
+type Paced = { newest?: () => void; countedAt: number; timer?: NodeJS.Timeout };
 type Held = { sends: (() => void)[]; done: boolean };
 
 const BACKGROUND_EVENTS =
@@ -61,7 +62,8 @@ export class Events {
   readonly #requests = new AsyncLocalStorage<Held>();
   readonly #waiting: { send: () => void; since: number }[] = [];
   #slice: NodeJS.Immediate | undefined;
-  readonly #paced = new Map<string, { newest?: () => void; timer?: NodeJS.Timeout }>();
+  readonly #paced = new Map<string, Paced>();
+  #counts = 0;
 
   constructor(facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog }) {
     this.#facts = facts;
@@ -91,7 +93,9 @@ export class Events {
 
   unreadChanged(userId: string, conversationId: string, unreadCount: number) {
     const send = () => this.sendToAccount(userId, 'unread_count_changed', { conversationId, unreadCount });
-    this.#afterAnswer(() => this.#pace(`${userId} ${conversationId}`, send));
+    // Of two requests at once the later one may have its answer first.
+    const countedAt = ++this.#counts;
+    this.#afterAnswer(() => this.#pace(`${userId} ${conversationId}`, send, countedAt));
   }
 
   inboxChanged(userId: string) {
@@ -168,13 +172,13 @@ export class Events {
   }
 
   /** Of several with the same name within a pause only the newest is sent. */
-  #pace(name: string, send: () => void) {
+  #pace(name: string, send: () => void, countedAt = 0) {
     const waiting = this.#paced.get(name);
     if (waiting) {
-      waiting.newest = send;
+      if (countedAt >= waiting.countedAt) Object.assign(waiting, { newest: send, countedAt });
       return;
     }
-    const paced: { newest?: () => void; timer?: NodeJS.Timeout } = { newest: send };
+    const paced: Paced = { newest: send, countedAt };
     this.#paced.set(name, paced);
     const sendNewest = () => {
       if (!paced.newest) return this.#paced.delete(name);
