@@ -152,6 +152,6 @@ test('whoever goes to the end of a topic has done with all of it, also with what
   const isHere = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
   progress.load(rows(51, 100), toEnd, { isHere });
   progress.pass(100n);
-  progress.load(rows(1, 100), { toStart: true, toEnd: true }, { isHere });
+  progress.load(rows(1, 100), { toStart: true, toEnd: true }, { isHere, isDone: isHere });
   expect([progress.readTo, progress.count, progress.first]).toEqual([0n, 50, undefined]);
 });

@@ -13,7 +13,7 @@ interface Reach {
 interface Chat {
   /** Whether a message stands in the topic on show. */
   isHere?(row: MessageRow): boolean;
-  /** Whether he has done with it, seen or not, when its own topic was on show. */
+  /** Whether he has done with it, seen or not: he went to the end of its topic. */
   isDone?(row: MessageRow): boolean;
   /** Only there the server's own notices count as unread. */
   isNoticesChat?: boolean;
@@ -37,8 +37,6 @@ export class ReadProgress {
   private newest: bigint;
   private oldest: bigint | null = null;
   private reach: Reach = { toStart: false, toEnd: false };
-  /** He has done with the topic on show up to here, also with what is still to be loaded of it. */
-  private doneTo = -1n;
 
   constructor(
     /** The chat's mark. */
@@ -107,9 +105,8 @@ export class ReadProgress {
       if (position <= this.readTo) break;
       if (position > this.newest) this.newest = position;
       if (row.isOwn || row.isDeleted || (row.systemNoticeType && !isNoticesChat)) continue;
-      const waiting = { position, isHere: isHere?.(row) ?? true };
-      if (isDone?.(row) || (waiting.isHere && position <= this.doneTo)) this.seen.add(position);
-      this.above.push(waiting);
+      if (isDone?.(row)) this.seen.add(position);
+      this.above.push({ position, isHere: isHere?.(row) ?? true });
     }
     const arrived = before.toEnd ? this.unseen.filter(({ position }) => position > newest) : [];
     if (!isListed) this.total += arrived.length;
@@ -127,9 +124,8 @@ export class ReadProgress {
 
   /** He has done with what is on show up to here, whether he has seen it or not. */
   pass(upTo: bigint) {
-    if (!this.isOneTopic) return this.finish(upTo);
-    if (upTo > this.doneTo) this.doneTo = upTo;
-    this.see(0n, upTo);
+    if (this.isOneTopic) this.see(0n, upTo);
+    else this.finish(upTo);
   }
 
   /** The whole chat was read up to here. */
