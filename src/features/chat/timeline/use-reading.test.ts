@@ -64,9 +64,9 @@ function openTopic() {
     const messages = createElement(Messages, { key: topic, rows, view: topic });
     show(createElement(ChatViewContext, { value: view }, messages));
   };
-  const showAtEnd = (shown: MessageRow[], isByHand = false) => {
+  const showAtEnd = (shown: MessageRow[], isByHand = false, isEstimated = false) => {
     const visible = shown.map((row) => ({ entry: { row }, top: 0, bottom: 50 }));
-    reading.noticeView({ visible, height: 500, toEnd: 0, isByHand } as unknown as ViewReport);
+    reading.noticeView({ visible, height: 500, toEnd: 0, isByHand, isEstimated } as unknown as ViewReport);
   };
   const load = (count: number) => {
     const rows = newest(count);
@@ -92,6 +92,16 @@ test('it does so also when the last page has none of its messages, of which no l
   load(780);
   draw(newest(820, 780));
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4222');
+});
+
+test('it does so also when the last page comes before the heights of what is in view are known', () => {
+  const { draw, showAtEnd } = openTopic();
+  draw(newest(780));
+  const [last] = newest(1);
+  showAtEnd([last!], false, true);
+  draw(newest(820));
+  showAtEnd([last!]);
+  expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4182');
 });
 
 /** The newest message is in view, and somebody may be looking. */
@@ -158,7 +168,10 @@ test('whoever scrolls on while the server is asked for a chat that he has presse
   expect(store.getState().unreadBelow).toBe(0);
 });
 
-test('whoever scrolls on as soon as a chat is there has read what he leaves above', () => {
+test.each([
+  ['', false],
+  [', also when a picture grows there', true],
+])('whoever scrolls on as soon as a chat is there has read what he leaves above%s', (_, grows) => {
   comeIn();
   show();
   const { store, draw, showAtEnd } = openTopic();
@@ -170,6 +183,7 @@ test('whoever scrolls on as soon as a chat is there has read what he leaves abov
     showAtEnd([rows[index]!], true);
   }
   vi.advanceTimersByTime(150);
+  if (grows) showAtEnd([rows[0]!], false, true);
   showAtEnd([rows[0]!]); // the list has come to rest
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(0);

@@ -107,6 +107,8 @@ export function useReading(
   const toldTo = useRef(start.readTo);
   const hasSeenEnd = useRef(false);
   const report = useRef<ViewReport>(null);
+  /** What was in view when the list last stood where real heights have put it. */
+  const stood = useRef<Stretch>(null);
   /** What is in view, and what he has scrolled past since he was last seen to look. */
   const passed = useRef<Stretch>(null);
   /** He has moved the list to where it stands, and may have let it go since. */
@@ -190,7 +192,7 @@ export function useReading(
   /** Asks again as long as he does not see all: nobody tells what lies above the chat, or when it goes. */
   const look = useEffectEvent((isLeaving = false) => {
     clearTimeout(timer.current);
-    const entries = report.current ? seenIn(report.current) : [];
+    const entries = report.current && !report.current.isEstimated ? seenIn(report.current) : [];
     if (entries.length === 0) return;
     const seen = isLooking() ? uncovered(entries) : [];
     const inView = stretchOf(seen);
@@ -231,15 +233,12 @@ export function useReading(
   };
 
   const noticeView = (now: ViewReport) => {
-    if (now.isEstimated) {
-      report.current = null; // the last one tells what stood here before
-      return;
-    }
-    const inView = stretchOf(seenIn(now));
-    const before = report.current && stretchOf(seenIn(report.current));
-    const isAtRest = inView?.from === before?.from && inView?.to === before?.to;
-    isMovedByHand.current = now.isByHand || (isMovedByHand.current && isAtRest);
     report.current = now;
+    if (now.isEstimated) return;
+    const inView = stretchOf(seenIn(now));
+    const isAtRest = inView?.from === stood.current?.from && inView?.to === stood.current?.to;
+    isMovedByHand.current = now.isByHand || (isMovedByHand.current && isAtRest);
+    stood.current = inView;
     if (news.current && inView) showNews(news.current, inView, now);
     news.current = undefined;
     if (now.isByHand) firstNew.current = undefined;
