@@ -150,6 +150,7 @@ export function TimelineList({
   const ownWay = useOwnWay(start, put);
   const standAt = (place: ListPlace) => {
     hand.takeOff();
+    if (last.current) last.current = { ...last.current, isByHand: false };
     ownWay.holdAt(place);
   };
 
