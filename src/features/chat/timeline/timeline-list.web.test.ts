@@ -4,11 +4,11 @@ import { expect, test, vi } from 'vitest';
 import { openPage } from '../../../../tests/helpers/page';
 import type { TimelineEntry } from './entries';
 import { TimelineList } from './timeline-list.web';
-import type { TimelineListHandle } from './timeline-list-types';
+import type { TimelineListHandle, ViewReport } from './timeline-list-types';
 
 vi.mock('expo-router', () => ({ useIsFocused: () => true }));
 vi.mock('@/ui/lost-focus.web', () => ({ useFocusHeir() {} }));
-vi.mock('./slide-in.web', () => ({ stopSliding: () => 0 }));
+vi.mock('./slide-in.web', () => ({ slideIn() {}, stopSliding: () => 0 }));
 vi.mock('./estimate-height', () => ({ estimateHeight: () => 50 }));
 
 /** Has yet to tell of any height. */
@@ -20,34 +20,79 @@ class SlowObserver {
 
 const { show } = openPage();
 
-test('whoever goes to a found message while he still scrolls has not scrolled there', () => {
+/** Ten messages are in view. */
+function openList() {
   vi.useFakeTimers();
   vi.stubGlobal('ResizeObserver', SlowObserver);
+  let rowHeight = 50;
+  const isList = (element: Element) => element.getAttribute('role') === 'log';
+  const heightOfAll = (element: Element) =>
+    Number.parseFloat((element.firstElementChild as HTMLElement).style.height);
   vi.spyOn(Element.prototype, 'clientWidth', 'get').mockReturnValue(400);
   vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(500);
-  const rowHeight = vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(50);
+  vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockImplementation(function (this: Element) {
+    return heightOfAll(this);
+  });
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: Element) {
+    return isList(this) ? 500 : rowHeight;
+  });
+  Element.prototype.scrollTo = function (this: Element, { top = 0 }: ScrollToOptions = {}) {
+    this.scrollTop = Math.min(top, heightOfAll(this) - 500);
+    requestAnimationFrame(() => this.dispatchEvent(new Event('scroll')));
+  } as typeof Element.prototype.scrollTo;
   const list = createRef<TimelineListHandle>();
-  const onReport = vi.fn();
-  const entries = Array.from({ length: 100 }, (_, index) => ({ key: String(index) }) as TimelineEntry);
-  show(
-    createElement(TimelineList, {
-      ...{ ref: list, entries, start: null, followsEnd: true, hasSenders: false, coveredTop: 0, endRoom: 0 },
-      ...{ footer: null, renderEntry: () => null, onReport, onReaderMove() {} },
-    }),
-  );
-  const nextFrame = () => act(() => vi.advanceTimersToNextFrame());
-  nextFrame();
-
-  rowHeight.mockReturnValue(90);
+  const onReport = vi.fn<(report: ViewReport) => void>();
+  const draw = (count: number) => {
+    const entries = Array.from({ length: count }, (_, index) => ({ key: String(index) }) as TimelineEntry);
+    show(
+      createElement(TimelineList, {
+        ...{
+          ref: list,
+          entries,
+          start: null,
+          followsEnd: true,
+          hasSenders: false,
+          coveredTop: 0,
+          endRoom: 0,
+        },
+        ...{ footer: null, renderEntry: () => null, onReport, onReaderMove() {} },
+      }),
+    );
+  };
+  const wait = (time: number) => act(() => vi.advanceTimersByTime(time));
+  draw(100);
+  wait(100);
   const scroller = document.querySelector('[role=log]')!;
+  const grow = () => {
+    rowHeight = 90;
+  };
+  return { list, scroller, grow, draw, wait, report: () => onReport.mock.lastCall![0] };
+}
+
+test('whoever goes to a found message while he still scrolls has not scrolled there', () => {
+  const { list, scroller, grow, wait, report } = openList();
+  grow();
   act(() => {
     scroller.dispatchEvent(new Event('wheel', { bubbles: true }));
+    scroller.scrollTop -= 100;
     scroller.dispatchEvent(new Event('scroll'));
   });
-  nextFrame();
-  expect(onReport).toHaveBeenLastCalledWith(expect.objectContaining({ isByHand: true, isEstimated: true }));
-
+  wait(20);
+  expect(report()).toMatchObject({ isByHand: true, isEstimated: true });
   list.current!.place({ key: '10', top: 0 });
-  nextFrame();
-  expect(onReport).toHaveBeenLastCalledWith(expect.objectContaining({ isByHand: false }));
+  wait(20);
+  expect(report().isByHand).toBe(false);
+});
+
+test('what is written next shows below the message to which a notification has led, as long as there is room', () => {
+  const { list, draw, wait, report } = openList();
+  list.current!.place({ key: '99', middle: true });
+  wait(1000);
+  const keysInView = () => report().visible.map(({ entry }) => entry.key);
+  draw(101);
+  wait(1000);
+  expect([keysInView().at(-1), report().toEnd]).toEqual(['100', 0]);
+  draw(120);
+  wait(1000);
+  expect(keysInView()).toContain('99');
 });

@@ -134,8 +134,10 @@ export function TimelineList({
     const element = scroller.current;
     if (!item || !element) return false;
     const height = element.clientHeight - coveredTop - endRoom;
-    const top =
-      'top' in place ? place.top : middlePlace(item.start - element.scrollTop, item.size, coveredTop, height);
+    // From its end the list goes on to what comes there, unless the entry would leave the view.
+    const isAtEnd = followsEnd && last.current?.toEnd === 0;
+    const offset = isAtEnd ? Math.max(0, list.getTotalSize() - element.clientHeight) : element.scrollTop;
+    const top = 'top' in place ? place.top : middlePlace(item.start - offset, item.size, coveredTop, height);
     list.scrollToOffset(Math.max(0, item.start - top));
     return true;
   };
