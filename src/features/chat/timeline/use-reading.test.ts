@@ -302,6 +302,17 @@ test('no older history is asked for as long as nobody has told how far the chat 
   isPlaceGuessed = false;
 });
 
+test('what another device has read is left out once, also when the list of chats hears of it first', () => {
+  setActiveAccountScope('somebody with two devices');
+  listUnread(5000);
+  const { store, draw } = openTopic();
+  draw(newest(100).slice(60), ALL_TOPICS);
+  listUnread(4990);
+  const readElsewhere = { conversationId: 'chat', sequence: '4910', tick: 1 };
+  act(() => useMessageStore.setState({ readElsewhere }));
+  expect(store.getState().unreadBelow).toBe(4990);
+});
+
 test('comments that another device has read to their end, beyond those that are loaded here, wait no more', () => {
   setActiveAccountScope('somebody who reads comments');
   const { store, draw } = openTopic();

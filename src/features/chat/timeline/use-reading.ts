@@ -264,9 +264,10 @@ export function useReading(
   const finishElsewhere = useEffectEvent((sequence: string) => {
     const position = BigInt(sequence);
     progress.finish(position);
-    // Of comments no list tells how many are left beyond the loaded ones: most likely none.
     const isBeyond = position >= BigInt(newestSequence(rows) ?? 0);
-    if (isBeyond && listedUnread(chatId) === null) progress.correct(0);
+    // The list may have left them out before. Of comments none tells how many are left beyond the loaded ones: most likely none.
+    const left = listedUnread(chatId) ?? (isBeyond ? 0 : null);
+    if (left !== null) progress.correct(left);
     if (position > toldTo.current) toldTo.current = position;
     look(); // what is in view may follow directly on what was read there
   });

@@ -115,6 +115,19 @@ test('a push that comes after its message was read on another device counts noth
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 1 });
 });
 
+test.each([
+  [7, []],
+  [5, ['GET chat/read-cursors']],
+])(
+  'how far another device has read is asked for where %i are unread and this one has seven',
+  async (count, asked) => {
+    learnOwnRead('chat', '0');
+    await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
+    await ingestInboxMessages('chat', [await envelope(7, 'раз')], count);
+    expect(requests.filter((request) => request.endsWith('read-cursors'))).toEqual(asked);
+  },
+);
+
 test('messages of revealed spaces stay out until the server has hidden these again', async () => {
   await rememberRevealedSpaces(['revealed-space']);
   await removeRevealedSpaces();

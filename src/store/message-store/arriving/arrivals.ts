@@ -23,7 +23,8 @@ import { ensureDecodedViews, isChained, openArrivals, readResult, updateKeyState
 import { showLocalNewMessages } from '../history/catch-up';
 import { scheduleListRepaint, touchOf, touchPreview } from '../preview-fields';
 import { resetPreviewToLatestLocal } from '../previews';
-import { isOwnReadEcho, learnOwnRead } from '../reading/own-marks';
+import { isOwnReadEcho, learnOwnRead, readUnread } from '../reading/own-marks';
+import { loadReadCursors } from '../reading/read';
 import { isChatInView } from '../reading/visibility';
 import { areNeighbours, bySequenceAscending, compareSequences } from '../timeline/chain';
 import type { DecodeResult } from '../types';
@@ -217,6 +218,9 @@ export async function ingestInboxMessages(
     conversation.type === 'system',
   );
   if (readUpTo) learnOwnRead(conversationId, readUpTo);
+  // Another device has read on while this one had no line, and these messages do not tell how far.
+  else if ((await readUnread(conversationId, userId)).count > unreadCount)
+    void loadReadCursors(conversationId);
   await takeChanges(conversationId, ordered, stored);
 
   const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
