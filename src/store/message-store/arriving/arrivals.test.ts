@@ -43,10 +43,13 @@ const requests: string[] = [];
 let newestPage: MessageEnvelope[] = [];
 /** What lies above them. */
 let olderPage: MessageEnvelope[] = [];
+let areMarksTold = true;
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
   requests.push(`${method} ${url.split('/').slice(-2).join('/')}`);
   if (url.includes('/messages/changes'))
     return Response.json({ messages: [], revision: '1', hasMore: false });
+  if (url.endsWith('/read-cursors'))
+    return areMarksTold ? Response.json({ cursors: [] }) : new Response('', { status: 503 });
   if (url.includes('beforeSequence')) return Response.json({ messages: olderPage, hasMore: false });
   if (url.includes('/messages?')) {
     const nextCursor = newestPage.at(-1)?.sequence ?? null;
@@ -115,18 +118,40 @@ test('a push that comes after its message was read on another device counts noth
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 1 });
 });
 
+const marksAsked = () => requests.filter((request) => request.endsWith('read-cursors'));
+
 test.each([
   [7, []],
-  [5, ['GET chat/read-cursors']],
+  [6, ['GET chat/read-cursors']],
 ])(
   'how far another device has read is asked for where %i are unread and this one has seven',
   async (count, asked) => {
     learnOwnRead('chat', '0');
     await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
     await ingestInboxMessages('chat', [await envelope(7, 'раз')], count);
-    expect(requests.filter((request) => request.endsWith('read-cursors'))).toEqual(asked);
+    expect(marksAsked()).toEqual(asked);
   },
 );
+
+test('it is asked for until the server has told, and no more for messages that only the server has deleted', async () => {
+  learnOwnRead('chat', '0');
+  await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
+  for (const sequence of [7, 8, 9, 10]) {
+    areMarksTold = sequence > 7;
+    await ingestInboxMessages('chat', [await envelope(sequence, 'раз')], sequence - 2);
+  }
+  expect(marksAsked()).toHaveLength(2);
+});
+
+test('it is not asked for where messages have come since the server has counted', async () => {
+  learnOwnRead('chat', '0');
+  const [before, since] = [await envelope(7, 'раз'), await envelope(8, 'два')];
+  await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
+  await handleIncomingNew({ conversationId: 'chat', message: before });
+  await handleIncomingNew({ conversationId: 'chat', message: since });
+  await ingestInboxMessages('chat', [before], 7);
+  expect(marksAsked()).toEqual([]);
+});
 
 test('messages of revealed spaces stay out until the server has hidden these again', async () => {
   await rememberRevealedSpaces(['revealed-space']);

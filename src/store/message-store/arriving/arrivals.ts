@@ -1,3 +1,4 @@
+import { perAccount } from '@/core/account-store';
 import { forThisAccount, ownUserId } from '@/core/this-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { IngestOutcome } from '@/messaging/inbox-sync';
@@ -192,6 +193,24 @@ export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]):
   return touches.length > 0;
 }
 
+/** By chat, how many more unread messages the device had than the server when they were last compared. */
+const accountSurplus = perAccount(() => new Map<string, number>());
+
+/**
+ * Another device may have read on while this one had no line, and the newest messages do not tell how far. The same surplus
+ * is no reason to ask again: it is also left by messages that were deleted meanwhile.
+ */
+async function askHowFarRead(conversationId: string, newest: MessageEnvelope, unreadCount: number) {
+  const [held] = await readChainDesc(conversationId, null, 1);
+  if (held?.sequence !== newest.sequence) return; // others have come since the server has counted
+  const surplus = (await readUnread(conversationId, ownUserId())).count - unreadCount;
+  const surpluses = accountSurplus();
+  const before = surpluses.get(conversationId);
+  surpluses.set(conversationId, surplus);
+  if (surplus <= 0 || surplus === before) return;
+  void loadReadCursors(conversationId).then((isTold) => isTold || surpluses.delete(conversationId));
+}
+
 /** Takes over what a sync tells of a chat's newest messages. */
 export async function ingestInboxMessages(
   conversationId: string,
@@ -218,9 +237,6 @@ export async function ingestInboxMessages(
     conversation.type === 'system',
   );
   if (readUpTo) learnOwnRead(conversationId, readUpTo);
-  // Another device has read on while this one had no line, and these messages do not tell how far.
-  else if ((await readUnread(conversationId, userId)).count > unreadCount)
-    void loadReadCursors(conversationId);
   await takeChanges(conversationId, ordered, stored);
 
   const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
@@ -231,6 +247,7 @@ export async function ingestInboxMessages(
     await updateKeyState(contextOfRecord(conversation));
     ({ results } = await takeOver(conversationId, arrived));
   }
+  if (!readUpTo) await askHowFarRead(conversationId, ordered.at(-1)!, unreadCount);
 
   // The server still has what the user has hidden on this device, or deleted while offline.
   const isGone = ({ id, deletedAt }: MessageEnvelope) => {

@@ -82,8 +82,8 @@ function keepPeerReads(cursors: PeerReadCursor[]): void {
   raisePeerReadMarks(others).catch((error) => log('read marks of others not kept', { error })); // opening the chat asks again
 }
 
-/** Asks the server how far each member has read. */
-export async function loadReadCursors(conversationId: string, isDirect = false): Promise<void> {
+/** Asks the server how far each member has read. Answers whether it has told. */
+export async function loadReadCursors(conversationId: string, isDirect = false): Promise<boolean> {
   const cursorsHere = () => messageState.getState().readCursorsByConversation;
   try {
     const before = cursorsHere()[conversationId];
@@ -106,8 +106,10 @@ export async function loadReadCursors(conversationId: string, isDirect = false):
     messageState.setState({
       readCursorsByConversation: advanceReadCursors({ ...cursorsHere(), [conversationId]: told }, readSince),
     });
+    return true;
   } catch (error) {
     log('loadReadCursors failed', { conversationId, error });
+    return false;
   }
 }
 
