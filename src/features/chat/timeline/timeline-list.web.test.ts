@@ -4,7 +4,8 @@ import { expect, test, vi } from 'vitest';
 import { openPage } from '../../../../tests/helpers/page';
 import type { TimelineEntry } from './entries';
 import { TimelineList } from './timeline-list.web';
-import type { TimelineListHandle, ViewReport } from './timeline-list-types';
+import type { TimelineListHandle, TimelineListProps, ViewReport } from './timeline-list-types';
+import { useFollowsEnd } from './use-follows-end';
 
 vi.mock('expo-router', () => ({ useIsFocused: () => true }));
 vi.mock('@/ui/lost-focus.web', () => ({ useFocusHeir() {} }));
@@ -19,6 +20,9 @@ class SlowObserver {
 }
 
 const { show } = openPage();
+
+const List = ({ isDetached, ...props }: Omit<TimelineListProps, 'followsEnd'> & { isDetached: boolean }) =>
+  createElement(TimelineList, { ...props, followsEnd: useFollowsEnd(isDetached) });
 
 /** Ten messages are in view. */
 function openList() {
@@ -42,15 +46,15 @@ function openList() {
   } as typeof Element.prototype.scrollTo;
   const list = createRef<TimelineListHandle>();
   const onReport = vi.fn<(report: ViewReport) => void>();
-  const draw = (count: number) => {
+  const draw = (count: number, isDetached = false) => {
     const entries = Array.from({ length: count }, (_, index) => ({ key: String(index) }) as TimelineEntry);
     show(
-      createElement(TimelineList, {
+      createElement(List, {
         ...{
           ref: list,
           entries,
           start: null,
-          followsEnd: true,
+          isDetached,
           hasSenders: false,
           coveredTop: 0,
           endRoom: 0,
@@ -95,4 +99,15 @@ test('what is written next shows below the message to which a notification has l
   draw(120);
   wait(1000);
   expect(keysInView()).toContain('99');
+});
+
+test('whoever stands at the end of what is loaded stays there when the rest of the chat comes', () => {
+  const { draw, wait, report } = openList();
+  draw(100, true);
+  wait(1000);
+  for (const count of [140, 141]) {
+    draw(count);
+    wait(1000);
+    expect(report().visible.map(({ entry }) => entry.key)).toContain('99');
+  }
 });

@@ -38,6 +38,7 @@ import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-
 import { useArrivals } from './use-arrivals';
 import { useAttention } from './use-attention';
 import { useFirstRows } from './use-first-rows';
+import { useFollowsEnd } from './use-follows-end';
 import { useJumps, useTarget, useWaitingTarget } from './use-jumps';
 import { useIsOutdated, useLeftPlace } from './use-left-place';
 import { usePageByPage } from './use-page-by-page';
@@ -143,6 +144,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const view = useChatView();
   const { chatId } = view;
   const isDetached = timeline.hasMoreNewer;
+  const followsEnd = useFollowsEnd(isDetached);
   const list = useRef<TimelineListHandle>(null);
   const coveredTop = useCoveredTop();
   const endRoom = useEndRoom();
@@ -268,7 +270,7 @@ function MessageTimeline(props: MessageTimelineProps) {
         entries={entries}
         renderEntry={renderTimelineEntry}
         start={start.place}
-        followsEnd={!isDetached}
+        followsEnd={followsEnd}
         hasSenders={hasSenders}
         coveredTop={coveredTop}
         endRoom={endRoom}
