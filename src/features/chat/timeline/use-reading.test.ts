@@ -104,6 +104,13 @@ test('it does so also when the last page comes before the heights of what is in 
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4182');
 });
 
+const listUnread = (unreadCount: number) =>
+  act(() =>
+    useConversationListStore.setState({
+      conversations: [{ conversationId: 'chat', unreadCount }] as LocalConversationRecord[],
+    }),
+  );
+
 /** The newest message is in view, and somebody may be looking. */
 function comeIn() {
   vi.useFakeTimers();
@@ -189,6 +196,28 @@ test.each([
   expect(store.getState().unreadBelow).toBe(0);
 });
 
+test.each([
+  ['as he goes elsewhere stays unread', 0, 1],
+  ['a moment before is read', 50, 0],
+])('a message that comes %s', (_, ms, unread) => {
+  setActiveAccountScope(`somebody who goes elsewhere after ${ms} ms`);
+  comeIn();
+  show();
+  listUnread(0);
+  const { store, draw, showAtEnd } = openTopic();
+  const own = newest(40).map((row) => ({ ...row, isOwn: true }));
+  const news = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
+  draw(own, ALL_TOPICS);
+  showAtEnd([own[0]!]);
+  vi.advanceTimersByTime(1000);
+  draw([news, ...own], ALL_TOPICS);
+  showAtEnd([news]);
+  vi.advanceTimersByTime(ms);
+  showAtEnd([own[30]!]);
+  vi.advanceTimersByTime(1000);
+  expect(store.getState().unreadBelow).toBe(unread);
+});
+
 test('a chat in a window that nobody looks at stays at the first of the messages that come one by one', () => {
   comeIn();
   show();
@@ -257,13 +286,6 @@ test('whoever went to the end of a topic has done with it, also when older messa
   draw(newest(80));
   expect(store.getState().unreadBelow).toBe(0);
 });
-
-const listUnread = (unreadCount: number) =>
-  act(() =>
-    useConversationListStore.setState({
-      conversations: [{ conversationId: 'chat', unreadCount }] as LocalConversationRecord[],
-    }),
-  );
 
 test('a new count in the list of chats draws no message again', () => {
   listUnread(5000);

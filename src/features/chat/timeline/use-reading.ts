@@ -10,6 +10,7 @@ import {
 } from '@/store/message-store';
 import { MAIN_THREAD_KEY, seenAbove, useBotThreadReadStore } from '@/store/thread-read-store';
 import { timeLeft } from '@/tools/is-over';
+import { afterNextFrame } from '@/ui/after-next-frame';
 import { useChatState, useChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
@@ -120,6 +121,9 @@ export function useReading(
   const firstNew = useRef<bigint>(undefined);
   /** The same once more have come, until the list has reported what is in view. */
   const news = useRef<bigint>(undefined);
+  /** The first of those that nobody can have seen yet: whoever goes elsewhere as they come never does. */
+  const undrawn = useRef<bigint>(undefined);
+  const stopDrawing = useRef<() => void>(undefined);
 
   const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
     const here = new Set(rowsInView(loaded, topics));
@@ -147,6 +151,7 @@ export function useReading(
     if (first) {
       if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
       news.current = firstNew.current;
+      undrawn.current ??= first;
     }
     if (!isChatInView(chatId)) looksSince.current = null;
     if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
@@ -205,7 +210,8 @@ export function useReading(
     looksSince.current ??= Date.now();
     const rest = timeLeft(Math.max(looksSince.current, list.current!.placedAt()), LOOK_MS);
     if (rest > 0 && !isLeaving) return lookSoon(rest);
-    progress.see(passed.current!.from, passed.current!.to);
+    const { from, to } = passed.current!;
+    progress.see(from, undrawn.current && undrawn.current <= to ? undrawn.current - 1n : to);
     passed.current = inView;
     firstNew.current = undefined;
     const isAtEnd = progress.count === 0 && store.getState().atLiveEnd === true;
@@ -218,8 +224,17 @@ export function useReading(
   const leave = useEffectEvent(() => {
     if (topics.isByTopic && looksSince.current !== null) look(true);
     clearTimeout(timer.current);
+    stopDrawing.current?.();
   });
   useLayoutEffect(() => () => leave(), []);
+
+  const waitUntilDrawn = () => {
+    stopDrawing.current ??= afterNextFrame(() => {
+      stopDrawing.current = undefined;
+      undrawn.current = undefined;
+      look();
+    });
+  };
 
   /**
    * New messages that are out of view get the unread rule above them. If the list has followed its end past the first
@@ -242,6 +257,7 @@ export function useReading(
     if (news.current && inView) showNews(news.current, inView, now);
     news.current = undefined;
     if (now.isByHand) firstNew.current = undefined;
+    if (undrawn.current) waitUntilDrawn();
     look();
   };
 
