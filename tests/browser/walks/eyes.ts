@@ -173,7 +173,11 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
   }
   const { port1, port2 } = new MessageChannel();
   port1.onmessage = lookAround;
-  addEventListener('scroll', () => port2.postMessage(null), capture); // once that is drawn, too
+  const lookAtPassing = () => {
+    if (performance.now() <= handUntil) lookAround(); // before that is drawn the list may put itself right
+    port2.postMessage(null);
+  };
+  addEventListener('scroll', lookAtPassing, capture);
   let frames = 0;
   const next = () => {
     if (++frames % 2 === 0) port2.postMessage(null); // after the frame is drawn
