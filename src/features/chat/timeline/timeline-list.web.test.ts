@@ -111,3 +111,13 @@ test('whoever stands at the end of what is loaded stays there when the rest of t
     expect(report().visible.map(({ entry }) => entry.key)).toContain('99');
   }
 });
+
+test('he goes on to the newest message when the rest is so short that no button leads there', () => {
+  const { draw, wait, report } = openList();
+  draw(100, true);
+  wait(1000);
+  draw(102);
+  wait(100);
+  wait(1000);
+  expect([report().visible.at(-1)?.entry.key, report().toEnd]).toEqual(['101', 0]);
+});

@@ -202,10 +202,10 @@ export function TimelineList({
     });
   };
 
-  /** New messages to which the list has not scrolled yet: it waits while the reader's hand is on it. */
+  /** New messages to which the list has not scrolled yet: it waits until it follows its end, and the reader's hand is off. */
   const hasArrivals = useRef(false);
   const followArrivals = useEffectEvent(() => {
-    if (!hasArrivals.current || hand.isOn()) return;
+    if (!hasArrivals.current || !followsEnd || hand.isOn()) return;
     hasArrivals.current = false;
     const lowest = last.current?.visible.at(-1);
     if (ownWay.heldAt() || !lowest || !staysAtEnd()) return;
@@ -226,7 +226,7 @@ export function TimelineList({
     scheduleReport();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every new list of entries
-  useLayoutEffect(() => showEntries(), [entries]);
+  useLayoutEffect(() => showEntries(), [entries, followsEnd]);
 
   useLowerEdge(scroller, endRoom, footerHeight, (sunk) => {
     width.current = scroller.current!.clientWidth;
