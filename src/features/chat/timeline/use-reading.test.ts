@@ -218,6 +218,24 @@ test.each([
   expect(store.getState().unreadBelow).toBe(unread);
 });
 
+test('the list goes back to what the next messages have pushed out of view at once', () => {
+  setActiveAccountScope('somebody to whom many write at once');
+  comeIn();
+  show();
+  listUnread(0);
+  const { draw, showAtEnd } = openTopic();
+  const rows = newest(3).map((row) => ({ ...row, sequence: String(Number(row.sequence) + 2) }));
+  draw(rows.slice(2), ALL_TOPICS);
+  showAtEnd([rows[2]!]);
+  vi.advanceTimersByTime(1000);
+  for (const index of [1, 0]) {
+    draw(rows.slice(index), ALL_TOPICS);
+    showAtEnd([rows[index]!]);
+    vi.advanceTimersByTime(10);
+  }
+  expect(goToUnread).toHaveBeenCalledExactlyOnceWith(rows[1]!.key);
+});
+
 test('a chat in a window that nobody looks at stays at the first of the messages that come one by one', () => {
   comeIn();
   show();

@@ -213,7 +213,7 @@ export function useReading(
     const { from, to } = passed.current!;
     progress.see(from, undrawn.current && undrawn.current <= to ? undrawn.current - 1n : to);
     passed.current = inView;
-    firstNew.current = undefined;
+    firstNew.current = undrawn.current;
     const isAtEnd = progress.count === 0 && store.getState().atLiveEnd === true;
     tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
