@@ -26,5 +26,6 @@ test('a thread begins at its first unread message, unless older ones may be miss
   const ofWork = rows.filter(({ threadId }) => threadId === 'work');
   const firstOf = (hasMoreOlder: boolean, readTo: bigint) =>
     firstUnreadInThread(ofWork, { rows, hasMoreOlder }, { readTo, seen: new Set() })?.sequence;
-  expect([firstOf(true, 8n), firstOf(false, 2n), firstOf(true, 2n)]).toEqual(['10', '7', undefined]);
+  expect([firstOf(true, 8n), firstOf(true, 6n), firstOf(false, 2n)]).toEqual(['10', '7', '7']);
+  expect(firstOf(true, 2n)).toBeUndefined();
 });

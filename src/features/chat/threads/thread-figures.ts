@@ -23,7 +23,7 @@ export function firstUnreadInThread(
   marks: ThreadReadMarks,
 ): MessageRow | undefined {
   const reachesRead =
-    !hasMoreOlder || all.some(({ sequence }) => sequence && BigInt(sequence) <= marks.readTo);
+    !hasMoreOlder || all.some(({ sequence }) => sequence && BigInt(sequence) <= marks.readTo + 1n);
   return reachesRead ? firstUnreadOf(rows, marks) : undefined;
 }
 
