@@ -1,5 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
-import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import type { MessageRow } from '@/model/types/timeline';
 
 /** The key of messages that belong to no known thread. */
 export const MAIN_THREAD_KEY = 'main';
@@ -58,26 +58,16 @@ const isAbove = ({ sequence }: MessageRow, mark: bigint) => Boolean(sequence) &&
 export const wasSeen = (row: MessageRow, { readTo, seen }: ThreadReadMarks): boolean =>
   !isAbove(row, readTo) || seen.has(BigInt(row.sequence!));
 
-type Loaded = Pick<ConversationTimeline, 'rows' | 'hasMoreNewer'>;
-
-/**
- * The chat's mark leaves so many unread, seen ones among them. That leaves out what was deleted or has expired: the loaded
- * messages tell of it.
- */
+/** The chat's mark leaves so many unread, seen ones among them. Of deleted ones, which it leaves out, its rows may tell. */
 export function unseenOf(
   unreadCount: number,
   marks?: ThreadReadMarks,
-  { rows, hasMoreNewer }: Loaded = { rows: [], hasMoreNewer: true },
+  rows: readonly MessageRow[] = [],
 ): number {
   if (!marks?.seen.size) return unreadCount;
-  const standing = new Set(rows.filter((row) => !row.isDeleted).map(({ sequence }) => sequence));
-  const loaded = rows.flatMap(({ sequence }) => (sequence ? BigInt(sequence) : []));
-  const [newest, oldest] = [loaded[0], loaded.at(-1)];
-  const isGone = (position: bigint) =>
-    oldest !== undefined &&
-    position >= oldest &&
-    (!hasMoreNewer || position <= newest!) &&
-    !standing.has(String(position));
-  const seen = [...marks.seen].filter((position) => position > marks.readTo && !isGone(position));
+  const deleted = new Set(rows.filter((row) => row.isDeleted).map(({ sequence }) => sequence));
+  const seen = [...marks.seen].filter(
+    (position) => position > marks.readTo && !deleted.has(String(position)),
+  );
   return Math.max(0, unreadCount - seen.length);
 }

@@ -283,7 +283,6 @@ test('whoever goes on from one topic to the next at once has seen both', () => {
   const { seed } = useBotThreadReadStore.getState();
   seed('chat', 0n);
   comeIn();
-  vi.advanceTimersByTime(50);
   const { draw, showAtEnd } = openTopic();
   const rows = newest(2);
   draw(rows, null);

@@ -121,7 +121,8 @@ export function useReading(
   const firstNew = useRef<bigint>(undefined);
   /** The same once more have come, until the list has reported what is in view. */
   const news = useRef<bigint>(undefined);
-  /** Set until what was reported last is drawn. */
+  /** The first of those that nobody can have seen yet: whoever goes elsewhere as they come never does. */
+  const undrawn = useRef<bigint>(undefined);
   const stopDrawing = useRef<() => void>(undefined);
 
   const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
@@ -150,6 +151,7 @@ export function useReading(
     if (first) {
       if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
       news.current = firstNew.current;
+      undrawn.current ??= first;
     }
     if (!isChatInView(chatId)) looksSince.current = null;
     if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
@@ -195,7 +197,6 @@ export function useReading(
   /** Asks again as long as he does not see all: nobody tells what lies above the chat, or when it goes. */
   const look = useEffectEvent((isLeaving = false) => {
     clearTimeout(timer.current);
-    if (stopDrawing.current && !isLeaving) return;
     const entries = report.current && !report.current.isEstimated ? seenIn(report.current) : [];
     if (entries.length === 0) return;
     const seen = isLooking() ? uncovered(entries) : [];
@@ -209,9 +210,10 @@ export function useReading(
     looksSince.current ??= Date.now();
     const rest = timeLeft(Math.max(looksSince.current, list.current!.placedAt()), LOOK_MS);
     if (rest > 0 && !isLeaving) return lookSoon(rest);
-    progress.see(passed.current!.from, passed.current!.to);
+    const { from, to } = passed.current!;
+    progress.see(from, undrawn.current && undrawn.current <= to ? undrawn.current - 1n : to);
     passed.current = inView;
-    firstNew.current = undefined;
+    firstNew.current = undrawn.current;
     const isAtEnd = progress.count === 0 && store.getState().atLiveEnd === true;
     tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
@@ -226,10 +228,10 @@ export function useReading(
   });
   useLayoutEffect(() => () => leave(), []);
 
-  /** The list may put itself right before anybody sees what it has reported, or he may go elsewhere at that moment. */
-  const lookOnceDrawn = () => {
+  const waitUntilDrawn = () => {
     stopDrawing.current ??= afterNextFrame(() => {
       stopDrawing.current = undefined;
+      undrawn.current = undefined;
       look();
     });
   };
@@ -255,7 +257,8 @@ export function useReading(
     if (news.current && inView) showNews(news.current, inView, now);
     news.current = undefined;
     if (now.isByHand) firstNew.current = undefined;
-    lookOnceDrawn();
+    if (undrawn.current) waitUntilDrawn();
+    look();
   };
 
   const readToEnd = () => {

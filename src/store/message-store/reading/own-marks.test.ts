@@ -78,12 +78,9 @@ test('what was seen in a topic does not wait again when the messages of its chat
   const unseen = (unreadCount: number) =>
     unseenIn({ conversationId: 'chat', unreadCount }, useBotThreadReadStore.getState().byChat);
   expect(unseen(4)).toBe(2);
-  // The server no longer counts the one that was deleted, or has expired.
-  for (const rows of [[{ sequence: '4', isDeleted: true }, { sequence: '3' }], [{ sequence: '3' }]]) {
-    const timeline = { rows, hasMoreNewer: false } as ConversationTimeline;
-    useMessageStore.setState({ byConversation: { chat: timeline } });
-    expect(unseen(3)).toBe(2);
-  }
+  const rows = [{ sequence: '4', isDeleted: true }, { sequence: '3' }] as MessageRow[];
+  useMessageStore.setState({ byConversation: { chat: { rows } as ConversationTimeline } });
+  expect(unseen(3)).toBe(2); // the server no longer counts the deleted one
 });
 
 test('the server hears of what was read although the device is full', async () => {

@@ -59,7 +59,7 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
 export const unseenIn = (
   { conversationId, unreadCount }: Pick<LocalConversationRecord, 'conversationId' | 'unreadCount'>,
   threads: Readonly<Record<string, ThreadReadMarks>>,
-): number => unseenOf(unreadCount, threads[conversationId], timelineOf(conversationId));
+): number => unseenOf(unreadCount, threads[conversationId], timelineOf(conversationId)?.rows);
 
 /** In the chat list, or for comments at the message that they are about. */
 export async function showUnreadCount(
