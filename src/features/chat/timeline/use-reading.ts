@@ -225,6 +225,7 @@ export function useReading(
     if (topics.isByTopic && looksSince.current !== null) look(true);
     clearTimeout(timer.current);
     stopDrawing.current?.();
+    stopDrawing.current = undefined; // the next report waits anew
   });
   useLayoutEffect(() => () => leave(), []);
 
