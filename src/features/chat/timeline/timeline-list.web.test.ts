@@ -88,6 +88,18 @@ test('whoever goes to a found message while he still scrolls has not scrolled th
   expect(report().isByHand).toBe(false);
 });
 
+test('messages are in view wherever keys have scrolled, though the browser tells of it a frame late', () => {
+  const { scroller, wait, report } = openList();
+  act(() => {
+    scroller.dispatchEvent(new Event('keydown', { bubbles: true }));
+    scroller.scrollTop -= 10;
+    scroller.dispatchEvent(new Event('scroll'));
+    scroller.scrollTop -= 2000;
+  });
+  wait(40);
+  expect(report().visible).toHaveLength(11);
+});
+
 test('what is written next shows below the message to which a notification has led, as long as there is room', () => {
   const { list, draw, wait, report } = openList();
   list.current!.place({ key: '99', middle: true });

@@ -17,6 +17,7 @@ import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
 import { hasGrownBelow } from './grown-below';
 import { middlePlace } from './middle-place';
+import { observePlace } from './observe-place.web';
 import { slideIn, stopSliding } from './slide-in.web';
 import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
 import { hasRoom, useLowerEdge } from './use-lower-edge.web';
@@ -76,6 +77,7 @@ export function TimelineList({
     overscan,
     anchorTo: 'end', // older messages move nothing
     scrollEndThreshold: -1, // `staysAtEnd` decides that
+    observeElementOffset: observePlace,
     measureElement: (row, entry, of) => {
       isJustDrawn.current = !measured.current.has(row);
       if (entry) measured.current.add(row);
