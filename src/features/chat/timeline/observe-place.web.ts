@@ -11,12 +11,14 @@ export function observePlace<Row extends Element>(
 ) {
   let frame = 0;
   const stop = observeElementOffset(list, (offset, isScrolling) => {
+    const element = list.scrollElement!;
+    // Of a hidden one the browser says that it stands at its top.
+    const place = hasRoom(element) ? offset : list.scrollOffset!;
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(() => {
-      const element = list.scrollElement!;
-      if (hasRoom(element) && element.scrollTop !== offset) tell(element.scrollTop, true);
+      if (hasRoom(element) && element.scrollTop !== place) tell(element.scrollTop, true);
     });
-    tell(offset, isScrolling);
+    tell(place, isScrolling);
   });
   return () => {
     cancelAnimationFrame(frame);

@@ -14,6 +14,10 @@ vi.mock('./estimate-height', () => ({ estimateHeight: () => 50 }));
 
 /** Has yet to tell of any height. */
 class SlowObserver {
+  static all: SlowObserver[] = [];
+  constructor(readonly tell: (entries: []) => void) {
+    SlowObserver.all.push(this);
+  }
   observe() {}
   unobserve() {}
   disconnect() {}
@@ -28,12 +32,14 @@ const List = ({ isDetached, ...props }: Omit<TimelineListProps, 'followsEnd'> & 
 function openList() {
   vi.useFakeTimers();
   vi.stubGlobal('ResizeObserver', SlowObserver);
+  SlowObserver.all = [];
   let rowHeight = 50;
+  let isHidden = false;
   const isList = (element: Element) => element.getAttribute('role') === 'log';
   const heightOfAll = (element: Element) =>
     Number.parseFloat((element.firstElementChild as HTMLElement).style.height);
-  vi.spyOn(Element.prototype, 'clientWidth', 'get').mockReturnValue(400);
-  vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(500);
+  vi.spyOn(Element.prototype, 'clientWidth', 'get').mockImplementation(() => (isHidden ? 0 : 400));
+  vi.spyOn(Element.prototype, 'clientHeight', 'get').mockImplementation(() => (isHidden ? 0 : 500));
   vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockImplementation(function (this: Element) {
     return heightOfAll(this);
   });
@@ -41,6 +47,7 @@ function openList() {
     return isList(this) ? 500 : rowHeight;
   });
   Element.prototype.scrollTo = function (this: Element, { top = 0 }: ScrollToOptions = {}) {
+    if (isHidden) return;
     this.scrollTop = Math.min(top, heightOfAll(this) - 500);
     requestAnimationFrame(() => this.dispatchEvent(new Event('scroll')));
   } as typeof Element.prototype.scrollTo;
@@ -70,17 +77,35 @@ function openList() {
   const grow = () => {
     rowHeight = 90;
   };
-  return { list, scroller, grow, draw, wait, report: () => onReport.mock.lastCall![0] };
+  const scrollUp = (distance: number) =>
+    act(() => {
+      scroller.dispatchEvent(new Event('wheel', { bubbles: true }));
+      scroller.scrollTop -= distance;
+      scroller.dispatchEvent(new Event('scroll'));
+    });
+  /** As while another screen is open in its place. */
+  const hideFor = (time: number) => {
+    const resize = (isGone: boolean) => {
+      isHidden = isGone;
+      act(() => {
+        for (const { tell } of SlowObserver.all) tell([]);
+      });
+    };
+    const place = vi.spyOn(scroller, 'scrollTop', 'get').mockReturnValue(0);
+    resize(true);
+    wait(time);
+    place.mockRestore();
+    resize(false);
+    wait(100);
+  };
+  const report = () => onReport.mock.lastCall![0];
+  return { list, scroller, grow, draw, wait, scrollUp, hideFor, report };
 }
 
 test('whoever goes to a found message while he still scrolls has not scrolled there', () => {
-  const { list, scroller, grow, wait, report } = openList();
+  const { list, grow, scrollUp, wait, report } = openList();
   grow();
-  act(() => {
-    scroller.dispatchEvent(new Event('wheel', { bubbles: true }));
-    scroller.scrollTop -= 100;
-    scroller.dispatchEvent(new Event('scroll'));
-  });
+  scrollUp(100);
   wait(20);
   expect(report()).toMatchObject({ isByHand: true, isEstimated: true });
   list.current!.place({ key: '10', top: 0 });
@@ -98,6 +123,15 @@ test('messages are in view wherever keys have scrolled, though the browser tells
   });
   wait(40);
   expect(report().visible).toHaveLength(11);
+});
+
+test('whoever goes elsewhere while the list still scrolls comes back to where he was', () => {
+  const { scrollUp, hideFor, wait, report } = openList();
+  scrollUp(2000);
+  wait(20);
+  const { visible } = report();
+  hideFor(1000);
+  expect(report().visible).toEqual(visible);
 });
 
 test('what is written next shows below the message to which a notification has led, as long as there is room', () => {
