@@ -53,8 +53,11 @@ function openList() {
   } as typeof Element.prototype.scrollTo;
   const list = createRef<TimelineListHandle>();
   const onReport = vi.fn<(report: ViewReport) => void>();
-  const draw = (count: number, isDetached = false) => {
-    const entries = Array.from({ length: count }, (_, index) => ({ key: String(index) }) as TimelineEntry);
+  const draw = (count: number, isDetached = false, first = 0) => {
+    const entries = Array.from(
+      { length: count },
+      (_, index) => ({ key: String(first + index) }) as TimelineEntry,
+    );
     show(
       createElement(List, {
         ...{
@@ -84,7 +87,7 @@ function openList() {
       scroller.dispatchEvent(new Event('scroll'));
     });
   /** As while another screen is open in its place. */
-  const hideFor = (time: number) => {
+  const hideFor = (time: number, meanwhile = () => {}) => {
     const resize = (isGone: boolean) => {
       isHidden = isGone;
       act(() => {
@@ -93,6 +96,7 @@ function openList() {
     };
     const place = vi.spyOn(scroller, 'scrollTop', 'get').mockReturnValue(0);
     resize(true);
+    meanwhile();
     wait(time);
     place.mockRestore();
     resize(false);
@@ -131,6 +135,15 @@ test('whoever goes elsewhere while the list still scrolls comes back to where he
   wait(20);
   const { visible } = report();
   hideFor(1000);
+  expect(report().visible).toEqual(visible);
+});
+
+test('he does so also when older messages have come meanwhile', () => {
+  const { scrollUp, hideFor, draw, wait, report } = openList();
+  scrollUp(2000);
+  wait(1000);
+  const { visible } = report();
+  hideFor(1000, () => draw(140, false, -40));
   expect(report().visible).toEqual(visible);
 });
 

@@ -230,11 +230,11 @@ export function TimelineList({
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every new list of entries
   useLayoutEffect(() => showEntries(), [entries, followsEnd]);
 
-  useLowerEdge(scroller, endRoom, footerHeight, (sunk) => {
+  useLowerEdge(scroller, endRoom, footerHeight, (sunk, wasHidden) => {
     width.current = scroller.current!.clientWidth;
     if (ownWay.heldAt()) ownWay.settle();
     else if (staysAtEnd()) standAt('end');
-    else if (sunk !== 0) list.scrollBy(-sunk);
+    else if (sunk !== 0 || wasHidden) list.scrollBy(-sunk); // the browser scrolls no hidden list
     scheduleReport();
   });
   useLayoutEffect(() => {

@@ -11,14 +11,18 @@ export function useLowerEdge(
   list: RefObject<HTMLElement | null>,
   endRoom: number,
   footerHeight: number,
-  onMove: (sunk: number) => void,
+  onMove: (sunk: number, wasHidden: boolean) => void,
 ) {
   const edge = useRef<number>(undefined);
+  const isHidden = useRef(false);
   const look = useEffectEvent(() => {
-    if (!list.current || !hasRoom(list.current)) return;
+    if (!list.current) return;
+    const wasHidden = isHidden.current;
+    isHidden.current = !hasRoom(list.current);
+    if (isHidden.current) return;
     const before = edge.current;
     edge.current = list.current.clientHeight - endRoom;
-    onMove(edge.current - (before ?? edge.current));
+    onMove(edge.current - (before ?? edge.current), wasHidden);
   });
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => look());
