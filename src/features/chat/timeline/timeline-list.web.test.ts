@@ -46,8 +46,8 @@ function openList() {
   vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: Element) {
     return isList(this) ? 500 : rowHeight;
   });
-  Element.prototype.scrollTo = function (this: Element, { top = 0 }: ScrollToOptions = {}) {
-    if (isHidden) return;
+  Element.prototype.scrollTo = function (this: Element, { top = 0, behavior }: ScrollToOptions = {}) {
+    if (isHidden || behavior === 'smooth') return; // a slow way has yet to begin
     this.scrollTop = Math.min(top, heightOfAll(this) - 500);
     requestAnimationFrame(() => this.dispatchEvent(new Event('scroll')));
   } as typeof Element.prototype.scrollTo;
@@ -144,6 +144,20 @@ test('he does so also when older messages have come meanwhile', () => {
   wait(1000);
   const { visible } = report();
   hideFor(1000, () => draw(140, false, -40));
+  expect(report().visible).toEqual(visible);
+});
+
+test('whoever scrolls up again on his way to the newest message stays there when one comes', () => {
+  const { list, scrollUp, draw, wait, report } = openList();
+  scrollUp(300);
+  wait(1000);
+  list.current!.scrollToEnd({ animated: true });
+  wait(20);
+  scrollUp(100);
+  wait(1000);
+  const { visible } = report();
+  draw(101);
+  wait(1000);
   expect(report().visible).toEqual(visible);
 });
 

@@ -160,6 +160,7 @@ export function TimelineList({
 
   const hand = useReaderHand({
     onTouch: () => {
+      if (ownWay.isGliding()) list.cancelScroll();
       ownWay.letGo();
       // A touch stops new messages that are still sliding up, unless the whole list is in view.
       const left = scroller.current!.scrollTop > 0 ? stopSliding(layer.current!) : 0;
