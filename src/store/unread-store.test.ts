@@ -3,7 +3,10 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import { useAuthStore } from './auth-store';
 import { useUnreadStore } from './unread-store';
 
-afterEach(() => void vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
 
 test('the totals are those of the latest request, and of nobody after the sign-out', async () => {
   const answers: ((badgeCount: number) => void)[] = [];
@@ -32,4 +35,15 @@ test('the totals are those of the latest request, and of nobody after the sign-o
   useAuthStore.setState({ status: 'unauthenticated' });
   setActiveAccountScope(null);
   expect(shown()).toBe(0);
+});
+
+test('the badge is asked for again after a line that was lost for a moment', async () => {
+  setActiveAccountScope('boris');
+  useAuthStore.setState({ status: 'authenticated' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
+  await useUnreadStore.getState().refresh();
+  vi.stubGlobal('fetch', async () => Response.json({ badgeCount: 4 }));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(useUnreadStore.getState().summary.badgeCount).toBe(4);
 });

@@ -1,9 +1,10 @@
 import { createAccountStore } from '@/core/account-store';
 import { forThisAccount, onDecoyModeChange } from '@/core/this-account';
 import { tellReadMarks } from '@/messaging/read-marks';
+import { createRetry } from '@/messaging/retry';
 import { isInteger, or, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
 import { onAppStateChange } from '@/platform/app-state';
-import { AUTH, apiClient } from '@/session/api-client';
+import { AUTH, apiClient, isRetriableRequestFailure } from '@/session/api-client';
 import { type BadgeReason, syncBadgeCount } from '@/session/notifications';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createFreshAnswers } from '@/tools/fresh-answers';
@@ -47,9 +48,13 @@ const NOTHING_UNREAD: UnreadSummary = {
   badgeCount: 0,
 };
 
+/** No other event may tell the number for long. */
+const refreshLater = createRetry(() => useUnreadStore.getState().refresh());
+
 /** What is unread in the whole account, as the server counts it. */
 export const useUnreadStore = createAccountStore<UnreadState>((set) => {
   const counts = createFreshAnswers();
+  let failures = 0;
 
   return {
     summary: NOTHING_UNREAD,
@@ -58,11 +63,13 @@ export const useUnreadStore = createAccountStore<UnreadState>((set) => {
       if (useAuthStore.getState().status !== 'authenticated') return;
       try {
         await counts.ask(fetchSummary, async (summary) => {
+          failures = 0;
           set({ summary });
           await syncBadgeCount(summary.badgeCount, reason);
         });
       } catch (error) {
         log('refresh failed (badge left stale)', { error: String(error) });
+        if (isRetriableRequestFailure(error)) refreshLater(failures++);
       }
     },
   };
