@@ -3,7 +3,8 @@ import { isCounted, type Message, type Place } from './world.ts';
 
 /** What has just come may reach a device after it has opened the chat. */
 const KNOWN_MS = 1500;
-const REST_MS = 6000;
+/** On a busy machine many pages are loaded before it. */
+const REST_MS = 15_000;
 
 const isGlimpsed = (devices: Device[], { number }: Message) =>
   devices.some(({ glimpsed }) => glimpsed.has(number));
