@@ -129,6 +129,26 @@ test('messages are in view wherever keys have scrolled, though the browser tells
   expect(report().visible).toHaveLength(11);
 });
 
+test('a list that he scrolls goes by his hand also when the device is too busy to draw it for long', () => {
+  const { scroller, scrollUp, wait, report } = openList();
+  wait(1000);
+  const frames = new Map<number, () => void>();
+  let last = 0;
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => {
+    frames.set(++last, draw);
+    return last;
+  });
+  vi.stubGlobal('cancelAnimationFrame', (id: number) => frames.delete(id));
+  scrollUp(100);
+  wait(300);
+  act(() => {
+    scroller.scrollTop -= 2000;
+    scroller.dispatchEvent(new Event('scroll'));
+    for (const draw of frames.values()) draw();
+  });
+  expect(report()).toMatchObject({ isByHand: true, toStart: 2412 });
+});
+
 test('whoever goes elsewhere while the list still scrolls comes back to where he was', () => {
   const { scrollUp, hideFor, wait, report } = openList();
   scrollUp(2000);

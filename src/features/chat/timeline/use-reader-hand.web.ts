@@ -1,7 +1,11 @@
 import { type TouchEvent, useEffect, useRef } from 'react';
+import { afterNextFrame } from '@/ui/after-next-frame';
 import { useLatest } from '@/ui/use-latest';
 
-/** So long after its last scroll event the list is at rest. `scrollend` also comes after scrolling by script. */
+/**
+ * So long after its last scroll event the list is at rest, unless the next frame brings another one: a busy device draws
+ * few of them. `scrollend` also comes after scrolling by script.
+ */
 const REST_MS = 150;
 
 interface HandEvents {
@@ -16,11 +20,11 @@ interface HandEvents {
 export function useReaderHand({ onTouch, onMove, onLeave }: HandEvents) {
   const isOn = useRef(false);
   const hasFinger = useRef(false);
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(rest.current), []);
+  const callOffRest = useRef(() => {});
+  useEffect(() => () => callOffRest.current(), []);
 
   const takeOff = () => {
-    clearTimeout(rest.current);
+    callOffRest.current();
     isOn.current = false;
   };
   const leave = useLatest(() => {
@@ -28,9 +32,14 @@ export function useReaderHand({ onTouch, onMove, onLeave }: HandEvents) {
     onLeave();
   });
   const keepOn = () => {
-    clearTimeout(rest.current);
+    callOffRest.current();
     isOn.current = true;
-    if (!hasFinger.current) rest.current = setTimeout(leave, REST_MS);
+    if (hasFinger.current) return;
+    const rest = setTimeout(() => {
+      if (document.hidden) leave();
+      else callOffRest.current = afterNextFrame(leave);
+    }, REST_MS);
+    callOffRest.current = () => clearTimeout(rest);
   };
   const touch = () => {
     onTouch();
