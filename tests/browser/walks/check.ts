@@ -1,4 +1,4 @@
-import { ALL_TOPICS, type Device, PAGE } from './device.ts';
+import { ALL_TOPICS, type Device, LOADED_BELOW, PAGE } from './device.ts';
 import { surroundingsOf } from './stand-ins.ts';
 import { isCounted, isGone, type Message, NO_TOPIC, type Place, type World } from './world.ts';
 
@@ -156,8 +156,8 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
   const areAllLoaded = place.messages.length <= PAGE;
   const isCountedWhole = device.topic === ALL_TOPICS || areAllLoaded;
   compare(`${place.name}: the button down`, below, onShow.length, isCountedWhole ? further.length : 0);
-  // Around a message that he has gone to it is half a page.
-  const loaded = below === null || areAllLoaded ? place.messages.slice(-PAGE / 2).filter(isUnseen) : [];
+  const isWhole = below === null || (areAllLoaded && left.length <= LOADED_BELOW);
+  const loaded = isWhole ? place.messages.slice(-PAGE / 2).filter(isUnseen) : [];
   for (const [topic, figure] of Object.entries(topics)) {
     const inTopic = left.filter((message) => [ALL_TOPICS, message.topic].includes(topic));
     const least = inTopic.filter((message) => loaded.includes(message)).length;

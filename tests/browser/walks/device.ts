@@ -10,6 +10,8 @@ const TOPIC_TABS = new RegExp([ALL_TOPICS, NO_TOPIC, ...TOPICS].join('|'));
 
 /** So many messages a chat loads at once, at least. */
 export const PAGE = 40;
+/** So much of it below the first unread message, or one that he has gone to. */
+export const LOADED_BELOW = 15;
 /** The search for the first unread message goes back so far at least. What lies above counts as read. */
 export const SEARCHED = 500;
 /** What has just come may be on show for too short a time to be noticed here, or not be known to a device. */
