@@ -3,13 +3,14 @@ import { act, createElement, createRef } from 'react';
 import { expect, test, vi } from 'vitest';
 import { openPage } from '../../../../tests/helpers/page';
 import type { TimelineEntry } from './entries';
+import { stopSliding } from './slide-in.web';
 import { TimelineList } from './timeline-list.web';
 import type { TimelineListHandle, TimelineListProps, ViewReport } from './timeline-list-types';
 import { useFollowsEnd } from './use-follows-end';
 
 vi.mock('expo-router', () => ({ useIsFocused: () => true }));
 vi.mock('@/ui/lost-focus.web', () => ({ useFocusHeir() {} }));
-vi.mock('./slide-in.web', () => ({ slideIn() {}, stopSliding: () => 0 }));
+vi.mock('./slide-in.web', () => ({ slideIn() {}, stopSliding: vi.fn(() => 0) }));
 vi.mock('./estimate-height', () => ({ estimateHeight: () => 50 }));
 
 /** Has yet to tell of any height. */
@@ -179,6 +180,17 @@ test('whoever scrolls up again on his way to the newest message stays there when
   draw(101);
   wait(1000);
   expect(report().visible).toEqual(visible);
+});
+
+test('a touch stops a new message where it is also right after it has come', () => {
+  const { list, scroller, draw, wait } = openList();
+  list.current!.scrollToEnd({ animated: true });
+  wait(1000);
+  const { scrollTop } = scroller;
+  draw(101);
+  vi.mocked(stopSliding).mockReturnValueOnce(50);
+  act(() => void scroller.dispatchEvent(new Event('pointerdown', { bubbles: true })));
+  expect(scroller.scrollTop).toBe(scrollTop);
 });
 
 test('what is written next shows below the message to which a notification has led, as long as there is room', () => {

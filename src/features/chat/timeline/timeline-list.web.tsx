@@ -160,12 +160,15 @@ export function TimelineList({
 
   const hand = useReaderHand({
     onTouch: () => {
-      if (ownWay.isGliding()) list.cancelScroll();
+      const isGliding = ownWay.isGliding();
       ownWay.letGo();
       // A touch stops new messages that are still sliding up, unless the whole list is in view.
       const left = scroller.current!.scrollTop > 0 ? stopSliding(layer.current!) : 0;
-      if (left === 0) return;
-      list.scrollBy(-left);
+      if (left === 0) {
+        if (isGliding) list.cancelScroll();
+        return;
+      }
+      list.scrollBy(-left); // after `cancelScroll` it would not know where the list was just put
       hasArrivals.current = true;
     },
     onMove: () => {
