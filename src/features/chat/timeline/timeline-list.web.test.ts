@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, createElement, createRef } from 'react';
 import { expect, test, vi } from 'vitest';
+import { setAppStateForTest } from '@/platform/app-state.node';
 import { openPage } from '../../../../tests/helpers/page';
 import type { TimelineEntry } from './entries';
 import { stopSliding } from './slide-in.web';
@@ -28,6 +29,20 @@ const { show } = openPage();
 
 const List = ({ isDetached, ...props }: Omit<TimelineListProps, 'followsEnd'> & { isDetached: boolean }) =>
   createElement(TimelineList, { ...props, followsEnd: useFollowsEnd(isDetached) });
+
+/** From now on a frame comes only when it is drawn here. */
+function holdFrames() {
+  const frames = new Map<number, () => void>();
+  let last = 0;
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => {
+    frames.set(++last, draw);
+    return last;
+  });
+  vi.stubGlobal('cancelAnimationFrame', (id: number) => frames.delete(id));
+  return () => {
+    for (const draw of frames.values()) draw();
+  };
+}
 
 /** Ten messages are in view. */
 function openList() {
@@ -133,21 +148,29 @@ test('messages are in view wherever keys have scrolled, though the browser tells
 test('a list that he scrolls goes by his hand also when the device is too busy to draw it for long', () => {
   const { scroller, scrollUp, wait, report } = openList();
   wait(1000);
-  const frames = new Map<number, () => void>();
-  let last = 0;
-  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => {
-    frames.set(++last, draw);
-    return last;
-  });
-  vi.stubGlobal('cancelAnimationFrame', (id: number) => frames.delete(id));
+  const drawFrame = holdFrames();
   scrollUp(100);
   wait(300);
   act(() => {
     scroller.scrollTop -= 2000;
     scroller.dispatchEvent(new Event('scroll'));
-    for (const draw of frames.values()) draw();
+    drawFrame();
   });
   expect(report()).toMatchObject({ isByHand: true, toStart: 2412 });
+});
+
+test('the list follows what comes while another tab is open, which a link in it has opened', () => {
+  const { scroller, draw, wait } = openList();
+  wait(1000);
+  const { scrollTop } = scroller;
+  holdFrames();
+  act(() => void scroller.dispatchEvent(new Event('pointerdown', { bubbles: true })));
+  wait(160);
+  act(() => setAppStateForTest('background'));
+  wait(1000);
+  draw(110);
+  setAppStateForTest('active');
+  expect(scroller.scrollTop).toBe(scrollTop + 500);
 });
 
 test('whoever goes elsewhere while the list still scrolls comes back to where he was', () => {
