@@ -12,13 +12,15 @@ export function observePlace<Row extends Element>(
   let frame = 0;
   const stop = observeElementOffset(list, (offset, isScrolling) => {
     const element = list.scrollElement!;
-    // Of a hidden one the browser says that it stands at its top.
-    const place = hasRoom(element) ? offset : list.scrollOffset!;
     cancelAnimationFrame(frame);
+    if (!hasRoom(element)) {
+      list.isScrolling = isScrolling; // and no place: of a hidden one the browser says that it stands at its top
+      return;
+    }
     frame = requestAnimationFrame(() => {
-      if (hasRoom(element) && element.scrollTop !== place) tell(element.scrollTop, true);
+      if (hasRoom(element) && element.scrollTop !== offset) tell(element.scrollTop, true);
     });
-    tell(place, isScrolling);
+    tell(offset, isScrolling);
   });
   return () => {
     cancelAnimationFrame(frame);
