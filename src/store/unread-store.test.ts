@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { setDecoyMode } from '@/core/this-account';
 import { useAuthStore } from './auth-store';
 import { useUnreadStore } from './unread-store';
 
@@ -46,4 +47,15 @@ test('the badge is asked for again after a line that was lost for a moment', asy
   vi.stubGlobal('fetch', async () => Response.json({ badgeCount: 4 }));
   await vi.advanceTimersByTimeAsync(5000);
   expect(useUnreadStore.getState().summary.badgeCount).toBe(4);
+});
+
+test('behind the decoy PIN nothing goes on asking for it', async () => {
+  setActiveAccountScope('boris');
+  useAuthStore.setState({ status: 'authenticated' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  setDecoyMode(true);
+  await useUnreadStore.getState().refresh();
+  const waiting = vi.getTimerCount();
+  setDecoyMode(false);
+  expect(waiting).toBe(0);
 });

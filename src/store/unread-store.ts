@@ -1,5 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
-import { forThisAccount, onDecoyModeChange } from '@/core/this-account';
+import { forThisAccount, isDecoyMode, onDecoyModeChange } from '@/core/this-account';
 import { tellReadMarks } from '@/messaging/read-marks';
 import { createRetry } from '@/messaging/retry';
 import { isInteger, or, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
@@ -60,7 +60,7 @@ export const useUnreadStore = createAccountStore<UnreadState>((set) => {
     summary: NOTHING_UNREAD,
 
     refresh: async (reason = 'inbox_loaded') => {
-      if (useAuthStore.getState().status !== 'authenticated') return;
+      if (useAuthStore.getState().status !== 'authenticated' || isDecoyMode()) return;
       try {
         await counts.ask(fetchSummary, async (summary) => {
           failures = 0;
