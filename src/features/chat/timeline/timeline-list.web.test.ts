@@ -159,6 +159,13 @@ test('a list that he scrolls goes by his hand also when the device is too busy t
   expect(report()).toMatchObject({ isByHand: true, toStart: 2412 });
 });
 
+test('a list that has come to rest is no longer in his hand', () => {
+  const { scrollUp, wait, report } = openList();
+  scrollUp(100);
+  wait(1000);
+  expect(report().isByHand).toBe(false);
+});
+
 test('the list follows what comes while another tab is open, which a link in it has opened', () => {
   const { scroller, draw, wait } = openList();
   wait(1000);

@@ -176,7 +176,10 @@ export function TimelineList({
       onReaderMove('begins');
       onReaderMove('comes to rest');
     },
-    onLeave: () => followArrivals(),
+    onLeave: () => {
+      followArrivals();
+      if (last.current?.isByHand) scheduleReport();
+    },
   });
 
   /** Whether the list stays at its end when something grows or comes: it stands there, and nobody is scrolling it. */
