@@ -12,6 +12,9 @@ const AT_HAND = 10;
 /** What a search finds before it has gone through pages of history. */
 const NEAR = 60;
 
+/** Whoever presses something again within this time has pressed it twice. */
+const SECOND_TAP_MS = 800;
+
 /** Sometimes what he has pressed takes its time to load, and more comes where he still is. */
 async function onSlowLine({ world, device, chance, tell }: Moment, go: () => Promise<void>) {
   const isSlow = chance.next() < 0.5;
@@ -80,6 +83,7 @@ export const WAYS: Step[] = [
         await setInFront(device.page, true);
         return;
       }
+      await pause(SECOND_TAP_MS);
       await onSlowLine(moment, async () => {
         const before = device.place;
         const isElsewhere = place !== before;
