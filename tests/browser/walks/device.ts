@@ -1,5 +1,5 @@
 import type { Browser, Locator, Page } from '@playwright/test';
-import { signIn, WIDE } from '../people.ts';
+import { atRest, signIn, WIDE } from '../people.ts';
 import { finger } from '../touch.ts';
 import { openWindow } from '../windows.ts';
 import { EYES, type Eyes, type Sight, watchMessages } from './eyes.ts';
@@ -147,15 +147,31 @@ export class Device {
     return this.page.getByRole('button', { name }).last();
   }
 
-  press(target: Locator, options = {}) {
-    return this.isPhone ? target.tap(options) : target.click(options);
+  async press(target: Locator, options = {}) {
+    if (!this.isPhone) return target.click(options);
+    await this.#standStill();
+    return target.tap(options);
+  }
+
+  /** On a phone a touch only stops what still scrolls, wherever it is. */
+  async #standStill() {
+    const places = () =>
+      this.page.evaluate(() =>
+        [...document.querySelectorAll('[role=log]')].map(({ scrollTop }) => scrollTop),
+      );
+    await atRest(places);
   }
 
   /** False when it is not there. */
   async pressIfThere(target: Locator): Promise<boolean> {
     if (!(await until(() => target.isVisible(), 300))) return false;
-    await this.press(target);
-    return true;
+    try {
+      await this.press(target, { timeout: 5000 });
+      return true;
+    } catch (error) {
+      if (await target.isVisible()) throw error;
+      return false; // it has gone in that moment
+    }
   }
 
   row({ chatId }: Place) {
