@@ -83,7 +83,11 @@ export class Device {
     if (sight.kind === 'seen') this.#noteSeen(sight.number, sight.way);
   }
 
-  /** With what he has passed on his way there. Beyond an unseen message the mark may forget it. */
+  /** Seen messages beyond it may be forgotten: the mark ends before it. */
+  #isUnread = (message: Message | undefined) =>
+    message !== undefined && message.sequence > message.place.mark && !this.#world.seen.has(message.number);
+
+  /** With what he has passed on his way there. */
   #noteSeen(number: number, way: number[]) {
     const [message] = this.#known([number]);
     if (!message) return;
@@ -94,7 +98,7 @@ export class Device {
     if (before && this.#beforeSearch.has(before.number)) {
       for (const other of upToHere) this.#world.seen.add(other.number);
     }
-    if (before && before.sequence > place.mark && !this.#world.seen.has(before.number)) return;
+    if (this.#isUnread(before)) return;
     for (const other of this.#onShow(upToHere)) {
       if (other.sequence >= first) this.#world.seen.add(other.number);
     }
@@ -112,9 +116,10 @@ export class Device {
 
   /** All that stands there now is read by what he did, whether he has seen it or not. */
   readAll(messages: Message[]) {
-    for (const { number, writtenAt } of messages) {
+    for (const { number, writtenAt, sequence, place } of messages) {
       this.glimpsed.add(number);
-      if (Date.now() - writtenAt > BLINK_MS) this.#world.seen.add(number);
+      const before = place.messages.findLast((other) => other.sequence < sequence && isCounted(other));
+      if (Date.now() - writtenAt > BLINK_MS && !this.#isUnread(before)) this.#world.seen.add(number);
     }
   }
 
@@ -251,11 +256,16 @@ export class Device {
     this.#world.seen.clear();
   }
 
-  /** Right after a chat was opened another press counts as a slip, and a first touch only stops what moves. */
+  /**
+   * Right after a chat was opened another press counts as a slip, and a first touch only stops what moves. On a busy machine
+   * a tap may take so long that it selects a message.
+   */
   async pressUntil(target: Locator, isDone: () => Promise<boolean>) {
     for (let turn = 0; turn < 5; turn++) {
       await this.press(target, { timeout: 1000 }).catch(() => {}); // what it opens may lie over it by now
       if (await isDone()) return;
+      const selection = this.button('Отменить выбор');
+      if (await selection.isVisible()) await this.press(selection);
     }
     throw new Error(`it leads nowhere to press ${target}`);
   }
