@@ -33,3 +33,37 @@ test('notifications of two chats lead to each of them, also to one that lies bel
     await page.waitForTimeout(900); // another press right away would count as a slip
   }
 });
+
+test('a chat that a notification has covered opens from the list at its first unread message', async ({
+  page,
+  baseURL,
+}) => {
+  const [anna, igor, marina] = await Promise.all([
+    newPerson(baseURL),
+    newPerson(baseURL),
+    newPerson(baseURL),
+  ]);
+  const old = Array.from({ length: 30 }, (_, index) => `Сообщение ${index}`);
+  await say(baseURL, igor.username, anna.username, old);
+  await page.addInitScript(standIn, SURROUNDINGS);
+  await signIn(page, anna.email, anna.password);
+  await chatRow(page, igor.displayName).click();
+  await page.getByRole('button', { name: /^К последнему сообщению/ }).click();
+  const newest = page.getByRole('log').getByText(old.at(-1)!, { exact: true });
+  await expect(newest).toBeInViewport();
+  await page.waitForTimeout(1000); // he has read it
+  await page.reload();
+  await expect(newest).toBeInViewport();
+
+  await setInFront(page, false);
+  await say(baseURL, igor.username, anna.username, ['Первое', 'Второе', 'Третье']);
+  await say(baseURL, marina.username, anna.username, ['Срочно']);
+  const notifications = async () => (await surroundingsOf(page)).notifications.join();
+  await expect.poll(notifications).toContain('Срочно');
+  await setInFront(page, true, 'Срочно');
+  await expect(page.getByRole('log').last().getByText('Срочно')).toBeInViewport();
+  await page.waitForTimeout(900); // another press right away would count as a slip
+  await page.getByRole('button', { name: 'Назад' }).last().click();
+  await chatRow(page, igor.displayName).click();
+  await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
+});

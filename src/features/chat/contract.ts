@@ -89,6 +89,8 @@ export interface ChatViewState {
   botThreadsOpen: boolean;
   /** The reader scrolls, or did so a moment ago. */
   isMoving: boolean;
+  /** What the timeline showed last: which opening of the chat, and where it was asked to go. Null before that. */
+  lastShown: { opening: number; wish: string } | null;
   /** The newest message is in view, as measured last. Null before anything was measured. */
   atLiveEnd: boolean | null;
   /** Key of the row above which the rule "Непрочитанные сообщения" stands. */

@@ -71,6 +71,8 @@ export interface MessageRow extends ContentFields {
 export interface ConversationTimeline {
   /** Newest first. */
   rows: MessageRow[];
+  /** Which opening of the chat this is: another one begins at another place. */
+  opening: number;
   /** Nothing was painted yet. */
   isLoadingInitial: boolean;
   isLoadingOlder: boolean;

@@ -39,7 +39,7 @@ import { useArrivals } from './use-arrivals';
 import { useAttention } from './use-attention';
 import { useFirstRows } from './use-first-rows';
 import { useFollowsEnd } from './use-follows-end';
-import { useJumps, useTarget, useWaitingTarget } from './use-jumps';
+import { type JumpWish, useJumps, useTarget, useWaitingTarget, wishOf } from './use-jumps';
 import { useIsOutdated, useLeftPlace } from './use-left-place';
 import { usePageByPage } from './use-page-by-page';
 import { usePanelClosing } from './use-panel-closing';
@@ -49,28 +49,35 @@ import { useRowMotions } from './use-row-motions';
 /** So near to an edge of the loaded history the reader sees it. */
 const EDGE_PX = 60;
 
-interface TimelineProps {
+interface TimelineProps extends JumpWish {
   topics: ShownThreads;
-  /** A message to go to once the chat is there; again whenever `jumpAt` changes. */
-  target?: string;
-  jumpAt?: string;
   onPositioned?(): void;
 }
 
-export function Timeline(wishes: TimelineProps) {
+export function Timeline(props: TimelineProps) {
+  const { chatId } = useChatView();
+  const loaded = useUntilLeft(useMessageStore((state) => state.byConversation[chatId]));
+  // A chat that lies below another one may be opened anew without ever having been seen to close.
+  return <OpenedTimeline key={loaded?.opening} {...props} loaded={loaded} />;
+}
+
+type OpenedTimelineProps = TimelineProps & { loaded: ConversationTimeline | undefined };
+
+function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const view = useChatView();
   const { chatId, store } = view;
+  const [before] = useState(() => {
+    const { atLiveEnd, lastShown, unreadInChat } = store.getState();
+    return atLiveEnd === null ? null : { ...lastShown, unreadCount: unreadInChat };
+  });
+  const wish = wishOf(wishes);
+  const props = wish === before?.wish ? { ...wishes, target: undefined } : wishes;
   // After search results or another topic the reader comes back to where he was, not to where the chat opens.
-  const [before] = useState(() =>
-    store.getState().atLiveEnd === null ? null : { ...wishes, unreadCount: store.getState().unreadInChat },
-  );
-  const wasThere = before?.target === wishes.target && before?.jumpAt === wishes.jumpAt;
-  const props = wasThere ? { ...wishes, target: undefined } : wishes;
-  const loaded = useUntilLeft(useMessageStore((state) => state.byConversation[chatId]));
+  const isBack = before && loaded?.opening === before.opening;
   const timeline =
-    before && loaded ? { ...loaded, unreadAnchorSequence: null, unreadCount: before.unreadCount } : loaded;
+    isBack && loaded ? { ...loaded, unreadAnchorSequence: null, unreadCount: before.unreadCount } : loaded;
   const detail = useChatState((state) => state.detail);
   const { topics } = props;
   const rows = rowsInView(shownRows(timeline?.rows ?? [], detail), topics);
@@ -107,7 +114,9 @@ export function Timeline(wishes: TimelineProps) {
   }
   // The first unread message may be a guess at first. Once it is known the list starts again, at the right place.
   const start = timeline.isPlaceGuessed ? 'guessed' : 'known';
-  return <MessageTimeline key={start} {...props} timeline={timeline} rows={rows} left={left.place} />;
+  return (
+    <MessageTimeline key={start} {...props} wish={wish} timeline={timeline} rows={rows} left={left.place} />
+  );
 }
 
 /** The value, and from when the chat begins to slide away the one it had then. */
@@ -133,13 +142,14 @@ function UnknownChat() {
 }
 
 type MessageTimelineProps = TimelineProps & {
+  wish: string;
   timeline: ConversationTimeline;
   rows: MessageRow[];
   left: ChatPosition | null;
 };
 
 function MessageTimeline(props: MessageTimelineProps) {
-  const { timeline, rows, left, topics, target, jumpAt, onPositioned } = props;
+  const { timeline, rows, left, topics, target, jumpAt, wish, onPositioned } = props;
   const styles = useStyles();
   const view = useChatView();
   const { chatId } = view;
@@ -184,7 +194,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const letEmojisPlay = () =>
     setVisibleAnimatedEmojiMessages(lastReport.current?.visible.map(({ entry }) => entry.key) ?? []);
 
-  useSettledStart(start, onPositioned);
+  useSettledStart(start, timeline.opening, wish, onPositioned);
   useTarget(jump, target, jumpAt);
   useWaitingTarget(jump);
   useMatchJumps(jump);
@@ -313,10 +323,16 @@ function PageSpinner({ place }: { place: ViewStyle }) {
   );
 }
 
-function useSettledStart(start: TimelineStart, onPositioned?: () => void) {
-  const view = useChatView();
+function useSettledStart(
+  { unreadAnchorKey }: TimelineStart,
+  opening: number,
+  wish: string,
+  onPositioned?: () => void,
+) {
+  const { store } = useChatView();
   const settle = useEffectEvent(() => {
-    if (start.unreadAnchorKey) view.store.setState({ unreadAnchorKey: start.unreadAnchorKey });
+    const isOpenedAnew = store.getState().lastShown?.opening !== opening;
+    if (unreadAnchorKey || isOpenedAnew) store.setState({ unreadAnchorKey });
     onPositioned?.();
   });
   useEffect(() => {
@@ -327,6 +343,7 @@ function useSettledStart(start: TimelineStart, onPositioned?: () => void) {
       awayArrivalKeys.clear();
     };
   }, []);
+  useEffect(() => store.setState({ lastShown: { opening, wish } }), [store, opening, wish]);
 }
 
 function rememberPosition(place: string, { visible }: ViewReport, atLiveEnd: boolean) {

@@ -56,6 +56,15 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
   return { jump, isOnWay: () => isOnWay.current };
 }
 
+export interface JumpWish {
+  /** A message to go to once the chat is there; again whenever `jumpAt` changes. */
+  target?: string;
+  jumpAt?: string;
+}
+
+/** Is fulfilled once, however often the messages come back after something else. */
+export const wishOf = ({ target, jumpAt }: JumpWish) => [target, jumpAt].join();
+
 export function useTarget(jump: (messageId: string) => Promise<boolean>, target?: string, jumpAt?: string) {
   const goThere = useEffectEvent(() => target && void jump(target));
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same place again

@@ -39,6 +39,7 @@ import { chooseTopic } from '../threads/choose-topic';
 import { ThreadMarks } from '../threads/use-thread-figures';
 import { type Topics, useTopics, useTopicsLoading } from '../threads/use-topics';
 import { Timeline } from '../timeline/timeline';
+import { wishOf } from '../timeline/use-jumps';
 import { ChatSounds } from './chat-sounds';
 import { DropHint } from './drop-hint';
 import { DiscardQuestion, RecordingCover } from './recording-guard';
@@ -242,9 +243,8 @@ interface TopicChoiceProps extends ChatBodyProps {
 /** On a narrow screen the topics come before the messages, unless one message is what was asked for. */
 function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps) {
   const view = useChatView();
-  const wish = [target, jumpAt].join();
-  // Back from the messages, the jump that was asked for is done.
-  const [fulfilled] = useState(() => (view.store.getState().atLiveEnd === null ? null : wish));
+  const wish = wishOf({ target, jumpAt });
+  const [fulfilled] = useState(() => view.store.getState().lastShown?.wish);
   const start = useEffectEvent(() => {
     if (!target || wish === fulfilled) return onPositioned?.();
     chooseTopic(view, null); // the jump goes on to the message's own topic

@@ -44,6 +44,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     openBotThread: null,
     botThreadsOpen: false,
     isMoving: false,
+    lastShown: null,
     atLiveEnd: null,
     unreadAnchorKey: null,
     unreadBelow: 0,

@@ -102,12 +102,15 @@ export function hasFreshPreload(conversationId: string): boolean {
   return (firstUnread?.sequence ?? null) === timeline.unreadAnchorSequence;
 }
 
+/** Of all chats. */
+let openings = 0;
+
 function begin(conversationId: string, options: Required<OpenOptions>): Opening {
   const isReady = hasFreshPreload(conversationId);
   updateTimeline(
     conversationId,
     ({ rows, unreadAnchorSequence }) => {
-      if (!isReady && !options.atEnd) return FRESH_TIMELINE;
+      if (!isReady && !options.atEnd) return { ...FRESH_TIMELINE, opening: ++openings };
       return {
         isLoadingInitial: rows.length === 0,
         isLoadingOlder: false,

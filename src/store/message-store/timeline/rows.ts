@@ -14,6 +14,7 @@ import { compareSequences } from './chain';
 
 export const FRESH_TIMELINE: ConversationTimeline = {
   rows: [],
+  opening: 0,
   isLoadingInitial: true,
   isLoadingOlder: false,
   hasMoreOlder: true,
