@@ -57,7 +57,7 @@ function openList() {
   vi.spyOn(Element.prototype, 'clientWidth', 'get').mockImplementation(() => (isHidden ? 0 : 400));
   vi.spyOn(Element.prototype, 'clientHeight', 'get').mockImplementation(() => (isHidden ? 0 : 500));
   vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockImplementation(function (this: Element) {
-    return heightOfAll(this);
+    return isHidden ? 0 : heightOfAll(this);
   });
   vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: Element) {
     return isList(this) ? 500 : rowHeight;
@@ -196,6 +196,14 @@ test('he does so also when older messages have come meanwhile', () => {
   const { visible } = report();
   hideFor(1000, () => draw(140, false, -40));
   expect(report().visible).toEqual(visible);
+});
+
+test('a message that was still being loaded when he went elsewhere is in view when he comes back', () => {
+  const { list, scrollUp, hideFor, wait, report } = openList();
+  scrollUp(2000);
+  wait(5000);
+  hideFor(1000, () => list.current!.place({ key: '80', top: 0 }));
+  expect(report().visible[0]?.entry.key).toBe('80');
 });
 
 test('whoever scrolls up again on his way to the newest message stays there when one comes', () => {

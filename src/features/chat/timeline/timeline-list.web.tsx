@@ -127,14 +127,15 @@ export function TimelineList({
   };
 
   const put = (place: ListPlace): boolean => {
+    const element = scroller.current;
+    if (!element || !hasRoom(element)) return false; // a hidden list goes there once it is shown
     if (place === 'end') {
       list.scrollToEnd();
       return entries.length > 0;
     }
     const index = entries.findIndex((entry) => entry.key === place.key);
     const item = list.measurementsCache[index];
-    const element = scroller.current;
-    if (!item || !element) return false;
+    if (!item) return false;
     const height = element.clientHeight - coveredTop - endRoom;
     // From its end the list goes on to what comes there, unless the entry would leave the view.
     const isAtEnd = followsEnd && last.current?.toEnd === 0;
