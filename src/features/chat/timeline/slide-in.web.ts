@@ -10,11 +10,13 @@ export function slideIn(layer: HTMLElement, distance: number) {
   });
 }
 
+/** How far the rows still have to go. */
+export const leftToSlide = (layer: HTMLElement): number =>
+  layer.getAnimations().length > 0 ? new DOMMatrix(getComputedStyle(layer).transform).m42 : 0;
+
 /** Answers how far the rows still had to go. */
 export function stopSliding(layer: HTMLElement): number {
-  const animations = layer.getAnimations();
-  if (animations.length === 0) return 0;
-  const { m42: left } = new DOMMatrix(getComputedStyle(layer).transform);
-  for (const animation of animations) animation.cancel();
+  const left = leftToSlide(layer);
+  for (const animation of layer.getAnimations()) animation.cancel();
   return left;
 }

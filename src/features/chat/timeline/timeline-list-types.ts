@@ -39,6 +39,8 @@ export interface TimelineListHandle {
   place(place: EntryPlace): void;
   /** When it was last put at a place; at first, when it was drawn. */
   placedAt(): number;
+  /** The newest messages have yet to come into view. */
+  isSlidingIn(): boolean;
   /** Nothing lies above it, but for what covers the top of the list. */
   isInSight(entry: VisibleEntry): boolean;
 }

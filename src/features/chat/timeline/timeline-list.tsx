@@ -60,6 +60,7 @@ export function TimelineList({
       void place(wanted);
     },
     placedAt: () => placement.at,
+    isSlidingIn: () => false, // the list scrolls to them, and reports each step
     isInSight: () => !isCovered,
   }));
 

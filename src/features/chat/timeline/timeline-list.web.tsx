@@ -18,7 +18,7 @@ import { estimateHeight } from './estimate-height';
 import { hasGrownBelow } from './grown-below';
 import { middlePlace } from './middle-place';
 import { observePlace } from './observe-place.web';
-import { slideIn, stopSliding } from './slide-in.web';
+import { leftToSlide, slideIn, stopSliding } from './slide-in.web';
 import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
 import { hasRoom, useLowerEdge } from './use-lower-edge.web';
 import { type ListPlace, useOwnWay } from './use-own-way.web';
@@ -31,6 +31,9 @@ const PADDING = 12;
 const OVERSCAN = 6;
 /** In views. A longer way is not scrolled but jumped. */
 const ANIMATED_WAY = 2;
+
+/** Half the height of a short message. */
+const HALF_ROW_PX = 30;
 
 type List = Virtualizer<HTMLDivElement, HTMLDivElement, string>;
 
@@ -270,9 +273,11 @@ export function TimelineList({
     },
     place: (place) => {
       placement.at = Date.now();
+      stopSliding(layer.current!); // what slides in below is out of its place
       standAt(place);
     },
     placedAt: () => placement.at,
+    isSlidingIn: () => leftToSlide(layer.current!) > HALF_ROW_PX,
     isInSight: ({ top, bottom }) => {
       const from = Math.max(top, coveredTop);
       const to = Math.min(bottom, last.current?.height ?? 0);

@@ -37,7 +37,8 @@ const newest = (count: number, inTopic = count) =>
 const goToUnread = vi.fn();
 const isInSight = vi.fn((_: VisibleEntry) => true);
 const isOnWay = vi.fn(() => false);
-const list = { current: { isInSight, placedAt: () => 0 } as unknown as TimelineListHandle };
+const isSlidingIn = vi.fn(() => false);
+const list = { current: { isInSight, isSlidingIn, placedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReading>;
 let drawings = 0;
 let isPlaceGuessed = false;
@@ -197,10 +198,11 @@ test.each([
 });
 
 test.each([
-  ['as he goes elsewhere stays unread', 0, 1],
-  ['a moment before is read', 50, 0],
-])('a message that comes %s', (_, ms, unread) => {
-  setActiveAccountScope(`somebody who goes elsewhere after ${ms} ms`);
+  ['comes as he goes elsewhere stays unread', { ms: 0, slides: false, unread: 1 }],
+  ['has come a moment before is read', { ms: 50, slides: false, unread: 0 }],
+  ['is still sliding into view then stays unread', { ms: 50, slides: true, unread: 1 }],
+])('a message that %s', (when, { ms, slides, unread }) => {
+  setActiveAccountScope(`somebody to whom one ${when}`);
   comeIn();
   show();
   listUnread(0);
@@ -211,9 +213,11 @@ test.each([
   showAtEnd([own[0]!]);
   vi.advanceTimersByTime(1000);
   draw([news, ...own], ALL_TOPICS);
+  isSlidingIn.mockReturnValue(slides);
   showAtEnd([news]);
   vi.advanceTimersByTime(ms);
   showAtEnd([own[30]!]);
+  isSlidingIn.mockReturnValue(false);
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(unread);
 });

@@ -232,6 +232,7 @@ export function useReading(
   const waitUntilDrawn = () => {
     stopDrawing.current ??= afterNextFrame(() => {
       stopDrawing.current = undefined;
+      if (list.current?.isSlidingIn()) return waitUntilDrawn();
       undrawn.current = undefined;
       look();
     });
