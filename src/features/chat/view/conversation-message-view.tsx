@@ -72,8 +72,8 @@ interface ConversationMessageViewProps {
 
 /** One chat: the whole screen on a phone, the right pane of a wide window. */
 export function ConversationMessageView(props: ConversationMessageViewProps) {
-  const { chatId, embedded = false, startInSearch } = props;
-  const view = useOneView({ chatId, embedded, startInSearch });
+  const { chatId, embedded = false, startInSearch, targetMessageId: target, jumpAt } = props;
+  const view = useOneView({ chatId, embedded, startInSearch }, wishOf({ target, jumpAt }));
   return (
     <ChatViewContext value={view}>
       <ShownChat {...props} />

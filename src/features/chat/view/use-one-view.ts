@@ -12,11 +12,14 @@ const moving = perWorld(() => ({ view: null as ChatView | null }));
  * An open chat has one view. In a window that becomes wide or narrow it is drawn in another place, and goes on there as
  * it was.
  */
-export function useOneView(inputs: ChatViewInputs): ChatView {
+export function useOneView(inputs: ChatViewInputs, wish: string): ChatView {
   const { chatId, embedded } = inputs;
   const [view] = useState(() => {
     const moved = moving().view;
-    return moved?.chatId === chatId ? Object.assign(moved, { embedded }) : createChatView(inputs);
+    if (moved?.chatId !== chatId) return createChatView(inputs);
+    // Each place gives the same wish a time of its own.
+    moved.store.setState(({ lastShown }) => ({ lastShown: lastShown && { ...lastShown, wish } }));
+    return Object.assign(moved, { embedded });
   });
   const navigation = useNavigation();
   useEffect(() => {

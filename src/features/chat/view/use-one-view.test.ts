@@ -1,0 +1,28 @@
+// @vitest-environment jsdom
+import { createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../../../tests/helpers/page';
+import type { ChatView } from '../contract';
+import { wishOf } from '../timeline/use-jumps';
+import { useOneView } from './use-one-view';
+
+vi.mock('expo-router', () => ({ router: {}, useNavigation: () => ({ isFocused: () => true }) }));
+vi.mock('react-native-safe-area-context', () => ({}));
+
+const { show } = openPage();
+
+let view: ChatView;
+function Chat({ embedded, wish }: { embedded: boolean; wish: string }) {
+  view = useOneView({ chatId: 'chat', embedded }, wish);
+  return null;
+}
+
+test('a chat in a window that gets wider does not go once more to the message at which it was opened', () => {
+  const wish = wishOf({ target: 'found', jumpAt: '1798729200000' });
+  show(createElement(Chat, { key: 'screen', embedded: false, wish }));
+  view.store.setState({ lastShown: { opening: 1, wish } });
+  show();
+  const wishInPane = wishOf({ target: 'found', jumpAt: '1' });
+  show(createElement(Chat, { key: 'pane', embedded: true, wish: wishInPane }));
+  expect(view.store.getState().lastShown).toEqual({ opening: 1, wish: wishInPane });
+});
