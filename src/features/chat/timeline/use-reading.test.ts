@@ -222,6 +222,29 @@ test.each([
   expect(store.getState().unreadBelow).toBe(unread);
 });
 
+test('a message that a touch stops before it is in view stays unread', () => {
+  setActiveAccountScope('somebody who stops a message on its way');
+  comeIn();
+  show();
+  listUnread(0);
+  const { store, draw, showAtEnd } = openTopic();
+  const own = newest(40).map((row) => ({ ...row, isOwn: true }));
+  const news = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
+  draw(own, ALL_TOPICS);
+  showAtEnd([own[0]!]);
+  vi.advanceTimersByTime(1000);
+  isSlidingIn.mockReturnValue(true);
+  draw([news, ...own], ALL_TOPICS);
+  showAtEnd([news]);
+  vi.advanceTimersByTime(80);
+  isSlidingIn.mockReturnValue(false);
+  vi.advanceTimersToNextFrame();
+  vi.advanceTimersToNextFrame();
+  showAtEnd([own[0]!], true);
+  vi.advanceTimersByTime(1000);
+  expect(store.getState().unreadBelow).toBe(1);
+});
+
 test('the list goes back to what the next messages have pushed out of view at once', () => {
   setActiveAccountScope('somebody to whom many write at once');
   comeIn();

@@ -229,10 +229,12 @@ export function useReading(
   });
   useLayoutEffect(() => () => leave(), []);
 
-  const waitUntilDrawn = () => {
+  const waitUntilDrawn = (wasSliding = false) => {
     stopDrawing.current ??= afterNextFrame(() => {
       stopDrawing.current = undefined;
-      if (list.current?.isSlidingIn()) return waitUntilDrawn();
+      const isSliding = list.current?.isSlidingIn();
+      // A touch may have stopped it below the view: the list has yet to tell.
+      if (isSliding || wasSliding) return waitUntilDrawn(isSliding);
       undrawn.current = undefined;
       look();
     });
