@@ -93,8 +93,8 @@ function openList() {
   draw(100);
   wait(100);
   const scroller = document.querySelector('[role=log]')!;
-  const grow = () => {
-    rowHeight = 90;
+  const grow = (height = 90) => {
+    rowHeight = height;
   };
   const scrollUp = (distance: number) =>
     act(() => {
@@ -164,6 +164,16 @@ test('a list that has come to rest is no longer in his hand', () => {
   scrollUp(100);
   wait(1000);
   expect(report().isByHand).toBe(false);
+});
+
+test('nor is one in which something still grew as it came to rest', () => {
+  const { grow, scrollUp, wait, report } = openList();
+  grow();
+  scrollUp(100);
+  wait(1000);
+  grow(50);
+  wait(100);
+  expect(report()).toMatchObject({ isByHand: false, isEstimated: false });
 });
 
 test('the list follows what comes while another tab is open, which a link in it has opened', () => {

@@ -119,7 +119,7 @@ export function TimelineList({
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };
     onReport(last.current);
-    if (last.current.isEstimated) scheduleReport();
+    if (last.current.isEstimated || (last.current.isByHand && !hand.isOn())) scheduleReport();
   });
   const frame = useRef(0);
   const scheduleReport = () => {
