@@ -103,12 +103,12 @@ function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
       </View>
     );
   }
-  if (rows.length === 0 && !isOnline && mayHaveOlder(timeline, topics)) return <UnknownChat />;
   if (rows.length === 0) {
+    const isUnknown = !isOnline && mayHaveOlder(timeline, topics);
     return (
       <>
         {jumps}
-        <EmptyChat onShown={props.onPositioned} />
+        {isUnknown ? <UnknownChat /> : <EmptyChat onShown={props.onPositioned} />}
       </>
     );
   }

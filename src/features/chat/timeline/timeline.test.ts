@@ -1,0 +1,54 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { PLAIN_ROW } from '@/model/plain-row';
+import type { GroupTopic } from '@/model/types/groups';
+import type { MessageRow } from '@/model/types/timeline';
+import { useConnectionStore } from '@/store/connection-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { useMessageStore } from '@/store/message-store';
+import { FRESH_TIMELINE } from '@/store/message-store/timeline/rows';
+import { openPage } from '../../../../tests/helpers/page';
+import { ChatViewContext } from '../contract';
+import type { ShownThreads } from '../threads/topic-view';
+import { createChatView } from '../view/create-chat-view';
+import { Timeline } from './timeline';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('react-native-safe-area-context', () => import('../../../../tests/helpers/safe-area'));
+vi.mock('expo-router', () => ({ router: {}, useIsFocused: () => true }));
+vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('react-native-reanimated', () => ({ default: {} }));
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+vi.mock('@/features/emoji/reactions/effects', () => ({ noteReactionScrollActivity() {} }));
+vi.mock('../contents/bot-draft', () => ({ useDraftRows: () => [] }));
+vi.mock('../thread-navigation/new-thread-card', () => ({}));
+vi.mock('./use-panel-closing', () => ({ usePanelClosing: () => ({}) }));
+vi.mock('../keyboard/use-end-room', () => ({ useEndRoom: () => 0 }));
+vi.mock('../thread-navigation/thread-place', () => ({ useCoveredTop: () => 0 }));
+vi.mock('./timeline-list', () => ({ TimelineList: () => null }));
+vi.mock('./timeline-entry', () => ({}));
+vi.mock('./jump-buttons', () => ({ JumpButtons: () => null, RoomForAttention: () => null }));
+vi.mock('./empty-chat', () => ({ EmptyChat: () => null }));
+vi.mock('./date-pill', () => ({ DatePill: () => null, useDatePill: () => ({ notice() {} }) }));
+
+const { show } = openPage();
+
+const FOOD = { id: 'food', title: 'Еда', createdAt: '2031-05-01T00:00:00.000Z' } as GroupTopic;
+const general: ShownThreads = {
+  ...{ isOn: true, topics: [FOOD], view: null, isByTopic: true, isBotChat: false, canCreate: false },
+};
+
+test('a message that is on the device is gone to without a line, also from a topic of which nothing is there', async () => {
+  useConnectionStore.setState({ isOnline: false });
+  useGroupTopicsStore.setState({ byChat: { chat: [FOOD] } });
+  const { createdAt } = FOOD;
+  const row: Partial<MessageRow> = { ...PLAIN_ROW, key: 'a', messageId: 'a', threadId: FOOD.id, createdAt };
+  const timeline = { ...FRESH_TIMELINE, rows: [row as MessageRow], isLoadingInitial: false };
+  useMessageStore.setState({ byConversation: { chat: timeline }, loadOlderHistory: async () => {} });
+  const value = createChatView({ chatId: 'chat', embedded: false });
+  value.store.setState({ isOpened: true });
+  const messages = createElement(Timeline, { topics: general, target: 'a' });
+  await act(async () => show(createElement(ChatViewContext, { value }, messages)));
+  expect(useGroupTopicsStore.getState().selection.chat).toBe(FOOD.id);
+});
