@@ -1,6 +1,6 @@
 import { BlurTargetView } from 'expo-blur';
 import { useLocalSearchParams } from 'expo-router';
-import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTimezone } from '@/core/clock';
@@ -38,6 +38,7 @@ import { useShownBotThreads } from '../threads/bot-threads';
 import { chooseTopic } from '../threads/choose-topic';
 import { ThreadMarks } from '../threads/use-thread-figures';
 import { type Topics, useTopics, useTopicsLoading } from '../threads/use-topics';
+import { useWayPastTopics } from '../threads/use-way-past-topics';
 import { Timeline } from '../timeline/timeline';
 import { wishOf } from '../timeline/use-jumps';
 import { ChatSounds } from './chat-sounds';
@@ -243,15 +244,7 @@ interface TopicChoiceProps extends ChatBodyProps {
 /** On a narrow screen the topics come before the messages, unless one message is what was asked for. */
 function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps) {
   const view = useChatView();
-  const wish = wishOf({ target, jumpAt });
-  const [fulfilled] = useState(() => view.store.getState().lastShown?.wish);
-  const start = useEffectEvent(() => {
-    if (!target || wish === fulfilled) return onPositioned?.();
-    chooseTopic(view, null); // the jump goes on to the message's own topic
-    view.store.setState({ waitingTarget: target });
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same message again
-  useEffect(() => start(), [wish]);
+  useWayPastTopics({ target, jumpAt }, onPositioned);
   const isSearching = useChatState(({ search }) => search !== null);
   useEffect(() => {
     if (isSearching) chooseTopic(view, null); // matches are shown among messages, each in its own topic

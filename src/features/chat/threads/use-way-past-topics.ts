@@ -1,0 +1,19 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useChatView } from '../contract';
+import { type JumpWish, wishOf } from '../timeline/use-jumps';
+import { chooseTopic } from './choose-topic';
+
+/** Leads from the list of topics to a message that is asked for: once, as whoever comes back wants to see the list. */
+export function useWayPastTopics(wishes: JumpWish, onPositioned?: () => void) {
+  const view = useChatView();
+  const { target } = wishes;
+  const wish = wishOf(wishes);
+  const start = useEffectEvent(() => {
+    const { lastShown, ledPastTopics } = view.store.getState();
+    if (!target || wish === lastShown?.wish || wish === ledPastTopics) return onPositioned?.();
+    chooseTopic(view, null); // the jump goes on to the message's own topic
+    view.store.setState({ waitingTarget: target, ledPastTopics: wish });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same message again
+  useEffect(() => start(), [wish]);
+}
