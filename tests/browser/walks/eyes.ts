@@ -119,7 +119,12 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
       }));
   }
 
-  function lookAround() {
+  function glimpse(number: number) {
+    if (!glimpsed.has(number)) tell({ kind: 'glimpsed', number });
+    glimpsed.add(number);
+  }
+
+  function lookAround(event?: Event) {
     const isInFront = document.visibilityState === 'visible' && document.hasFocus();
     const logs = isInFront ? [...document.querySelectorAll('[role=log]')] : [];
     const views = logs.map((log) => ({ log, rows: lookAt(log) })).filter(({ rows }) => rows.length > 0);
@@ -127,6 +132,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
     eyes.inView = rows.map(({ number }) => number);
     eyes.belowRule = rows.find(({ isBelowRule }) => isBelowRule)?.number ?? null;
     if (eyes.awaits && !eyes.awaits.some((number) => eyes.inView.includes(number))) {
+      if (event?.type === 'pointerdown') eyes.inView.forEach(glimpse); // until now he was here
       wholeSince.clear();
       last = null;
       return;
@@ -137,8 +143,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
     followHand(views[0], now);
     const whole = new Map<number, number>();
     for (const { number, isWhole } of rows) {
-      if (!glimpsed.has(number)) tell({ kind: 'glimpsed', number });
-      glimpsed.add(number);
+      glimpse(number);
       if (!isWhole) continue;
       const since = wholeSince.get(number) ?? now;
       whole.set(number, since);

@@ -85,7 +85,7 @@ export const WAYS: Step[] = [
       }
       await pause(SECOND_TAP_MS);
       await onSlowLine(moment, async () => {
-        const before = device.place;
+        const { place: before, below } = device;
         const isElsewhere = place !== before;
         device.enter(place);
         let isThere = true; // it goes when they are read on the other device
@@ -93,7 +93,7 @@ export const WAYS: Step[] = [
           isThere = await setInFront(device.page, true, text);
         };
         const hasArrived = isElsewhere ? await device.travel(place.messages, press) : await press();
-        if (!isThere) device.place = before;
+        if (!isThere) Object.assign(device, { place: before, below });
         else if (hasArrived === false) checkArrival(false, written[0]!);
       });
     },
