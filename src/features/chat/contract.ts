@@ -91,8 +91,6 @@ export interface ChatViewState {
   isMoving: boolean;
   /** What the timeline showed last: which opening of the chat, and where it was asked to go. Null before that. */
   lastShown: { opening: number; wish: string } | null;
-  /** The wish for which the list of topics has made way last. */
-  ledPastTopics: string | null;
   /** The newest message is in view, as measured last. Null before anything was measured. */
   atLiveEnd: boolean | null;
   /** Key of the row above which the rule "Непрочитанные сообщения" stands. */

@@ -9,10 +9,10 @@ export function useWayPastTopics(wishes: JumpWish, onPositioned?: () => void) {
   const { target } = wishes;
   const wish = wishOf(wishes);
   const start = useEffectEvent(() => {
-    const { lastShown, ledPastTopics } = view.store.getState();
-    if (!target || wish === lastShown?.wish || wish === ledPastTopics) return onPositioned?.();
+    const { lastShown } = view.store.getState();
+    if (!target || wish === lastShown?.wish) return onPositioned?.();
     chooseTopic(view, null); // the jump goes on to the message's own topic
-    view.store.setState({ waitingTarget: target, ledPastTopics: wish });
+    view.store.setState({ waitingTarget: target, lastShown: { opening: 0, ...lastShown, wish } });
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same message again
   useEffect(() => start(), [wish]);

@@ -45,7 +45,6 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     botThreadsOpen: false,
     isMoving: false,
     lastShown: null,
-    ledPastTopics: null,
     atLiveEnd: null,
     unreadAnchorKey: null,
     unreadBelow: 0,
