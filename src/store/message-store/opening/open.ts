@@ -286,8 +286,11 @@ async function fetchUnread(
 ): Promise<void> {
   const { conversationId } = context;
   let page = newestPage;
+  let mark: string | null = null;
   for (let pages = 0; isActive(conversationId); pages++) {
     const unread = await findUnread(conversationId, ownUserId(), { isAsked: true });
+    if (unread.readUpTo !== mark) pages = 0; // another device tells only now how far he has read
+    mark = unread.readUpTo;
     const query = await queryForUnread(conversationId, unread, page);
     if (!query) return;
     if (pages === UNREAD_PAGES_MAX) {

@@ -200,18 +200,34 @@ test('a chat that was read elsewhere since it was left opens without a first unr
   expect(firstUnread()).toBeNull();
 });
 
+/** The same also around one of them. */
+function answerAround(address: string, count: number) {
+  const url = new URL(address);
+  const middle = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
+  if (middle) url.searchParams.set('beforeSequence', String(middle + 21));
+  return answerUnread(url.href, count);
+}
+
+test('a chat opens at its first unread message also when another device reads it for the first time meanwhile', async () => {
+  setOwnUserId(signInSomebodyNew());
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
+  await changeLocalConversation('chat', { unreadCount: 300 });
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.includes('beforeSequence=141')) learnOwnRead('chat', '20');
+    return answerAround(address, 300);
+  });
+  useMessageStore.getState().setActiveConversation('chat', context);
+  await useMessageStore.getState().openConversation(context);
+  expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('21');
+});
+
 test('a chat opens at its first unread message also when the device has only an old one that was read, as a pinned one', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 100 });
   await upsertMessages([message(10)]);
   learnOwnRead('chat', '200');
-  vi.stubGlobal('fetch', async (address: string) => {
-    const url = new URL(address);
-    const middle = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
-    if (middle) url.searchParams.set('beforeSequence', String(middle + 21));
-    return answerUnread(url.href, 300);
-  });
+  vi.stubGlobal('fetch', async (address: string) => answerAround(address, 300));
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context);
   expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('201');
