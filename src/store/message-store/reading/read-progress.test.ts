@@ -65,6 +65,14 @@ test('what comes counts once, also when the list of chats has counted it before 
   expect(progress.count).toBe(150);
 });
 
+test('what has expired counts no more, also when the list of chats tells it while it is still there', () => {
+  const progress = new ReadProgress(0n, 12);
+  progress.load(rows(1, 10), inside, { isListed: true });
+  progress.correct(8);
+  progress.load(rows(3, 8), inside, { isListed: true });
+  expect(progress.count).toBe(8);
+});
+
 test('one seen arrival does not count the later ones', () => {
   const progress = new ReadProgress(19n, 0);
   progress.load(rows(10, 19), toEnd);

@@ -37,6 +37,8 @@ export class ReadProgress {
   private newest: bigint;
   private oldest: bigint | null = null;
   private reach: Reach = { toStart: false, toEnd: false };
+  /** As the list of chats counts them, which may lag behind what is loaded. */
+  private told: number;
 
   constructor(
     /** The chat's mark. */
@@ -50,6 +52,7 @@ export class ReadProgress {
     private readonly showCount: (total: number, unseen: number) => void = () => {},
   ) {
     this.newest = readTo;
+    this.told = total;
   }
 
   private get unseen(): Waiting[] {
@@ -109,7 +112,7 @@ export class ReadProgress {
       this.above.push({ position, isHere: isHere?.(row) ?? true });
     }
     const arrived = before.toEnd ? this.unseen.filter(({ position }) => position > newest) : [];
-    if (!isListed) this.total += arrived.length;
+    if (!isListed) this.told += arrived.length;
     this.rise();
     return arrived.findLast((waiting) => waiting.isHere)?.position;
   }
@@ -137,7 +140,7 @@ export class ReadProgress {
 
   /** So many does the list of chats count. It knows also of what is not loaded. */
   correct(total: number) {
-    this.total = total;
+    this.told = total;
     this.countAnew();
   }
 
@@ -154,14 +157,15 @@ export class ReadProgress {
   private countAnew() {
     const loaded = this.above.length;
     const isWhole = this.reach.toEnd && this.reachesRead;
-    this.total = isWhole ? loaded : Math.max(this.total, loaded);
+    if (isWhole) this.told = loaded;
+    this.total = Math.max(this.told, loaded);
     const here = this.unseen.filter(({ isHere }) => isHere);
     this.showCount(this.total, this.isOneTopic ? here.length : this.count);
   }
 
   private raise(mark: bigint) {
     const left = this.above.filter(({ position }) => position > mark);
-    this.total -= this.above.length - left.length;
+    this.told = Math.max(0, this.told - (this.above.length - left.length));
     this.above = left;
     this.readTo = mark;
   }
