@@ -73,6 +73,13 @@ test('what has expired counts no more, also when the list of chats tells it whil
   expect(progress.count).toBe(8);
 });
 
+test('unread comments, which no list counts, still count when the reader goes to older ones', () => {
+  const progress = new ReadProgress(50n, 3);
+  progress.load(rows(41, 70), inside);
+  progress.load(rows(1, 40), inside);
+  expect(progress.count).toBe(20);
+});
+
 test('one seen arrival does not count the later ones', () => {
   const progress = new ReadProgress(19n, 0);
   progress.load(rows(10, 19), toEnd);

@@ -112,7 +112,8 @@ export class ReadProgress {
       this.above.push({ position, isHere: isHere?.(row) ?? true });
     }
     const arrived = before.toEnd ? this.unseen.filter(({ position }) => position > newest) : [];
-    if (!isListed) this.told += arrived.length;
+    // Nobody else counts comments: those that were loaded once still count when he goes elsewhere.
+    if (!isListed) this.told = Math.max(this.told + arrived.length, this.above.length);
     this.rise();
     return arrived.findLast((waiting) => waiting.isHere)?.position;
   }
