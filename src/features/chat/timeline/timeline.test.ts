@@ -8,10 +8,13 @@ import { useConnectionStore } from '@/store/connection-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { FRESH_TIMELINE } from '@/store/message-store/timeline/rows';
+import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { ChatViewContext } from '../contract';
 import type { ShownThreads } from '../threads/topic-view';
+import { useWayPastTopics } from '../threads/use-way-past-topics';
 import { createChatView } from '../view/create-chat-view';
+import { savePosition } from './positions';
 import { Timeline } from './timeline';
 
 vi.mock('react-native', () => import('react-native-web' as string));
@@ -27,7 +30,7 @@ vi.mock('./use-panel-closing', () => ({ usePanelClosing: () => ({}) }));
 vi.mock('../keyboard/use-end-room', () => ({ useEndRoom: () => 0 }));
 vi.mock('../thread-navigation/thread-place', () => ({ useCoveredTop: () => 0 }));
 vi.mock('./timeline-list', () => ({ TimelineList: () => null }));
-vi.mock('./timeline-entry', () => ({}));
+vi.mock('./timeline-entry', () => ({ renderTimelineEntry: () => null }));
 vi.mock('./jump-buttons', () => ({ JumpButtons: () => null, RoomForAttention: () => null }));
 vi.mock('./empty-chat', () => ({ EmptyChat: () => null }));
 vi.mock('./date-pill', () => ({ DatePill: () => null, useDatePill: () => ({ notice() {} }) }));
@@ -51,4 +54,24 @@ test('a message that is on the device is gone to without a line, also from a top
   const messages = createElement(Timeline, { topics: general, target: 'a' });
   await act(async () => show(createElement(ChatViewContext, { value }, messages)));
   expect(useGroupTopicsStore.getState().selection.chat).toBe(FOOD.id);
+});
+
+const wish = { target: 'a', jumpAt: '1' };
+function Topics() {
+  useWayPastTopics(wish);
+  return null;
+}
+
+test('whoever asks for a message from the topics does not wait for the place where he has left one of them', async () => {
+  const row = { ...PLAIN_ROW, key: 'a', messageId: 'a', createdAt: FOOD.createdAt } as MessageRow;
+  const timeline = { ...FRESH_TIMELINE, opening: 1, rows: [row], isLoadingInitial: false };
+  const jumpToMessage = () => new Promise<null>(() => {});
+  useMessageStore.setState({ byConversation: { chat: timeline }, jumpToMessage });
+  savePosition(`chat/${MAIN_THREAD_KEY}`, { key: 'left', top: 0, messageId: 'left' });
+  const value = createChatView({ chatId: 'chat', embedded: false });
+  value.store.setState({ isOpened: true, atLiveEnd: true, lastShown: { opening: 1, wish: ',' } });
+  show(createElement(ChatViewContext, { value }, createElement(Topics)));
+  const messages = createElement(Timeline, { topics: general, ...wish });
+  await act(async () => show(createElement(ChatViewContext, { value }, messages)));
+  expect(value.store.getState().highlight?.messageId).toBe('a');
 });

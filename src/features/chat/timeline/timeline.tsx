@@ -81,10 +81,12 @@ function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
   const detail = useChatState((state) => state.detail);
   const { topics } = props;
   const rows = rowsInView(shownRows(timeline?.rows ?? [], detail), topics);
-  const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), props.target !== undefined, () =>
+  const isLedOn = useChatState(({ waitingTarget }) => waitingTarget !== null);
+  const hasTarget = props.target !== undefined;
+  const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), hasTarget || isLedOn, () =>
     hasUnreadInTopic(view, topics),
   );
-  const isOutdated = useIsOutdated(props.target !== undefined);
+  const isOutdated = useIsOutdated(hasTarget);
 
   const isOnline = useConnectionStore((state) => state.isOnline);
   const isSearching = useFirstRows(timeline, rows.length === 0, topics);
