@@ -12,10 +12,10 @@ import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { ChatViewContext } from '../contract';
 import type { ShownThreads } from '../threads/topic-view';
-import { useWayPastTopics } from '../threads/use-way-past-topics';
 import { createChatView } from '../view/create-chat-view';
 import { savePosition } from './positions';
 import { Timeline } from './timeline';
+import { useWayPastTopics } from './use-way-past-topics';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../../../tests/helpers/safe-area'));
@@ -63,8 +63,8 @@ function Topics() {
 }
 
 test('whoever asks for a message from the topics does not wait for the place where he has left one of them', async () => {
-  const row = { ...PLAIN_ROW, key: 'a', messageId: 'a', createdAt: FOOD.createdAt } as MessageRow;
-  const timeline = { ...FRESH_TIMELINE, opening: 1, rows: [row], isLoadingInitial: false };
+  const row: Partial<MessageRow> = { ...PLAIN_ROW, key: 'a', messageId: 'a', createdAt: FOOD.createdAt };
+  const timeline = { ...FRESH_TIMELINE, opening: 1, rows: [row as MessageRow], isLoadingInitial: false };
   const jumpToMessage = () => new Promise<null>(() => {});
   useMessageStore.setState({ byConversation: { chat: timeline }, jumpToMessage });
   savePosition(`chat/${MAIN_THREAD_KEY}`, { key: 'left', top: 0, messageId: 'left' });

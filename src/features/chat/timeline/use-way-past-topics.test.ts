@@ -4,8 +4,8 @@ import { expect, test, vi } from 'vitest';
 import { TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { ChatViewContext } from '../contract';
+import { chooseTopic } from '../threads/choose-topic';
 import { createChatView } from '../view/create-chat-view';
-import { chooseTopic } from './choose-topic';
 import { useWayPastTopics } from './use-way-past-topics';
 
 vi.mock('expo-router', () => ({ router: {} }));

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useChatView } from '../contract';
-import { type JumpWish, wishOf } from '../timeline/use-jumps';
-import { chooseTopic } from './choose-topic';
+import { chooseTopic } from '../threads/choose-topic';
+import { type JumpWish, wishOf } from './use-jumps';
 
 /** Leads from the list of topics to a message that is asked for: once, as whoever comes back wants to see the list. */
 export function useWayPastTopics(wishes: JumpWish, onPositioned?: () => void) {
