@@ -4,15 +4,14 @@ import { chatRow, signIn } from './people.ts';
 import { test } from './test.ts';
 import { SURROUNDINGS, setInFront, standIn, surroundingsOf } from './walks/stand-ins.ts';
 
+/** Somebody, and two others who write to her. */
+const newPeople = (url?: string) => Promise.all([newPerson(url), newPerson(url), newPerson(url)]);
+
 test('notifications of two chats lead to each of them, also to one that lies below the other', async ({
   page,
   baseURL,
 }) => {
-  const [anna, igor, marina] = await Promise.all([
-    newPerson(baseURL),
-    newPerson(baseURL),
-    newPerson(baseURL),
-  ]);
+  const [anna, igor, marina] = await newPeople(baseURL);
   for (const friend of [igor, marina]) await say(baseURL, friend.username, anna.username, ['Привет']);
   await page.addInitScript(standIn, SURROUNDINGS);
   await signIn(page, anna.email, anna.password);
@@ -38,11 +37,7 @@ test('a chat that a notification has covered opens from the list at its first un
   page,
   baseURL,
 }) => {
-  const [anna, igor, marina] = await Promise.all([
-    newPerson(baseURL),
-    newPerson(baseURL),
-    newPerson(baseURL),
-  ]);
+  const [anna, igor, marina] = await newPeople(baseURL);
   const old = Array.from({ length: 30 }, (_, index) => `Сообщение ${index}`);
   await say(baseURL, igor.username, anna.username, old);
   await page.addInitScript(standIn, SURROUNDINGS);

@@ -197,12 +197,8 @@ test.each([
   expect(store.getState().unreadBelow).toBe(0);
 });
 
-test.each([
-  ['comes as he goes elsewhere stays unread', { ms: 0, slides: false, unread: 1 }],
-  ['has come a moment before is read', { ms: 50, slides: false, unread: 0 }],
-  ['is still sliding into view then stays unread', { ms: 50, slides: true, unread: 1 }],
-])('a message that %s', (when, { ms, slides, unread }) => {
-  setActiveAccountScope(`somebody to whom one ${when}`);
+/** He is at the end of a chat where all is read, and one more comes. */
+function receiveOne(slides: boolean) {
   comeIn();
   show();
   listUnread(0);
@@ -215,6 +211,16 @@ test.each([
   draw([news, ...own], ALL_TOPICS);
   isSlidingIn.mockReturnValue(slides);
   showAtEnd([news]);
+  return { store, own, showAtEnd };
+}
+
+test.each([
+  ['comes as he goes elsewhere stays unread', { ms: 0, slides: false, unread: 1 }],
+  ['has come a moment before is read', { ms: 50, slides: false, unread: 0 }],
+  ['is still sliding into view then stays unread', { ms: 50, slides: true, unread: 1 }],
+])('a message that %s', (when, { ms, slides, unread }) => {
+  setActiveAccountScope(`somebody to whom one ${when}`);
+  const { store, own, showAtEnd } = receiveOne(slides);
   vi.advanceTimersByTime(ms);
   showAtEnd([own[30]!]);
   isSlidingIn.mockReturnValue(false);
@@ -224,18 +230,7 @@ test.each([
 
 test('a message that a touch stops before it is in view stays unread', () => {
   setActiveAccountScope('somebody who stops a message on its way');
-  comeIn();
-  show();
-  listUnread(0);
-  const { store, draw, showAtEnd } = openTopic();
-  const own = newest(40).map((row) => ({ ...row, isOwn: true }));
-  const news = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
-  draw(own, ALL_TOPICS);
-  showAtEnd([own[0]!]);
-  vi.advanceTimersByTime(1000);
-  isSlidingIn.mockReturnValue(true);
-  draw([news, ...own], ALL_TOPICS);
-  showAtEnd([news]);
+  const { store, own, showAtEnd } = receiveOne(true);
   vi.advanceTimersByTime(80);
   isSlidingIn.mockReturnValue(false);
   vi.advanceTimersToNextFrame();
