@@ -66,6 +66,7 @@ export async function buildWeb(folder = 'dist/web') {
   }
   fetchFirstScreenEarly(output, joinScripts(output));
   startDatabaseEarly(output);
+  allowOwnScripts(output);
   listBuiltFiles(output);
   await packScripts(output);
   writeFileSync(stamp, wanted);
@@ -111,6 +112,26 @@ function startDatabaseEarly(output) {
   const html = readFileSync(page, 'utf8');
   // Below a style sheet it would wait for that.
   writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    <script>${start}</script>`));
+}
+
+/**
+ * A foreign script could read the keys of all chats. The page forbids it by itself, whoever serves it: what it allows
+ * changes with every build.
+ */
+function allowOwnScripts(output) {
+  const page = path.join(output, 'index.html');
+  const html = readFileSync(page, 'utf8');
+  const inline = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(
+    ([, script]) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
+  );
+  const policy = [
+    `script-src 'self' 'wasm-unsafe-eval' ${inline.join(' ')}`,
+    "worker-src 'self' blob:",
+    "object-src 'none'",
+    "base-uri 'self'",
+  ].join('; ');
+  const tag = `<meta http-equiv="Content-Security-Policy" content="${policy}" />`;
+  writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    ${tag}`)); // it holds for what comes after it
 }
 
 /** Many or large, and not needed by everybody: pictures of single emoji, and the player of animated stickers. */

@@ -40,13 +40,12 @@ test.each([
   if (kept === 'no-cache') expect(await answer.text()).toContain('Kestrup');
 });
 
-test('scripts travel compressed, and the page may run only its own', async () => {
+test('scripts travel compressed, and the page may speak with the API only', async () => {
   const script = await fetch(web.url + SCRIPT, { headers: { 'Accept-Encoding': 'br' } });
   expect(script.headers.get('content-encoding')).toBe('br');
   expect(Number(script.headers.get('content-length'))).toBeLessThan(200);
   expect(await script.text()).toBe('run();'.repeat(1000));
   const policy = (await fetch(web.url)).headers.get('content-security-policy');
-  expect(policy).toMatch(/script-src 'self' 'wasm-unsafe-eval' 'sha256-[^']+'/);
   expect(policy).toContain('ws://localhost:4000');
 });
 

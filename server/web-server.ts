@@ -56,7 +56,7 @@ export async function serveWebApp({
   const files = readFiles(folder);
   const page = files.get('/index.html');
   if (!page) throw new Error(`${folder} holds no index.html`);
-  const policy = contentPolicy(page.content.toString(), apiUrl);
+  const policy = contentPolicy(apiUrl);
 
   const server = createServer(async (request, response) => {
     const file = findFile(files, request);
@@ -145,16 +145,10 @@ function pack(content: Buffer, encoding: 'br' | 'gzip'): Promise<Buffer> {
   return promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } });
 }
 
-/** The page runs its own scripts only, and speaks with the API only. */
-function contentPolicy(page: string, apiUrl: string) {
-  const inlineScripts = [...page.matchAll(/<script(?![^>]*\ssrc=)[^>]*>([\s\S]*?)<\/script>/g)].map(
-    ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
-  );
+/** The page speaks with the API only. Which scripts it runs it says itself (scripts/build-web.mjs). */
+function contentPolicy(apiUrl: string) {
   const channelUrl = apiUrl.replace(/^http/, 'ws');
   return [
-    "default-src 'self'",
-    `script-src 'self' 'wasm-unsafe-eval' ${inlineScripts.join(' ')}`.trim(),
-    "worker-src 'self' blob:",
     `connect-src 'self' blob: data: ${apiUrl} ${channelUrl} ${new URL(settings.emojiAnimationSite).origin}`,
     `img-src 'self' blob: data: https: ${apiUrl}`,
     `media-src 'self' blob: data: ${apiUrl}`,
@@ -163,10 +157,8 @@ function contentPolicy(page: string, apiUrl: string) {
     // Mini apps of the local server have addresses of their own. A link of theirs to a telephone leads nowhere; refused
     // here, it would take the page with it.
     `frame-src https: tel: sms: mailto: ${apiUrl} http://localhost:*`,
-    "object-src 'none'",
     // In a stranger's frame the signed-in app would take presses meant for what lies over it.
     "frame-ancestors 'none'",
-    "base-uri 'self'",
     "form-action 'self'",
   ].join('; ');
 }

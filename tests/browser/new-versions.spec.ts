@@ -24,8 +24,8 @@ async function releases(page: Page) {
     if (isScript && !pathname.includes(mark) && !pathname.includes('worker-'))
       return route.fulfill({ status: 404 });
     const answer = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
-    const { 'content-security-policy': _, ...headers } = answer.headers(); // it names the scripts as they were
-    await route.fulfill({ headers, body: (await answer.text()).replace(SCRIPT, `${mark}$1`) });
+    const text = (await answer.text()).replace(/<meta http-equiv.*?>/, ''); // it allows the scripts as they were
+    await route.fulfill({ headers: answer.headers(), body: text.replace(SCRIPT, `${mark}$1`) });
   });
   return () => {
     version += 1;

@@ -189,3 +189,17 @@ test('a sign-out closes the other tabs unasked, whatever is half done there', as
   await expect(page.getByPlaceholder('Текст вопроса')).toHaveCount(0);
   await expect(page.getByText('С возвращением, Игорь!')).toBeVisible();
 });
+
+test('the page runs no foreign script, whoever serves it', async ({ page }) => {
+  await page.route('**/login', async (route) => {
+    const answer = await route.fetch();
+    await route.fulfill({ contentType: 'text/html', body: await answer.text() }); // without our server's headers
+  });
+  await page.goto('/login');
+  await expect(page.getByPlaceholder('Пароль')).toBeVisible();
+  const hasRun = await page.evaluate(() => {
+    document.body.append(Object.assign(document.createElement('script'), { text: 'window.hasRun = true' }));
+    return 'hasRun' in window;
+  });
+  expect(hasRun).toBe(false);
+});
