@@ -17,6 +17,9 @@ interface SenderLineProps {
   floating?: boolean;
 }
 
+/** On the pill any other colour is lost over a bright picture. */
+const ON_PILL = '#FFFFFF';
+
 /** Who wrote a message of a group, with the chip of his role. */
 export function SenderLine({ senderId, floating = false }: SenderLineProps) {
   const styles = useStyles();
@@ -32,10 +35,10 @@ export function SenderLine({ senderId, floating = false }: SenderLineProps) {
       style={[styles.line, floating && styles.floating]}
       onPress={() => void openSenderChat(view, senderId)}
     >
-      <Text style={styles.name} numberOfLines={1}>
+      <Text style={[styles.name, floating && { color: ON_PILL }]} numberOfLines={1}>
         {name}
       </Text>
-      {tag ? <MemberTagChip tag={tag} /> : null}
+      {tag ? <MemberTagChip tag={tag} color={floating ? ON_PILL : undefined} /> : null}
     </BubbleButton>
   );
 }

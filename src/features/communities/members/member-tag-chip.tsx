@@ -3,10 +3,11 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { drawnMemberTag, type MemberTag } from './member-tags';
 
-/** What somebody is called in a group, beside the name. */
-export function MemberTagChip({ tag }: { tag: MemberTag }) {
+/** What somebody is called in a group, beside the name; in the colour of the tag, unless another one is given. */
+export function MemberTagChip({ tag, color: given }: { tag: MemberTag; color?: string }) {
   const styles = useStyles();
-  const { text, color } = drawnMemberTag(tag, useTheme().colors);
+  const { text, color: own } = drawnMemberTag(tag, useTheme().colors);
+  const color = given ?? own;
   return (
     <View style={[styles.chip, { backgroundColor: `${color}2E` }]}>
       <Text style={[styles.text, { color }]} numberOfLines={1}>

@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { openPage } from '../../../../tests/helpers/page';
+import { type ChatView, ChatViewContext } from '../contract';
+import { SenderLine } from './sender-line';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('../actions/open-sender', () => ({}));
+
+const { show } = openPage();
+
+test('over a picture, which may be a white page, name and role are white on their dark pill', () => {
+  const people = { names: { marina: 'Марина' }, tags: { marina: { text: 'Владелец', color: 'tagOwner' } } };
+  const view = { store: createStore(() => ({ people, detail: null })) } as unknown as ChatView;
+  const line = createElement(SenderLine, { senderId: 'marina', floating: true });
+  show(createElement(ChatViewContext, { value: view }, line));
+  const texts = [...document.querySelectorAll('[dir=auto]')];
+  expect(texts.map((text) => [text.textContent, getComputedStyle(text).color])).toEqual([
+    ['Марина', 'rgb(255, 255, 255)'],
+    ['Владелец', 'rgb(255, 255, 255)'],
+  ]);
+});
