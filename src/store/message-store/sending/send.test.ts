@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { updatePendingOutgoingStatus, upsertMessages } from '@/storage/messages';
 import { message, signInSomebodyNew } from '@/storage/test-records';
+import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '..';
 import { sendPending } from './outbox';
 
@@ -82,6 +83,24 @@ test('where nothing waits a text leaves before the device has kept it, and does 
   writes[0]!.fail(new Error('disk full'));
   await sending;
   expect(shown()[0]).toEqual(['раз', 'delivered']);
+});
+
+test('a text leaves under nobody else when its writer signs out while it is sealed', async () => {
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
+  const asked: string[] = [];
+  const keys = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
+    asked.push(`${method} ${address.split('/').at(-1)}`);
+    await keys.promise;
+    return new Response('{}', { status: 404 });
+  });
+  const sending = useMessageStore.getState().sendMessage(context, 'раз');
+  writes[0]!.letGo();
+  await vi.waitFor(() => expect(asked).toContain('GET e2e'), 5000);
+  signInSomebodyNew();
+  keys.resolve();
+  await sending.catch(() => {});
+  expect(asked).not.toContain('POST messages');
 });
 
 test('a text that could not be kept goes away again, and whoever sent it hears of it', async () => {
