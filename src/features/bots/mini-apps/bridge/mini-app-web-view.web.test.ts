@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../../../../tests/helpers/page';
+import { MiniAppWebView } from './mini-app-web-view.web';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('./use-key-guard', () => ({ useKeyGuard: () => false }));
+
+const { show } = openPage();
+
+test('each mini app speaks for itself only', () => {
+  const heard = vi.fn();
+  const app = (botName: string) =>
+    createElement(MiniAppWebView, {
+      ...{ key: botName, uri: 'https://apps.example/', botUserId: botName, botName },
+      ...{ backgroundColor: '#FFFFFF', isHidden: false, onLoadEnd() {} },
+      onEvent: (eventType) => heard(botName, eventType),
+    });
+  show(app('Почта'), app('Банк'));
+  const { contentWindow: source } = document.querySelector<HTMLIFrameElement>('[title=Почта]')!;
+  const data = JSON.stringify({ eventType: 'web_app_request_phone' });
+  window.dispatchEvent(new MessageEvent('message', { source, origin: 'https://apps.example', data }));
+  expect(heard.mock.calls).toEqual([['Почта', 'web_app_request_phone']]);
+});
