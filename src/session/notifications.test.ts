@@ -67,11 +67,12 @@ test('behind the decoy PIN nothing tells of real chats, not even what is on its 
   await onItsWay;
   expect([drawer.size, badge]).toEqual([0, 0]);
 
+  const showing = vi.spyOn(drawer, 'set'); // what is taken back at once has been seen
   await notifications.notifyNewMessage(message);
   await notifications.notifyQuickReplyFailed('c', 'Буду в шесть');
   await notifications.notifyIncomingCall('call', 'Анна', 'Входящий аудиозвонок');
   await notifications.syncBadgeCount(4);
-  expect([drawer.size, badge]).toEqual([0, 0]);
+  expect([showing.mock.calls, badge]).toEqual([[], 0]);
 
   setDecoyMode(false);
   await notifications.notifyNewMessage(message);
