@@ -1,4 +1,5 @@
 /** Small things of the app itself: its version, feedback, profile pictures, the information site's pages. */
+import type { InfoPage } from '../../src/model/types/info-pages';
 import { fail } from '../core/errors.ts';
 import { integer, optionalText } from '../core/input.ts';
 import { defineRoutes, FileAnswer } from '../core/routes.ts';
@@ -47,7 +48,7 @@ export const miscRoutes = defineRoutes((api) => {
   api.get(
     '/info/:page',
     ({ params }) => {
-      const title = INFO_PAGES[params.page];
+      const title = INFO_PAGES.get(params.page);
       if (!title) throw fail(404, 'no such page');
       return new FileAnswer(
         'text/html; charset=utf-8',
@@ -60,8 +61,11 @@ export const miscRoutes = defineRoutes((api) => {
   );
 });
 
-const INFO_PAGES: Record<string, string | undefined> = {
-  'privacy.html': 'Политика конфиденциальности',
-  'terms.html': 'Условия использования',
-  'miniapp-terms.html': 'Условия для мини-приложений',
-};
+const INFO_PAGES = new Map(
+  Object.entries({
+    'privacy.html': 'Политика конфиденциальности',
+    'terms.html': 'Условия использования',
+    'faq.html': 'Вопросы и ответы',
+    'miniapp-terms.html': 'Условия для мини-приложений',
+  } satisfies Record<InfoPage, string>),
+);
