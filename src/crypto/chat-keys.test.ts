@@ -365,6 +365,8 @@ test('after a lost phone and a forgotten password the keys are backed up again a
     expect(await present.open(message)).toMatchObject({ text: 'Старое' });
   });
 
+  present.setActiveAccountScope(null); // the app was closed since: only the key store knows these keys
+  present.setActiveAccountScope(present.userId);
   await present.revokeDeviceSession(lost.deviceId);
   server.core.switches.failNext = { count: 2, status: 503, method: 'GET', path: '/account-keys/chat-keys' };
   await present.serviceAccountKeyRequest();
