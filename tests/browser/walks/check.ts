@@ -156,6 +156,9 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
   const areAllLoaded = place.messages.length <= PAGE;
   const isCountedWhole = device.topic === ALL_TOPICS || areAllLoaded;
   compare(`${place.name}: the button down`, below, onShow.length, isCountedWhole ? further.length : 0);
+  if (below === null && further.length > 0) {
+    faults.push(`${place.name}: no button of the ${device.name} leads down to ${tellAll(further)}`);
+  }
   const isWhole = below === null || (areAllLoaded && left.length <= LOADED_BELOW);
   const loaded = isWhole ? place.messages.slice(-PAGE / 2).filter(isUnseen) : [];
   for (const [topic, figure] of Object.entries(topics)) {
