@@ -14,8 +14,8 @@ export const PAGE = 40;
 export const LOADED_BELOW = 15;
 /** The search for the first unread message goes back so far at least. What lies above counts as read. */
 export const SEARCHED = 500;
-/** What has just come may be on show for too short a time to be noticed here, or not be known to a device. */
-const BLINK_MS = 1000;
+/** What has just come may reach a device later. */
+export const KNOWN_MS = 1500;
 const POLL_MS = 50;
 const REST_MS = 600;
 /** On the slowest way, on which a chat with very many unread messages asks for page after page. */
@@ -119,7 +119,7 @@ export class Device {
     for (const { number, writtenAt, sequence, place } of messages) {
       this.glimpsed.add(number);
       const before = place.messages.findLast((other) => other.sequence < sequence && isCounted(other));
-      if (Date.now() - writtenAt > BLINK_MS && !this.#isUnread(before)) this.#world.seen.add(number);
+      if (Date.now() - writtenAt > KNOWN_MS && !this.#isUnread(before)) this.#world.seen.add(number);
     }
   }
 
@@ -195,13 +195,6 @@ export class Device {
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     });
     this.#noteTopic((await this.page.getByRole('tab', { selected: true }).allInnerTexts()).join());
-    const last = (await this.inView()).at(-1);
-    if (!last) return;
-    const { messages } = last.place;
-    for (const message of messages.slice(messages.indexOf(last) + 1)) {
-      if (Date.now() - message.writtenAt > BLINK_MS) break;
-      this.glimpsed.add(message.number);
-    }
   }
 
   /** He is there, or about to be. */
@@ -250,10 +243,10 @@ export class Device {
     }, WAY_MS);
   }
 
-  /** Only what he sees from now on counts for sure. */
+  /** Of the open chat, only what he sees from now on counts for sure. */
   async lookAnew() {
     await this.page.evaluate((name) => (window as unknown as Record<string, Eyes>)[name]!.begin(), EYES);
-    this.#world.seen.clear();
+    for (const { number } of this.place?.messages ?? []) this.#world.seen.delete(number);
   }
 
   /**

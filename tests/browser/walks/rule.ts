@@ -1,8 +1,6 @@
-import { ALL_TOPICS, type Device, PAGE, SEARCHED, until } from './device.ts';
+import { ALL_TOPICS, type Device, KNOWN_MS, PAGE, SEARCHED, until } from './device.ts';
 import { isCounted, type Message, type Place } from './world.ts';
 
-/** What has just come may reach a device after it has opened the chat. */
-const KNOWN_MS = 1500;
 /** On a busy machine many pages are loaded before it. */
 const REST_MS = 15_000;
 
@@ -22,7 +20,8 @@ export const unreadIn = (place: Place, devices: Device[]): Message[] =>
 
 /**
  * He has opened a chat from the list in which these were unread: the rule «Непрочитанные сообщения» must stand above the
- * first of them. It may stand further up where the other device has read while this one had no line.
+ * first of them. It may stand further up where the other device has read while this one had no line, but never above what was
+ * read when all was last at rest.
  */
 export async function holdRule(device: Device, devices: Device[], unread: Message[]) {
   const others = devices.filter((other) => other !== device);
@@ -38,7 +37,7 @@ export async function holdRule(device: Device, devices: Device[], unread: Messag
     if (!first || !(areAllLoaded || device.topic === ALL_TOPICS)) return true;
     const marked = await device.belowRule();
     fault = `the rule of the unread stands ${marked ? `above №${marked.number}` : 'nowhere in view'} in place of №${first.number}`;
-    return marked !== undefined && marked.sequence <= first.sequence;
+    return marked !== undefined && marked.sequence > place.mark && marked.sequence <= first.sequence;
   };
   if (!(await until(isRight, REST_MS))) throw new Error(fault);
 }
