@@ -38,7 +38,9 @@ export async function walk(browser: Browser, url: string, { seed, steps }: { see
   for (let count = 1; count <= steps && faults.length === 0; count++) {
     const device = chance.pick(devices);
     const tell = (words: string) => way.push(`${count}. ${device.name}: ${words}`);
-    const moment: Moment = { world, device, devices, chance, tell };
+    // A step that breaks off, because something came late, changes none of the next ones.
+    const ownChance = new Chance(chance.between(0, 1e6));
+    const moment: Moment = { world, device, devices, chance: ownChance, tell };
     const possible = STEPS.filter((step) => step.isPossible?.(moment) ?? true);
     const step = chance.pick(possible.flatMap((one) => Array<typeof one>(one.weight).fill(one)));
     try {
