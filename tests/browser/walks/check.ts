@@ -169,7 +169,9 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
   return faults;
 }
 
-/** What is wrong with what counts as read, in words. */
+/**
+ * What is wrong, in words. Only what was glimpsed may count as read, what was seen must, and every figure tells what is left.
+ */
 export async function findFaults(world: World, devices: Device[]): Promise<string[]> {
   const faults: string[] = [];
   for (const place of world.places) faults.push(...(await checkServer(world, devices, place)));

@@ -45,7 +45,7 @@ export class Device {
   topic = ALL_TOPICS;
   /** How often the app has locked there. It has a PIN from the first time on. */
   locks = 0;
-  /** By their numbers: some are in view before it is known that they were sent. */
+  /** What may count as read, by numbers: some messages are in view before it is known that they were sent. */
   readonly glimpsed = new Set<number>();
   /** Happens once he has pressed what leads elsewhere. */
   meanwhile: (() => Promise<unknown>) | null = null;

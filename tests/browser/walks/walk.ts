@@ -12,11 +12,6 @@ const REST_MS = 8000;
 /** Longer than what is in view needs to count for sure. */
 const LOOK_MS = 1600;
 
-/** Faults that somebody mends already, so that the others are found. */
-const KNOWN = process.env.KESTRUP_KNOWN ? new RegExp(process.env.KESTRUP_KNOWN) : null;
-
-const unknown = (faults: string[]) => faults.filter((fault) => !KNOWN?.test(fault));
-
 /** Goes where the seed leads. Answers how it went and what was wrong in the end. */
 export async function walk(browser: Browser, url: string, { seed, steps }: { seed: number; steps: number }) {
   const chance = new Chance(seed);
@@ -29,7 +24,7 @@ export async function walk(browser: Browser, url: string, { seed, steps }: { see
     way.push('… rests');
     await sleep(LOOK_MS);
     await until(async () => {
-      faults = unknown(await findFaults(world, devices));
+      faults = await findFaults(world, devices);
       return faults.length === 0;
     }, REST_MS);
   };
@@ -47,7 +42,7 @@ export async function walk(browser: Browser, url: string, { seed, steps }: { see
       await step.take(moment);
       for (const one of devices) await one.blink();
     } catch (error) {
-      faults = unknown([`the step failed: ${error}`]);
+      faults = [`the step failed: ${error}`];
     }
     if (faults.length === 0 && chance.next() < 0.3) await check();
   }

@@ -73,7 +73,7 @@ export class World {
   reader!: Person;
   readonly places: Place[] = [];
   readonly byNumber = new Map<number, Message>();
-  /** By their numbers, those that count as read for sure. */
+  /** What must count as read, by numbers. */
   readonly seen = new Set<number>();
   #lastNumber = 0;
 
