@@ -132,6 +132,20 @@ test('a page that is older than what was read meanwhile is asked for again', asy
   expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
 });
 
+test('what is read while a page is being stored makes the next one follow at once', async () => {
+  await commitInboxBaseline('1');
+  setUnknownConversationsLoader(async () => {
+    mutations += 1;
+    return [];
+  });
+  respond = (since) =>
+    since === '1'
+      ? { revision: '2', conversations: [listed('chat'), listed('unknown')] }
+      : { revision: '3', conversations: [listed('chat', { unreadCount: 0 })] };
+  expect(await runInboxSync('push')).toMatchObject({ status: 'ok', revision: '3' });
+  expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
+});
+
 test('whoever asks during a run shares it, and it looks once more', async () => {
   await commitInboxBaseline('1');
   const later: Promise<unknown>[] = [];

@@ -35,6 +35,8 @@ import { createRetry } from './retry';
 const log = createDevLogger('inbox-sync');
 
 const MAX_PAGES = 10;
+/** So many pages at most are followed by another one because something has changed since they were asked for. */
+const MAX_OUTDATED_PAGES = 2;
 const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
 /** A chat that is taken over waits much longer than it keeps the database busy. */
@@ -296,14 +298,15 @@ async function applyPages(
   found.revision = stored;
   if (hint !== null && hint <= BigInt(stored)) return 'up-to-date';
 
-  const mutationsBefore = stores.countUnreadMutations();
   for (let page = 0; page < MAX_PAGES; page++) {
+    const mutationsBefore = stores.countUnreadMutations();
+    // Its counts may be older than what has come or was read since. Where that never ends they have to do.
+    const isOutdated = () => page < MAX_OUTDATED_PAGES && stores.countUnreadMutations() !== mutationsBefore;
     inbox.lostPages += 1;
     const delta = await fetchDelta(found.revision, 'last,unread');
     inbox.lostPages = 0;
     if (!isSameAccount()) return 'stale';
-    // The page may be older than what the user has just read, and would bring its badge back.
-    if (stores.countUnreadMutations() !== mutationsBefore) return 'stale';
+    if (isOutdated()) continue;
     inbox.pagesTaken += 1;
     const changed = await applyPage(delta, isSameAccount);
     if (changed === null) return 'stale';
@@ -315,7 +318,7 @@ async function applyPages(
       else entries.set(entry.conversationId, entry);
     }
     tellPeerReads(delta.conversations);
-    if (!delta.hasMore) return 'ok';
+    if (!delta.hasMore && !isOutdated()) return 'ok';
   }
   return 'stale';
 }

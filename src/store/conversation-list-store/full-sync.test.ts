@@ -311,6 +311,31 @@ test('on a new device chats have their last messages before all are stored, whic
   await sync;
 });
 
+test('what was missed comes also while others write faster than the server answers', async () => {
+  const anna = await server.createAccount();
+  const elsewhere = await signIn(server, anna, { device: false });
+  const [missed, lively] = await Promise.all([chatWithSomebody(elsewhere), chatWithSomebody(elsewhere)]);
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(lively.id)?.unreadCount).toBe(1));
+  await app.hearEverything();
+  await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
+  await missed.write();
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+  const send = globalThis.fetch;
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const answer = await send(url, init);
+    if (!url.includes('/inbox/delta?')) return answer;
+    const before = app.find(lively.id)!.unreadCount;
+    await lively.write();
+    await vi.waitFor(() => expect(app.find(lively.id)?.unreadCount).toBeGreaterThan(before));
+    return answer;
+  });
+  await app.list().syncFromServer();
+  expect(app.find(missed.id)?.unreadCount).toBe(2);
+});
+
 test('the archive tells of new messages, and of a chat that another device has put there', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });

@@ -531,6 +531,33 @@ test('a count that was told before a sync does not come back after it', async ()
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 12 });
 });
 
+test.each([
+  ['stays when the page is older', 11, 13],
+  ['gives way when the page is newer', 20, 20],
+])('a count that is told while a page of the inbox is under way %s', async (_, first, last) => {
+  await commitInboxBaseline('1');
+  const { setUnreadCount } = useConversationListStore.getState();
+  const { promise: isStored, resolve: store } = Promise.withResolvers<void>();
+  useConversationListStore.setState({ setUnreadCount: () => isStored });
+  const told: Promise<void>[] = [];
+  vi.stubGlobal('fetch', async (url: string) => {
+    const isChanged = url.includes('since=1');
+    const conversations = isChanged ? [{ conversationId: 'chat', unreadCount: told[0] ? last : first }] : [];
+    if (!told[0]) {
+      const tell = (unreadCount: number) => handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
+      told.push(tell(12), tell(13));
+      await new Promise((resolve) => setTimeout(resolve, 20)); // the first is being stored
+    }
+    return Response.json({ revision: '2', hasMore: false, conversations });
+  });
+  await runInboxSync('push');
+  useConversationListStore.setState({ setUnreadCount });
+  store();
+  await Promise.all(told);
+  await runInboxSync('push');
+  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: last });
+});
+
 test('the first message of somebody new is told of', async () => {
   await commitInboxBaseline('1');
   const delta = {

@@ -9,7 +9,7 @@ import {
   updateDiscussionUnreadCount,
 } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
-import { useConversationListStore } from '@/store/conversation-list-store';
+import { noteUnreadMutation, useConversationListStore } from '@/store/conversation-list-store';
 import { type ThreadReadMarks, unseenOf } from '@/store/thread-read-store';
 import { useUnreadStore } from '@/store/unread-store';
 import { timelineOf } from '../timeline/timelines';
@@ -30,6 +30,7 @@ const accountCounts = perAccount(() => new Map<string, { next: ToldCount | null 
 
 export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void> {
   const { conversationId, unreadCount } = event;
+  noteUnreadMutation(); // at once: a page of the inbox that is under way may be older
   const told = { unreadCount, isOvertaken: watchInbox() };
   const counts = accountCounts();
   const underWay = counts.get(conversationId);
