@@ -55,11 +55,11 @@ export async function getLocalInboxState(): Promise<LocalInboxState> {
 }
 
 /** The full lists of this revision are on the device. Never goes back. */
-export async function commitInboxBaseline(revision: string): Promise<void> {
+export async function commitInboxBaseline(revision: string, needsFullSync = false): Promise<void> {
   await writeTransaction(async (raw) => {
     const row = await readState(raw);
     const isNewer = !row?.hasBaseline || BigInt(revision) > BigInt(row.revision);
-    await writeState(raw, isNewer ? revision : row.revision, false);
+    await writeState(raw, isNewer ? revision : row.revision, needsFullSync);
   });
 }
 

@@ -470,10 +470,11 @@ export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
   }
 }
 
-export async function commitFullSyncBaseline(revision: string | null): Promise<void> {
+/** From here on there are deltas. Until the newest messages are here as well, the next start fetches all anew. */
+export async function commitFullSyncBaseline(revision: string | null, hasMessages: boolean): Promise<void> {
   if (revision === null) return;
   try {
-    await commitInboxBaseline(revision);
+    await commitInboxBaseline(revision, !hasMessages);
   } catch (error) {
     log('baseline not committed (non-fatal)', { error: String(error) });
   }

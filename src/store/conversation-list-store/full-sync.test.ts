@@ -311,6 +311,32 @@ test('on a new device chats have their last messages before all are stored, whic
   await sync;
 });
 
+test('a new device goes on counting while the last messages of its chats still come', async () => {
+  const anna = await server.createAccount();
+  const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const app = await startApp();
+  const send = globalThis.fetch;
+  const { promise: released, resolve: release } = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (url.includes('/inbox/delta?since=0')) await released;
+    return send(url, init);
+  });
+  await app.signIn(anna);
+  const sync = app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
+  await app.hearEverything();
+  // As while the channel opens once more.
+  await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
+  await write();
+  await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(2));
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+  const { getLocalInboxState } = await import('@/messaging/inbox-state');
+  expect(await getLocalInboxState()).toMatchObject({ needsFullSync: true }); // should the app end now
+  release();
+  await sync;
+  expect(await getLocalInboxState()).toMatchObject({ needsFullSync: false });
+});
+
 test('what was missed comes also while others write faster than the server answers', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });

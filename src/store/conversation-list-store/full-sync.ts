@@ -106,13 +106,13 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const timed = (await Promise.race([latest, null])) ?? []; // only if it has come already
   guard();
   await writeLastMessageTimes(timed);
+  await commitFullSyncBaseline(baseline, false);
   onListed();
+  if (baseline !== null) void runInboxSync('foreground'); // what has changed since the lists were asked for
   if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
   await fetchPreviews(listed, latest, timed);
   guard();
-  await commitFullSyncBaseline(baseline);
-  // From here on there are deltas. The first one tells what has changed since the lists were asked for.
-  if (baseline !== null) void runInboxSync('foreground');
+  await commitFullSyncBaseline(baseline, true);
   return openDescriptions([...listed, ...archive], guard);
 }
 
