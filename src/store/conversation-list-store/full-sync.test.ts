@@ -134,6 +134,35 @@ test('what happens while the lists are under way is newer than they are', async 
   expect(app.list().secretIds).toEqual(new Set([secret!.id]));
 });
 
+test('a page of the inbox that comes while the lists are being written is newer than they are', async () => {
+  const anna = await server.createAccount();
+  const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
+  await app.hearEverything();
+  const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
+  await server.control('PATCH', '/switches', { muteEvents });
+  const storage = await import('@/storage/conversations');
+  const { runInboxSync } = await import('@/messaging/inbox-sync');
+  const { upsertLocalConversations } = storage;
+  let following: Promise<unknown> | undefined;
+  vi.spyOn(storage, 'upsertLocalConversations').mockImplementation(async (records, kept) => {
+    if (!following && records.some(({ conversationId }) => conversationId === id)) {
+      await write();
+      following = runInboxSync('push');
+      await Promise.race([following, new Promise((resolve) => setTimeout(resolve, 1000))]);
+    }
+    await upsertLocalConversations(records, kept);
+  });
+  await app.list().syncFromServer({ full: true });
+  await following;
+  await app.list().refreshFromLocal();
+  expect(app.find(id)?.unreadCount).toBe(2);
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+});
+
 test('a setting that is made while the lists are under way keeps no role back that only they tell', async () => {
   const anna = await server.createAccount();
   const { id: memberId } = await signIn(server, anna, { device: false });

@@ -35,6 +35,7 @@ import {
   setLocalSecretConversations,
   upsertLocalConversations,
 } from '@/storage/conversations';
+import { runExclusive } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { listUntoldReadMarks } from '@/storage/messages';
 import { readWaitingPrefs } from '@/storage/pending-operations';
@@ -169,11 +170,14 @@ async function writeChats(
         return before && untold.has(detail.id) ? { ...record, unreadCount: before.unreadCount } : record;
       }),
     );
-    const { columns, hasGone } = await newerHere();
-    await upsertLocalConversations(
-      records.filter(({ conversationId }) => !hasGone(conversationId)),
-      columns,
-    );
+    // A page of the inbox that came in between would be written over, and no later one tells the same.
+    await runExclusive(async () => {
+      const { columns, hasGone } = await newerHere();
+      await upsertLocalConversations(
+        records.filter(({ conversationId }) => !hasGone(conversationId)),
+        columns,
+      );
+    });
   }
   const { renamed } = await newerHere();
   await useGroupMemberNamesStore.getState().rename([...renamedIn(chats, known), ...renamed]);
