@@ -8,7 +8,8 @@ import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { showPerson, useConversationListStore } from '.';
 
 test('without a line, too, the archive counts no chat any more that was read there', async () => {
-  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
+  const ask = vi.fn(() => Promise.reject(new TypeError('Network request failed')));
+  vi.stubGlobal('fetch', ask);
   signInSomebodyNew();
   await upsertLocalConversation(chat({ archived: true, unreadCount: 2 }));
   const list = useConversationListStore.getState;
@@ -16,8 +17,10 @@ test('without a line, too, the archive counts no chat any more that was read the
   await list().refreshFromLocal();
   await list().refreshArchivedCount();
   expect(unread()).toBe(1);
+  ask.mockClear();
   await list().setUnreadCount('chat', 0);
   expect(unread()).toBe(0);
+  expect(ask).not.toHaveBeenCalled(); // it may be one of many new messages
 });
 
 test('which chats are hidden is known before any chat is shown', async () => {

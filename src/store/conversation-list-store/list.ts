@@ -269,9 +269,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async setUnreadCount(conversationId, count) {
       noteUnreadMutation();
-      const isListed = find(conversationId) !== undefined;
       await changeAtOnce(conversationId, { unreadCount: count });
-      if (!isListed) await get().syncFromServer();
     },
 
     async setUnreadMention(conversationId, flag) {

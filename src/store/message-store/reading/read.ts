@@ -5,7 +5,6 @@ import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/serv
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
 import { getMessageById, raisePeerReadMarks } from '@/storage/messages';
-import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
 import type { PeerReadCursor } from '../types';
@@ -70,8 +69,6 @@ export async function markConversationReadFromNotification(
       await markConversationRead(conversationId, { messageId });
     }
   } finally {
-    // In a background task the list is not loaded yet, and a chat that is missing there would have all of it fetched.
-    await useConversationListStore.getState().refreshFromLocal([]);
     await showUnreadCount(conversationId, 0);
   }
 }
