@@ -366,6 +366,16 @@ test('a new device goes on counting while the last messages of its chats still c
   expect(await getLocalInboxState()).toMatchObject({ needsFullSync: false });
 });
 
+test('a new device follows the inbox although the server did not say at first how far it is', async () => {
+  const anna = await server.createAccount();
+  const app = await startApp();
+  await server.control('PATCH', '/switches', { failNext: { count: 1, status: 503, path: '/inbox/delta' } });
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  const { getLocalInboxState } = await import('@/messaging/inbox-state');
+  await vi.waitFor(async () => expect((await getLocalInboxState()).revision).not.toBeNull(), 10_000);
+});
+
 test('what was missed comes also while others write faster than the server answers', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });

@@ -1,7 +1,7 @@
 import type { StateCreator } from 'zustand';
 import { getConversation, getConversations, setConversationAutoDelete } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
-import { accountGuard, accountWatch, forThisAccount } from '@/core/this-account';
+import { accountGuard, accountWatch, forThisAccount, isDecoyMode } from '@/core/this-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
@@ -52,9 +52,12 @@ const log = createDevLogger('conversation-list');
 /** After this time the server's whole lists, the archive's too, are fetched again. */
 const FULL_SYNC_AGE_MS = 600_000;
 
+/** Each asks for all lists: a server that never says how far the inbox is must not serve them every half minute. */
+const TRIES_TO_FOLLOW = 5;
+
 type Chat = LocalConversationRecord;
 
-/** For a new device, which has nothing to show until the server answers. */
+/** For a new device, which has nothing to show, or cannot follow, until the server answers. */
 const syncLater = createRetry(() => useConversationListStore.getState().syncFromServer());
 
 const initialize: StateCreator<ConversationListState> = (set, get) => {
@@ -214,9 +217,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       };
       const isSameAccount = accountWatch();
       running = pass()
-        .then(() => {
-          failures = 0;
+        .then(async () => {
           set({ isComplete: true });
+          const inbox = await getLocalInboxState().catch(() => null);
+          // The server did not say how far the inbox is: until it does, what the device misses never comes.
+          const isLost = inbox?.revision === null && isSameAccount() && !isDecoyMode();
+          if (isLost && failures < TRIES_TO_FOLLOW) syncLater(failures++);
+          else failures = 0;
         })
         .catch(async (error) => {
           log('syncFromServer failed (local list still shown)', { error });
