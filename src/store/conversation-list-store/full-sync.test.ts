@@ -376,6 +376,30 @@ test('a new device follows the inbox although the server did not say at first ho
   await vi.waitFor(async () => expect((await getLocalInboxState()).revision).not.toBeNull(), 10_000);
 });
 
+test('where a page of the inbox never comes, the lists bring its counts although others are told meanwhile', async () => {
+  const anna = await server.createAccount();
+  const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
+  await app.hearEverything();
+  const { runInboxSync } = await import('@/messaging/inbox-sync');
+  const { revision } = await runInboxSync('push');
+  const send = globalThis.fetch;
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (url.includes(`since=${revision}&`)) return new Response('{}', { status: 500 });
+    if (url.includes('/conversations?')) await app.list().setUnreadCount('another', 1);
+    return send(url, init);
+  });
+  await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
+  await write();
+  for (let tries = 0; tries < 3; tries++) await runInboxSync('push');
+  await app.list().syncFromServer({ full: true });
+  expect(app.find(id)?.unreadCount).toBe(2);
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+});
+
 test('what was missed comes also while others write faster than the server answers', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });

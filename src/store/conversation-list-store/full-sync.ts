@@ -78,9 +78,10 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   await runInboxSync('foreground'); // first of all: what has come is what people look for
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
-  const newerHere = await watchDevice();
   // Where a page of the inbox never comes, what it would have told is fetched with the newest messages of all chats.
-  if (baseline !== null && isInboxStuck()) accountProgress().hasLatestMessages = false;
+  const skipsPage = baseline !== null && isInboxStuck();
+  if (skipsPage) accountProgress().hasLatestMessages = false;
+  const newerHere = await watchDevice(skipsPage);
   // A new device does not know yet in which order the chats stand.
   const latest = baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
   const [main, archived, hidden] = await Promise.all([

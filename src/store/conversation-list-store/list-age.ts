@@ -23,9 +23,10 @@ export interface NewerHere {
 /**
  * To be called before lists are asked for. What it answers tells, at any time later, what the device has learned since
  * then: in that the lists are out of date, and no delta would tell it again. It throws when another account, or the other
- * chats, have taken the stage meanwhile.
+ * chats, have taken the stage meanwhile. `tellsCounts`: only the lists have the counts from before, and a delta tells again
+ * those that change meanwhile.
  */
-export async function watchDevice(): Promise<() => Promise<NewerHere>> {
+export async function watchDevice(tellsCounts = false): Promise<() => Promise<NewerHere>> {
   const guard = accountGuard();
   const look = async () => ({
     ids: await listLocalConversationIds(),
@@ -42,7 +43,7 @@ export async function watchDevice(): Promise<() => Promise<NewerHere>> {
     return {
       columns: [
         ...(hasDelta ? INBOX_COLUMNS : hasPrefs ? OWN_COLUMNS : []),
-        ...(hasDelta || now.unread !== before.unread ? ['unreadCount' as const] : []),
+        ...(hasDelta || (now.unread !== before.unread && !tellsCounts) ? ['unreadCount' as const] : []),
         ...(now.archived === before.archived ? [] : ['archived' as const]),
       ],
       renamed: renamedSince(before),
