@@ -1,5 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
-import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
+import { groupStub, messageStub, topicStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
 import { act, say } from './control.ts';
 import { atRest, chatRow, newFriends, openFriends, signIn, WIDE } from './people.ts';
@@ -297,6 +298,35 @@ test('an answer stands with its question, and a photo waits where it was put', a
   await expect(photo).toHaveCount(0);
   await page.getByRole('tab', { name: 'Еда' }).click();
   await expect(photo).toBeVisible();
+});
+
+test('what is written beside the planned messages of a topic goes there, too', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
+  const ask = <Answer>(method: string, body?: object) =>
+    act<Answer>(baseURL, marina.username, method, `/conversations/${id}/scheduled-messages`, body);
+  await ask('POST', {
+    clientMessageId: randomUUID(),
+    trigger: 'AT_TIME',
+    scheduledAt: new Date(Date.now() + 86_400_000).toISOString(),
+    ciphertext: messageStub(id, 'Берём гречку'),
+    cryptoFormat: 'STUB_V1',
+  });
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').click();
+  await page.getByRole('tab', { name: 'Еда' }).click();
+  await page.getByRole('button', { name: 'Отложенные сообщения' }).click();
+  await page.getByRole('textbox', { name: 'Сообщение' }).last().fill('И рис');
+  await page.getByRole('button', { name: 'Отложить сообщение' }).click();
+  await page.getByRole('menuitem', { name: 'Отправить позже' }).click();
+  await page.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).click();
+  await expect(page.getByRole('button', { name: /И рис/ })).toBeVisible();
+  const { scheduled } = await ask<{ scheduled: { threadId: string | null }[] }>('GET');
+  expect(scheduled.map(({ threadId }) => threadId)).toEqual([topicIds[0], null]);
 });
 
 test('a song that plays covers neither topics nor matches', async ({ browser, baseURL }) => {

@@ -5,18 +5,21 @@ import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatView } from '../contract';
+import { threadOfNewMessage } from '../threads/choose-topic';
 
 /** In the composer, while the chat has messages that wait for their time. */
 export function ScheduledButton() {
   const styles = useStyles();
   const { colors } = useTheme();
   const router = useRouter();
-  const { chatId, store } = useChatView();
+  const view = useChatView();
+  const { chatId, store } = view;
   const hasSome = useScheduledMessageStore((state) => (state.countByConversation[chatId] ?? 0) > 0);
   if (!hasSome) return null;
   const open = () => {
     const discussions = store.getState().detail?.discussionsEnabled ? '1' : '0';
-    router.push({ pathname: '/chats/scheduled', params: { chatId, discussions } });
+    const threadId = threadOfNewMessage(view) ?? undefined;
+    router.push({ pathname: '/chats/scheduled', params: { chatId, discussions, threadId } });
   };
   return (
     <Pressable

@@ -20,6 +20,7 @@ interface ScheduledComposerProps {
   /** Its field. */
   ref: Ref<TextInputInstance>;
   chat: ConversationContext;
+  threadId: string | undefined;
   newText: string;
   onWrite: Dispatch<SetStateAction<string>>;
   /** The text of the message that is being changed; null while a new one is written. */
@@ -32,7 +33,7 @@ interface ScheduledComposerProps {
 
 /** Writes further scheduled messages, and changes those there are. Nothing is sent at once here. */
 export function ScheduledComposer(props: ScheduledComposerProps) {
-  const { chat, newText, onWrite, edited, onEdit, onLeaveEdit, onSaveEdit, onFailed } = props;
+  const { chat, threadId, newText, onWrite, edited, onEdit, onLeaveEdit, onSaveEdit, onFailed } = props;
   const styles = useStyles();
   const { colors, scheme } = useTheme();
   const [isBusy, setBusy] = useState(false);
@@ -134,6 +135,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
         <SendLater
           chat={chat}
           text={newText}
+          place={{ threadId }}
           title="Отложить сообщение"
           composerHeight={barHeight + (isPanelOpen ? panelHeight : bottom)}
           onScheduled={() => onWrite((now) => (now === newText ? '' : now))}

@@ -40,7 +40,12 @@ async function run(action: Promise<ScheduleResult>): Promise<boolean> {
 export function ScheduledMessagesScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { chatId, discussions } = useLocalSearchParams<{ chatId: string; discussions?: string }>();
+  const { chatId, discussions, threadId } = useLocalSearchParams<{
+    chatId: string;
+    discussions?: string;
+    /** Where one comes from, and new messages go. */
+    threadId?: string;
+  }>();
   const chat = useChat(chatId);
   const timezone = useTimezone();
   const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
@@ -118,6 +123,7 @@ export function ScheduledMessagesScreen() {
           <ScheduledComposer
             ref={field}
             chat={chat}
+            threadId={threadId}
             newText={newText}
             onWrite={setNewText}
             edited={edit?.text ?? null}
