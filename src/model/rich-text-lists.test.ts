@@ -5,6 +5,7 @@ import {
   checklistBoxes,
   continueList,
   type ListKind,
+  mergeTicks,
   toggleChecklistItem,
   toggleList,
 } from './rich-text-lists';
@@ -61,4 +62,15 @@ test('boxes are found and ticked through the formatting', () => {
   expect(toggleChecklistItem('[b]☐ a[/b]\n☑ b', 0)).toBe('[b]☑ a[/b]\n☑ b');
   expect(toggleChecklistItem('[b]☐ a[/b]\n☑ b', 1)).toBe('[b]☐ a[/b]\n☐ b');
   expect(toggleChecklistItem('☐ a', 3)).toBeNull();
+});
+
+test.each([
+  ['ticks beside ticks', '☑ a\n☐ b\n☐ b', '☐ a\n☐ b\n☑ b', '☑ a\n☐ b\n☑ b'],
+  ['ticks in a longer list', '☑ a\n☐ b\n☑ b', 'c\n☐ a\n☐ d', 'c\n☑ a\n☐ d'],
+  ['nothing', '☐ a\n☐ b\n☐ b', 'c', 'c'],
+  ['other words', '☐ a', 'c', null],
+])('one text keeps what two have changed: %s', (_what, one, other, merged) => {
+  const before = '☐ a\n☐ b\n☐ b';
+  expect(mergeTicks(before, one, other)).toBe(merged);
+  expect(mergeTicks(before, other, one)).toBe(merged);
 });

@@ -117,3 +117,16 @@ export function toggleChecklistItem(markup: string, boxIndex: number): string | 
   const box = text[position] === CHECK_OPEN ? CHECK_DONE : CHECK_OPEN;
   return serializeMarkup({ text: text.slice(0, position) + box + text.slice(position + 1), spans });
 }
+
+/** What two have made of one text, where one of them has only ticked or cleared boxes; null where both have changed more. */
+export const mergeTicks = (before: string, one: string, other: string): string | null =>
+  carryTicks(before, one, other) ?? carryTicks(before, other, one);
+
+function carryTicks(before: string, ticked: string, text: string): string | null {
+  const [bare, tickedBare] = [before, ticked].map((words) => words.replaceAll(CHECK_DONE, CHECK_OPEN));
+  if (bare !== tickedBare) return null;
+  const [from, to] = [before.split('\n'), ticked.split('\n')];
+  const carry = (line: string, index: number) =>
+    to[from[index] === line ? index : from.indexOf(line)] ?? line;
+  return text.split('\n').map(carry).join('\n');
+}

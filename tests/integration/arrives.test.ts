@@ -315,7 +315,7 @@ test('the first message of somebody new is in the list although the server was b
   await expect.poll(() => listedChat(id)).toMatchObject({ lastPreviewText: 'Привет' });
 });
 
-test('a photo deleted on one device stays so although another one has an edit waiting, which adds one', async () => {
+test('photos added and deleted on one device stay so although another one has an edit waiting, which adds one', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
   await laptop.signIn(anna.email, anna.password);
@@ -328,7 +328,7 @@ test('a photo deleted on one device stays so although another one has an edit wa
     plainSize: 9,
     kind: 'image' as const,
   });
-  const [kept, deleted, added] = [photo('aa'), photo('bb'), photo('cc')];
+  const [kept, deleted, added, other] = [photo('aa'), photo('bb'), photo('cc'), photo('dd')];
   const edit = (client: TestClient, text: string, attachments: (typeof kept)[]) =>
     client.run(
       async ({ messages, waitUntil }, wish) => {
@@ -346,7 +346,7 @@ test('a photo deleted on one device stays so although another one has an edit wa
   await switches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
   await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // with which the next try begins
   await edit(laptop, 'Озеро утром', [kept, deleted, added]);
-  await edit(anna.client, 'Озеро', [kept]);
+  await edit(anna.client, 'Озеро', [kept, other]);
   await laptop.run(({ line }) => line.release());
   for (const client of [boris.client, anna.client, laptop]) {
     const shown = () =>
@@ -357,7 +357,43 @@ test('a photo deleted on one device stays so although another one has an edit wa
             .map(({ renderText, attachments }) => [renderText, ...attachments.map(({ name }) => name)]),
         withAnna.conversationId,
       );
-    await expect.poll(shown).toEqual([['Озеро утром', 'aa.jpg', 'cc.jpg']]);
+    await expect.poll(shown).toEqual([['Озеро утром', 'aa.jpg', 'cc.jpg', 'dd.jpg']]);
   }
+  await laptop.close();
+});
+
+test.each([
+  ['ticks stand beside those of another device', '☑ хлеб\n☐ соль', '☐ хлеб\n☑ соль', '☑ хлеб\n☑ соль'],
+  ['ticks go into newer words', '☑ хлеб\n☐ соль', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль\n☐ чай'],
+  ['words keep newer ticks', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль', '☑ хлеб\n☐ соль\n☐ чай'],
+  ['words give way to newer ones', 'хлеб и соль', 'хлеб, соль и спички', 'хлеб, соль и спички'],
+])('of an edit that waits, %s', async (_what, late, newer, wanted) => {
+  const { anna, boris, withBoris, withAnna, server } = people;
+  const laptop = await TestClient.start(server.url);
+  await laptop.signIn(anna.email, anna.password);
+  const edit = (client: TestClient, text: string) =>
+    client.run(
+      ({ messages }, wish) => {
+        const { messageId } = messages().byConversation[wish.chat.conversationId]!.rows.at(-1)!;
+        return messages().editMessage(wish.chat, messageId!, wish.text, []);
+      },
+      { chat: withBoris, text },
+    );
+  const first = (client: TestClient) =>
+    client.run(
+      ({ messages }, id) => messages().byConversation[id]?.rows.at(-1)?.renderText,
+      withAnna.conversationId,
+    );
+  await edit(anna.client, '☐ хлеб\n☐ соль');
+  await openChat(laptop, withBoris);
+  await expect.poll(() => first(laptop)).toBe('☐ хлеб\n☐ соль');
+  const path = `/conversations/${withBoris.conversationId}/messages/`;
+  await switches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
+  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // with which the next try begins
+  await edit(laptop, late);
+  await edit(anna.client, newer);
+  await laptop.run(({ line }) => line.release());
+  for (const client of [boris.client, anna.client, laptop])
+    await expect.poll(() => first(client)).toBe(wanted);
   await laptop.close();
 });

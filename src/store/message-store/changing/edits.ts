@@ -8,6 +8,7 @@ import { parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getActiveKeyVersion } from '@/storage/group-key-state';
 import { rewriteMessages, updateMessageEdited } from '@/storage/messages';
+import { listPendingOperations } from '@/storage/pending-operations';
 import { unlessNoRoom } from '@/store/no-room';
 import { createDevLogger } from '@/tools/dev-logger';
 import { toCryptoConversationType, viewOf } from '../decode';
@@ -42,17 +43,35 @@ export async function editMessage(
     const plaintext = editedContent(before.view?.renderText, text, attachments);
     const ciphertext = await seal(context, plaintext, before);
     const editedAt = new Date().toISOString();
-    const files = parseAttachmentMessage(before.view?.renderText).attachments.map(
-      (file) => file.attachmentId,
-    );
     const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };
-    const change = { conversationId, targetId: messageId, payload: { ciphertext, files } };
+    const payload = { ciphertext, ...(await knownOf(messageId, before)) };
+    const change = { conversationId, targetId: messageId, payload };
     const { noted } = await noteAndShow([{ kind: 'message_edit', ...change }], () => show(edit));
     return await finish(edit, before, noted[0]!);
   } catch (error) {
     log('editMessage failed', { conversationId, messageId, error });
     return { ok: false, error: unlessNoRoom(error, getMessageErrorMessage(error, 'edit')) };
   }
+}
+
+/** What the server may have when the edit arrives there, as far as this device knows. */
+export interface KnownContent {
+  files?: string[];
+  /** Sealed, the oldest first. */
+  texts?: string[];
+}
+
+/** An edit takes the place of one that still waits, and what that one has changed is part of it. */
+async function knownOf(messageId: string, { record, view }: Before): Promise<KnownContent> {
+  const waiting = (await listPendingOperations()).findLast(
+    ({ kind, targetId }) => kind === 'message_edit' && targetId === messageId,
+  );
+  const { files, texts = [] }: KnownContent = waiting?.payload ?? {};
+  const { attachments } = parseAttachmentMessage(view?.renderText);
+  return {
+    files: files ?? attachments.map(({ attachmentId }) => attachmentId),
+    texts: record?.ciphertext ? [...texts, record.ciphertext] : texts,
+  };
 }
 
 export async function seal(
