@@ -300,6 +300,30 @@ test('an answer stands with its question, and a photo waits where it was put', a
   await expect(photo).toBeVisible();
 });
 
+test('a pinned message of one topic is gone to from another where nobody wrote at that time', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, marina.email, marina.password); // so that the device has all of it
+  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const [food, route] = topicIds;
+  const messageId = await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food });
+  await act(baseURL, igor.username, 'POST', `/conversations/${id}/pin`, { messageId });
+  const talk = (count: number) => Array.from({ length: count }, (_, number) => `Слово ${number}`);
+  await say(baseURL, igor.username, id, talk(150), { threadId: food });
+  const newest = await say(baseURL, igor.username, id, talk(30), { threadId: route });
+  await act(baseURL, marina.username, 'POST', `/conversations/${id}/read`, { messageId: newest });
+  await chatRow(page, 'Поход').click();
+  await page.getByRole('tab', { name: 'Маршрут' }).click();
+  await page.getByRole('button', { name: /^Закреплённое сообщение/ }).click();
+  const pinned = page.getByRole('log').getByText('Берём гречку');
+  await expect(pinned).toBeInViewport();
+  await page.waitForTimeout(1500); // the newest messages would come in its place
+  await expect(pinned).toBeInViewport();
+});
+
 test('what is written beside the planned messages of a topic goes there, too', async ({
   browser,
   baseURL,

@@ -83,6 +83,8 @@ export interface ChatViewState {
   highlight: { messageId: string; tick: number } | null;
   /** Is gone to as soon as messages show: its topic has just been opened, or the chat still loads. */
   waitingTarget: string | null;
+  /** A message is being looked for, and its topic opens next. */
+  isFinding: boolean;
   /** Of a chat with a bot, the thread that alone is on show. Null shows all. */
   openBotThread: string | null;
   /** Whether the panel with the threads lies over the chat. */

@@ -89,7 +89,8 @@ function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
   const isOutdated = useIsOutdated(hasTarget);
 
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const isSearching = useFirstRows(timeline, rows.length === 0, topics);
+  const isFinding = useChatState((state) => state.isFinding);
+  const isSearching = useFirstRows(timeline, rows.length === 0, topics, isFinding);
 
   const hasJumps = topics.isByTopic && rows.length === 0 && timeline?.isLoadingInitial === false;
   const jumps = hasJumps ? (

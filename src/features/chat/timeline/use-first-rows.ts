@@ -15,6 +15,8 @@ export function useFirstRows(
   timeline: ConversationTimeline | undefined,
   isMissing: boolean,
   topics: ShownThreads,
+  /** What is loaded around a message of another topic may hold none of this one. */
+  isFinding = false,
 ): boolean {
   const view = useChatView();
   const isOnline = useConnectionStore((state) => state.isOnline);
@@ -22,7 +24,8 @@ export function useFirstRows(
   const isWanted = isMissing && timeline !== undefined && (isElsewhere || mayHaveOlder(timeline, topics));
   // The newest messages of a chat come with its opening. All of them may have been deleted.
   const hasNewest = topics.isByTopic || (timeline !== undefined && timeline.rows.length > 0);
-  const mustLoad = isWanted && hasNewest && !timeline.isLoadingInitial && !timeline.unreadAnchorPending;
+  const isBusy = isFinding || timeline?.isLoadingInitial || timeline?.unreadAnchorPending;
+  const mustLoad = isWanted && hasNewest && !isBusy;
   const load = () => {
     const { returnToLiveTail, loadOlderHistory } = useMessageStore.getState();
     void (isElsewhere ? returnToLiveTail : loadOlderHistory)(view.context());

@@ -36,9 +36,14 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
 
   /** The topic of the message goes on to it. */
   const find = async (messageId: string): Promise<MessageRow | 'in its topic' | null> => {
-    if (!rowOf(messageId)) await useMessageStore.getState().jumpToMessage(view.context(), messageId);
-    const row = rowOf(messageId);
-    return row && (await openTopicOf(view, row, topic)) ? 'in its topic' : (row ?? null);
+    view.store.setState({ isFinding: true });
+    try {
+      if (!rowOf(messageId)) await useMessageStore.getState().jumpToMessage(view.context(), messageId);
+      const row = rowOf(messageId);
+      return row && (await openTopicOf(view, row, topic)) ? 'in its topic' : (row ?? null);
+    } finally {
+      view.store.setState({ isFinding: false });
+    }
   };
 
   const jump = async (messageId: string): Promise<boolean> => {

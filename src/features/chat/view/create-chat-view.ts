@@ -41,6 +41,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     selectedIds: null,
     highlight: null,
     waitingTarget: null,
+    isFinding: false,
     openBotThread: null,
     botThreadsOpen: false,
     isMoving: false,
