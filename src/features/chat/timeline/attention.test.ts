@@ -32,6 +32,13 @@ test('a mention counts when it is unread or newer than everything seen before', 
   expect(ids(attention.find(later, inputs({ readTo: 3n })).mentions)).toEqual(['m3']);
 });
 
+test('a mention that was read before is not new to who comes down to it from older messages', () => {
+  const attention = new ChatAttention();
+  attention.find([row(1)], inputs({ readTo: 3n }));
+  const rows = [row(4, me), row(3, me), row(2), row(1)];
+  expect(ids(attention.find(rows, inputs({ readTo: 4n })).mentions)).toEqual(['m4']);
+});
+
 test('reactions count when they are new, and until their message came into view', () => {
   const attention = new ChatAttention();
   expect(attention.find([own(1, '❤️')], inputs()).reactions).toEqual([]);

@@ -58,11 +58,12 @@ export class ChatAttention {
   ): AttentionRows {
     const found: AttentionRows = { mentions: [], reactions: [], comments: [] };
     const before = this.newest;
+    this.newest ??= readTo; // a first look may begin far up, and what follows below was read before
     for (const row of rows) {
       const { messageId } = row;
       if (!messageId) continue;
       const position = BigInt(row.sequence ?? 0);
-      if (this.newest === null || position > this.newest) this.newest = position;
+      if (position > this.newest) this.newest = position;
       if (row.isOwn) {
         const now = reactionSignature(row, ownId);
         const seen = this.seenReactions.get(messageId);
