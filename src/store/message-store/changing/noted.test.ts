@@ -3,7 +3,7 @@ import { setOwnUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { getLocalDb } from '@/storage/local-db';
-import { keepMessagePlan } from '@/storage/message-plans';
+import { keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
 import { upsertMessages } from '@/storage/messages';
 import {
   deletePendingOperation,
@@ -119,4 +119,18 @@ test('a text that was taken back and comes all the same is at every moment noted
   const notes = () => db.getAll('SELECT planId FROM message_plans UNION SELECT kind FROM pending_operations');
   while (!asked.includes('DELETE')) expect(await notes()).not.toEqual([]);
   expect(await notes()).not.toEqual([]);
+});
+
+test('a text that was taken back is deleted also when months pass until the device hears that it has come', async () => {
+  signInSomebodyNew();
+  setOwnUserId('me');
+  const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
+  await keepMessagePlan({ ...plan, payload: { clientMessageId: 'taken back' } });
+  const asked = neverAnswers();
+  vi.setSystemTime(Date.now() + 180 * 86_400_000);
+  await upsertMessages([message(100)]); // the newest ones come first
+  await vi.waitFor(async () => expect(await listMessagePlans('message_recall')).toHaveLength(1));
+  await upsertMessages([message(2, { senderId: 'me', clientMessageId: 'taken back' })]);
+  await vi.waitFor(() => expect(asked).toContain('DELETE'));
+  vi.useRealTimers();
 });

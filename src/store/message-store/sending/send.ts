@@ -208,8 +208,8 @@ export async function discardAllPending(conversationId: string): Promise<void> {
   }
 }
 
-/** So long may a message that was taken back still arrive. */
-const RECALL_MS = 7 * 24 * 3_600_000;
+/** Whoever comes back to a busy chat after months hears only then that a message which was taken back has arrived. */
+const RECALL_MS = 365 * 24 * 3_600_000;
 
 /** Read once, since it is looked at with every message that comes. */
 const accountRecalls = perAccount(() => ({ waiting: null as ReturnType<typeof readRecalls> | null }));
