@@ -345,15 +345,16 @@ async function send(operation: PendingOperation): Promise<boolean> {
   return true;
 }
 
-/** The message may have changed while the edit waited. The message store knows how to open both. */
-let renewEdit = async ({ payload }: PendingOperation): Promise<string> => String(payload?.ciphertext);
+/** The message may have changed meanwhile: answers what is left to do of a change. The message store knows how to open it. */
+let renewChange = async ({ payload }: PendingOperation) => payload;
 
-export function setEditRenewer(renew: typeof renewEdit) {
-  renewEdit = renew;
+export function setChangeRenewer(renew: typeof renewChange) {
+  renewChange = renew;
 }
 
 async function perform(operation: PendingOperation): Promise<void> {
-  const { kind, conversationId, targetId, payload } = operation;
+  const { kind, conversationId, targetId } = operation;
+  const payload = await renewChange(operation);
   if (kind === 'conversation_prefs') {
     await tellPrefs(conversationId, payload ?? {});
     return;
@@ -363,6 +364,6 @@ async function perform(operation: PendingOperation): Promise<void> {
   if (kind === 'reaction_set')
     await setMessageReaction(conversationId, targetId, String(payload?.emoji), part);
   else if (kind === 'reaction_clear') await removeMessageReaction(conversationId, targetId, part);
-  else if (kind === 'message_edit') await editMessage(conversationId, targetId, await renewEdit(operation));
+  else if (kind === 'message_edit') await editMessage(conversationId, targetId, String(payload?.ciphertext));
   else if (kind === 'message_delete') await deleteMessage(conversationId, targetId);
 }

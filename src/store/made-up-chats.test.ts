@@ -166,7 +166,7 @@ const UNSEEN = [
   'storage/messages/read-marks.ts',
   'storage/pending-operations.ts',
   'store/message-store/arriving/other-tabs.ts',
-  'store/message-store/changing/late-edits.ts',
+  'store/message-store/changing/late-changes.ts',
   'store/message-store/sending/attachments.ts',
   'store/message-store/sending/outbox.ts',
   'tasks/quick-reply.ts',

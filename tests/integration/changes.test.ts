@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { encodeFeedReplyMessage } from '@/model/contents/feed-quote';
+import { encodePollMessage } from '@/model/contents/poll';
 import { TestClient } from '../helpers/client.ts';
 import {
   numbered,
@@ -228,6 +229,31 @@ test('a reaction and a vote wait for the server', async () => {
     { userId: boris.id, emoji: '✅', attachmentId: 'poll:0' },
   ];
   await waitForRow(anna.client, { reactions });
+});
+
+test('who votes on two devices has one vote where one is allowed, although the other had to wait', async () => {
+  const { anna, boris, withBoris, withAnna, server } = people;
+  const laptop = await TestClient.start(server.url);
+  await laptop.signIn(boris.email, boris.password);
+  await openChat(laptop, withAnna);
+  const options = [{ text: 'На озеро' }, { text: 'В горы' }];
+  const poll = { question: 'Куда едем?', description: null, options, multiple: false, showVoters: true };
+  await anna.client.sendText(withBoris, encodePollMessage(poll));
+  messageId = await newestMessageId();
+  const vote = (client: TestClient, key: string) =>
+    client.run(({ messages }, wish) => messages().setReaction(wish.chat, wish.id, '✅', wish.key), {
+      ...{ chat: chatId(), id: messageId, key },
+    });
+  for (const client of [boris.client, laptop]) await waitForRow(client, { messageId });
+  const path = `/conversations/${chatId()}/messages/`;
+  await switches({ failNext: { count: 1, status: 503, method: 'PUT', path } });
+  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // with which the next try begins
+  await vote(laptop, 'poll:0');
+  await vote(boris.client, 'poll:1');
+  await laptop.run(({ line }) => line.release());
+  const reactions = [{ userId: boris.id, emoji: '✅', attachmentId: 'poll:1' }];
+  for (const client of [laptop, boris.client, anna.client]) await waitForRow(client, { reactions });
+  await laptop.close();
 });
 
 test('a poll that was stopped takes no more votes', async () => {

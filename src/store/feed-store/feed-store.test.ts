@@ -60,6 +60,8 @@ function answer(method: string, url: URL, body: string): unknown {
   }
   const [, profileOf] = /users\/(\w+)\/public-profile/.exec(pathname) ?? [];
   if (profileOf) return { user: { id: profileOf, username: profileOf, displayName: profileOf } };
+  const [, messageId] = /\/messages\/([\w-]+)$/.exec(pathname) ?? [];
+  if (messageId && method === 'GET') return { message: server.posts.find(({ id }) => id === messageId) };
   if (!pathname.endsWith('/feed')) return {};
   const before = Number(searchParams.get('beforeSequence') ?? Number.POSITIVE_INFINITY);
   const older = server.posts
@@ -446,7 +448,8 @@ test.each([
 
     server.requests = [];
     await flushPendingOperations();
-    expect(server.requests.map((request) => request.split(' ')[0])).toEqual(left);
+    const asked = server.requests.map((request) => request.split(' ')[0]);
+    expect(asked.filter((method) => method !== 'GET')).toEqual(left);
     expect(await listPendingOperations()).toEqual([]);
   },
 );

@@ -8,7 +8,7 @@ import {
   setNewestMessagesPreviewer,
   setPeerReadsApplier,
 } from '@/messaging/inbox-sync';
-import { flushPendingOperations, onRefusedLater, setEditRenewer } from '@/messaging/pending-operations';
+import { flushPendingOperations, onRefusedLater, setChangeRenewer } from '@/messaging/pending-operations';
 import { tellReadMarks } from '@/messaging/read-marks';
 import type { NewMessageEvent } from '@/model/server-events';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
@@ -38,7 +38,7 @@ import { handleIncomingNew } from './arriving/new-messages';
 import { followOtherTabs, goOnForClosedTabs, showOpenChat } from './arriving/other-tabs';
 import { alsoAfterPages } from './arriving/pages-under-way';
 import { resumeFileEdits } from './changing/file-edits';
-import { renewEdit } from './changing/late-edits';
+import { renewChange } from './changing/late-changes';
 import { showAsRefused } from './changing/late-refusals';
 import { applyDiscussionChanged } from './discussions';
 import { showLocalNewMessages } from './history/catch-up';
@@ -77,7 +77,7 @@ export function wireMessageStore(): void {
   keepSnapshotsFresh();
   watchUploads();
   onChatKeysChanged(redecode);
-  setEditRenewer(renewEdit);
+  setChangeRenewer(renewChange);
   onRefusedLater(showAsRefused);
   setConversationPreviewRefresher(refreshConversationPreview);
   setNewestMessagesPreviewer(previewInboxMessages);

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { setOwnUserId } from '@/core/this-account';
+import { learnServerTime } from '@/core/clock';
+import { setDecoyMode, setOwnUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { getLocalDb } from '@/storage/local-db';
 import { keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
-import { upsertMessages } from '@/storage/messages';
+import { getMessageById, upsertMessages } from '@/storage/messages';
 import {
   deletePendingOperation,
   enqueuePendingOperation,
@@ -106,6 +107,40 @@ test.each([
   answer(Response.json({}));
   await editing;
   expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['newer']);
+});
+
+test('an edit that waited is given up for newer words that cannot be opened, also where the clock is fast', async () => {
+  signInSomebodyNew();
+  const sent = message(1, { cryptoFormat: 'STUB_V1' });
+  await upsertMessages([sent]);
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+  await useMessageStore.getState().editMessage(context, sent.messageId, 'Встреча в шесть', []);
+  const hourAgo = Date.now() - 3_600_000;
+  learnServerTime(hourAgo);
+  const editedAt = new Date(hourAgo + 5000).toISOString();
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (_address: string, { method }: RequestInit) => {
+    asked.push(method!);
+    return Response.json({ message: { ...sent, id: sent.messageId, ciphertext: 'newer', editedAt } });
+  });
+  await flushPendingOperations();
+  await expect.poll(() => getMessageById(sent.messageId)).toMatchObject({ editedAt });
+  expect(asked).not.toContain('PATCH');
+  expect(await listPendingOperations()).toEqual([]);
+  learnServerTime(Date.now());
+});
+
+test('a vote waits behind the decoy PIN: nobody can tell there whether another device has voted', async () => {
+  signInSomebodyNew();
+  const payload = { emoji: '✅', attachmentId: 'poll:0' };
+  const vote = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1', payload } as const;
+  await enqueuePendingOperation({ ...vote, operationId: 'vote', dedupeKey: 'vote' });
+  const asked = vi.fn(async () => Response.json({ reactions: [] }));
+  vi.stubGlobal('fetch', asked);
+  setDecoyMode(true);
+  await flushPendingOperations();
+  setDecoyMode(false);
+  expect(asked).not.toHaveBeenCalled();
 });
 
 test('a text that was taken back and comes all the same is at every moment noted as one to delete', async () => {

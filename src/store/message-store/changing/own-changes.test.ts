@@ -44,6 +44,7 @@ test('the end of a poll follows the own vote that waits: the server takes none a
   const told: string[] = [];
   vi.stubGlobal('fetch', async (_address: string, { body }: RequestInit) => {
     if (isBusy) return new Response(null, { status: 503 });
+    if (!body) return Response.json({ message: { ...message(1), id: 'message-1' } });
     told.push(JSON.parse(String(body)).attachmentId);
     return Response.json({ reactions: [] });
   });
