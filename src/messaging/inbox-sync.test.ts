@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setOwnUserId } from '@/core/this-account';
+import type { MessageEnvelope } from '@/model/types/messages';
 import { settings } from '@/settings';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { upsertMessages } from '@/storage/messages';
@@ -12,6 +13,7 @@ import {
   runInboxSync,
   setInboxMessagesIngester,
   setInboxTailFetcher,
+  setNewestMessagesPreviewer,
   setUnknownConversationsLoader,
   setUnreadMutationProbe,
 } from './inbox-sync';
@@ -119,6 +121,22 @@ test('an inbox of many pages is read to its end', async () => {
   await commitInboxBaseline('1');
   respond = (since) => ({ revision: String(Number(since) + 1), hasMore: since !== '24' });
   expect(await runInboxSync('foreground')).toMatchObject({ status: 'ok', revision: '25' });
+});
+
+test('each page is shown before the next one has come', async () => {
+  await commitInboxBaseline('1');
+  const shown = vi.fn(async () => true);
+  setNewestMessagesPreviewer(shown);
+  const next = Promise.withResolvers<Page>();
+  const messages = [{ ...message(1), id: 'message-1' }] as unknown as MessageEnvelope[];
+  respond = (since) =>
+    since === '2'
+      ? next.promise
+      : { revision: '2', hasMore: true, conversations: [listed('chat', { messages })] };
+  const run = runInboxSync('foreground');
+  await vi.waitFor(() => expect(shown).toHaveBeenCalledOnce());
+  next.resolve({ revision: '3' });
+  await run;
 });
 
 test('a page that is older than what was read meanwhile is asked for again', async () => {

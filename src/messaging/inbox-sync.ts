@@ -35,7 +35,7 @@ import { createRetry } from './retry';
 const log = createDevLogger('inbox-sync');
 
 const MAX_PAGES = 10;
-/** So many pages at most are followed by another one because something has changed since they were asked for. */
+/** Later pages are taken even if their counts are older than what has come or was read since: in a busy hour all are. */
 const MAX_OUTDATED_PAGES = 2;
 const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
@@ -257,7 +257,6 @@ async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found:
   // What was applied before a pass broke off needs its messages, too.
   const applied = [...entries.values()];
   const leftBehind = await lookingBack;
-  if (isSameAccount()) await showNewest(applied);
   await applyContent(applied, found, isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
     for (const conversationId of leftBehind) {
@@ -300,7 +299,6 @@ async function applyPages(
 
   for (let page = 0; page < MAX_PAGES; page++) {
     const mutationsBefore = stores.countUnreadMutations();
-    // Its counts may be older than what has come or was read since. Where that never ends they have to do.
     const isOutdated = () => page < MAX_OUTDATED_PAGES && stores.countUnreadMutations() !== mutationsBefore;
     inbox.lostPages += 1;
     const delta = await fetchDelta(found.revision, 'last,unread');
@@ -309,7 +307,7 @@ async function applyPages(
     if (isOutdated()) continue;
     inbox.pagesTaken += 1;
     const changed = await applyPage(delta, isSameAccount);
-    if (changed === null) return 'stale';
+    if (changed === null || !isSameAccount()) return 'stale';
     found.changed += changed;
     found.revision = delta.revision;
     for (const entry of delta.conversations) {
@@ -318,7 +316,10 @@ async function applyPages(
       else entries.set(entry.conversationId, entry);
     }
     tellPeerReads(delta.conversations);
-    if (!delta.hasMore && !isOutdated()) return 'ok';
+    const shown = showNewest(delta.conversations); // while the next page is under way
+    if (delta.hasMore || isOutdated()) continue;
+    await shown;
+    return 'ok';
   }
   return 'stale';
 }
