@@ -8,10 +8,10 @@ import type { ChatView } from '../contract';
 import { sendOrTell } from '../sends/send-content';
 
 /** What the composer answers stays as it is. */
-export function sendBotText(view: ChatView, text: string): Promise<void> {
+export async function sendBotText(view: ChatView, text: string): Promise<void> {
   view.store.setState({ errorLine: null });
   const message = { text: plainMarkup(text), replyToMessageId: null };
-  return sendOrTell(view, 'Не удалось отправить сообщение', message);
+  await sendOrTell(view, 'Не удалось отправить сообщение', message);
 }
 
 /** In a group, a command below a bot's message is meant for that bot. */

@@ -24,21 +24,25 @@ export async function sendAndShow(
   view.timeline?.scrollToNewest();
 }
 
+/** False when the device had no place for the message. */
 export async function sendOrTell(
   view: ChatView,
   failure: string,
   message: NewMessage,
   files?: Files,
-): Promise<void> {
+): Promise<boolean> {
   const threadId = threadOfNewMessage(view, message.replyToMessageId);
   try {
     await sendAndShow(view, { ...message, attachments: await files }, threadId);
+    return true;
   } catch (error) {
     const reason = reasonOf(error);
     view.store.setState({ errorLine: unlessNoRoom(error, reason ? `${failure}: ${reason}` : failure) });
+    return false;
   }
 }
 
 /** Whatever is chosen, drawn or recorded rather than written. `text` holds it as it travels. */
-export const sendContent = (view: ChatView, failure: string, text: string, files?: Files): Promise<void> =>
-  sendOrTell(view, failure, { text, replyToMessageId: takeReply(view) }, files);
+export async function sendContent(view: ChatView, failure: string, text: string, files?: Files) {
+  await sendOrTell(view, failure, { text, replyToMessageId: takeReply(view) }, files);
+}

@@ -7,7 +7,7 @@ import { settings } from '@/settings';
 import { useMessageStore } from '@/store/message-store';
 import { loadRecentGifs } from '@/store/recent-gifs';
 import type { ChatView } from '../contract';
-import { handleSendGif, handleSendPickedAttachments } from './send-media';
+import { handleSendGif, handleSendPickedAttachments, handleSendVoice } from './send-media';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
@@ -91,6 +91,15 @@ test('a GIF counts as used also when its message finds no place', async () => {
     replyTarget: null,
   });
   expect((await loadRecentGifs())[0]?.id).toBe('g2');
+});
+
+test('a voice message that finds no place waits in the composer', async () => {
+  sendMessage.mockRejectedValueOnce(new Error('disk full'));
+  const view = openChat({ staged: [] });
+  await handleSendVoice(view, { uri: 'blob:voice', waveform: [0.5], durationSeconds: 3 });
+  expect(view.store.getState().staged).toMatchObject([
+    { uri: 'blob:voice', kind: 'audio', waveform: [0.5], durationSeconds: 3 },
+  ]);
 });
 
 test('many photos go out ten a message, the text with the first, and answer the same one', async () => {

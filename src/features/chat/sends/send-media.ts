@@ -1,6 +1,11 @@
 import { gifMediaUrl } from '@/api/gifs-api';
 import { prepareForSend } from '@/features/media/picking/prepare';
-import { MOST_STAGED, type StagedAttachment, stagedMedia } from '@/features/media/picking/staged';
+import {
+  MOST_STAGED,
+  type StagedAttachment,
+  stagedAgain,
+  stagedMedia,
+} from '@/features/media/picking/staged';
 import { outgoingVideoNote, outgoingVoice } from '@/features/media/recording/outgoing-recordings';
 import type { VoiceMessage } from '@/features/media/recording/voice-recording';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
@@ -83,10 +88,23 @@ export async function sendTextReply(view: ChatView, { messageId }: MessageRow, t
   }
 }
 
+/** It can be recorded only once: what found no place waits in the composer. */
+async function sendRecording(
+  view: ChatView,
+  failure: string,
+  recorded: OutgoingAttachment | Promise<OutgoingAttachment>,
+  replyToMessageId = takeReply(view),
+): Promise<void> {
+  const files = Promise.all([recorded]);
+  if (await sendOrTell(view, failure, { text: '', replyToMessageId }, files)) return;
+  const unsent = (await files).map(stagedAgain);
+  view.store.setState(({ staged }) => ({ staged: [...staged, ...unsent] }));
+}
+
 const VOICE_FAILURE = 'Не удалось отправить голосовое сообщение';
 
 export const handleSendVoice = (view: ChatView, voice: VoiceMessage): Promise<void> =>
-  sendContent(view, VOICE_FAILURE, '', [outgoingVoice(voice)]);
+  sendRecording(view, VOICE_FAILURE, outgoingVoice(voice));
 
 /** Spoken in a viewer. */
 export function sendVoiceReply(
@@ -95,17 +113,15 @@ export function sendVoiceReply(
   voice: VoiceMessage,
 ): Promise<void> {
   view.store.setState({ errorLine: null });
-  return sendOrTell(view, VOICE_FAILURE, { text: '', replyToMessageId: messageId }, [outgoingVoice(voice)]);
+  return sendRecording(view, VOICE_FAILURE, outgoingVoice(voice), messageId);
 }
 
-export function handleSendVideoNote(
+export const handleSendVideoNote = (
   view: ChatView,
   video: RecordedVideo,
   durationSeconds: number,
-): Promise<void> {
-  const files = outgoingVideoNote(video, durationSeconds).then((note) => [note]);
-  return sendContent(view, 'Не удалось отправить видеосообщение', '', files);
-}
+): Promise<void> =>
+  sendRecording(view, 'Не удалось отправить видеосообщение', outgoingVideoNote(video, durationSeconds));
 
 /** As a link where everybody's app will take it for one, else as a picture of its own. */
 export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {
