@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, messageStub, topicStub } from '../../server/demo/stub-text.ts';
-import { sendSong } from '../helpers/songs.ts';
+import { sendSong, sendVoice } from '../helpers/songs.ts';
 import { act, say } from './control.ts';
 import { atRest, chatRow, newFriends, openFriends, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
@@ -351,6 +351,35 @@ test('what is written beside the planned messages of a topic goes there, too', a
   await expect(page.getByRole('button', { name: /И рис/ })).toBeVisible();
   const { scheduled } = await ask<{ scheduled: { threadId: string | null }[] }>('GET');
   expect(scheduled.map(({ threadId }) => threadId)).toEqual([topicIds[0], null]);
+});
+
+test('after a voice message comes the next one of its topic, however far below, and behind the list', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
+  const speak = (topic: number, seconds: number) =>
+    sendVoice(baseURL, igor.username, id, seconds, { threadId: topicIds[topic] });
+  await speak(0, 5);
+  await speak(1, 60);
+  const texts = Array.from({ length: 20 }, (_, index) => `Гречка ${index}`);
+  await say(baseURL, igor.username, id, texts, { threadId: topicIds[0] });
+  await speak(0, 9);
+
+  const page = await openWindow(browser);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').click();
+  await page.getByRole('tab', { name: /^Еда/ }).click();
+  const player = page.getByText(/^Голосовое сообщение/).last();
+  await expect(async () => {
+    await page.getByRole('button', { name: 'Слушать голосовое сообщение' }).click(); // or only fetch it
+    await expect(player).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  await expect(page.getByRole('heading', { name: 'Еда' })).toBeVisible();
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await expect(player).toHaveText(/ 0:09$/);
 });
 
 test('a song that plays covers neither topics nor matches', async ({ browser, baseURL }) => {

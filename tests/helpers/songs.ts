@@ -1,4 +1,5 @@
-import { type FileLook, sendSealedFile } from './sealed-files.ts';
+import { say } from '../browser/control.ts';
+import { type FileLook, sendSealedFile, storeSealedFile } from './sealed-files.ts';
 
 const BYTES_PER_SECOND = 176_400;
 const HEADER_BYTES = 44;
@@ -20,19 +21,35 @@ function soundHeader(length: number) {
   return header;
 }
 
-/** A song of any length, of which no more than a piece is ever in memory. */
+/** Of any length: no more than a piece of it is ever in memory. */
+function silence(seconds: number) {
+  const header = soundHeader(seconds * BYTES_PER_SECOND);
+  const read = (start: number, length: number) => {
+    const piece = Buffer.alloc(length);
+    if (start === 0) header.copy(piece);
+    return piece;
+  };
+  return [header.length + seconds * BYTES_PER_SECOND, read] as const;
+}
+
 export function sendSong(
   pageUrl: string | undefined,
   as: string,
   userId: string,
   { name, seconds }: { name: string; seconds: number },
 ) {
-  const header = soundHeader(seconds * BYTES_PER_SECOND);
-  const plainSize = header.length + seconds * BYTES_PER_SECOND;
   const look: FileLook = { name, mime: 'audio/wav', kind: 'audio' };
-  return sendSealedFile(pageUrl, as, userId, look, plainSize, (start, length) => {
-    const piece = Buffer.alloc(length);
-    if (start === 0) header.copy(piece);
-    return piece;
-  });
+  return sendSealedFile(pageUrl, as, userId, look, ...silence(seconds));
+}
+
+export async function sendVoice(
+  pageUrl: string | undefined,
+  as: string,
+  chatId: string,
+  seconds: number,
+  place: { threadId?: string },
+) {
+  const look: FileLook = { name: 'voice.wav', mime: 'audio/wav', kind: 'audio', waveform: [0.5] };
+  const text = await storeSealedFile(pageUrl, as, chatId, '', look, ...silence(seconds));
+  await say(pageUrl, as, chatId, [text], place);
 }

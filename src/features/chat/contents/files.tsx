@@ -186,7 +186,7 @@ function UnsentFile({
 
 type SentFileProps = Omit<FileProps, 'file'> & { attachment: MessageAttachment };
 
-function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }: SentFileProps) {
+export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }: SentFileProps) {
   const view = useChatView();
   const selectionMode = useChatState((state) => state.selectedIds !== null);
   const videoNoteRoom = useVideoNoteRoom(hasAvatar);

@@ -1,16 +1,27 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
+import { View } from 'react-native';
 import { dropDeletedSongs } from '@/features/media/playback/deleted-songs';
-import { soundsOfChat } from '@/features/media/playback/sounds-of-chat';
+import { findVoice, soundsOfChat } from '@/features/media/playback/sounds-of-chat';
+import type { MessageRow } from '@/model/types/timeline';
 import { playingSong, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { TOPIC_LIST } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
+import { SentFile } from '../contents/files';
 import { useChatState, useChatView } from '../contract';
+import { useShownBotThreads } from '../threads/bot-threads';
+import { rowsInView } from '../threads/topic-view';
+import { useTopics } from '../threads/use-topics';
 
-/** Tells the player what follows in the chat in front. Draws nothing, however often messages come. */
+/** Tells the player what follows in the chat in front. Shows nothing, however often messages come. */
 export function ChatSounds() {
   const { chatId } = useChatView();
   const focused = useIsFocused();
   const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
+  const topics = useTopics();
+  const shown = useShownBotThreads() ?? topics;
+  // From their list, what was begun in a topic goes on there.
+  const rowsOnShow = rows && shown.view !== TOPIC_LIST ? rowsInView(rows, shown) : null;
   const song = useAudioPlaybackStore(playingSong);
   const source = useAudioPlaybackStore((state) => state.playlistSource);
   const title = useChatState(({ detail, groupTitle, people }) =>
@@ -20,13 +31,12 @@ export function ChatSounds() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a playlist that was refused while another song played
   useEffect(() => {
     if (!focused || !rows) return;
-    const { order, songs } = soundsOfChat(chatId, rows);
     const { setOrder, offerPlaylist } = useAudioPlaybackStore.getState();
-    setOrder(order);
-    offerPlaylist(songs, chatId);
+    if (rowsOnShow) setOrder(soundsOfChat(chatId, rowsOnShow).order);
+    offerPlaylist(soundsOfChat(chatId, rows).songs, chatId);
     const deleted = new Set(rows.flatMap(({ isDeleted, messageId }) => (isDeleted && messageId) || []));
     dropDeletedSongs(({ messageId }) => deleted.has(messageId));
-  }, [chatId, focused, rows, song]);
+  }, [chatId, focused, rows, rowsOnShow, song]);
 
   useEffect(() => {
     const { playlist, setPlaylistTitle } = useAudioPlaybackStore.getState();
@@ -41,5 +51,17 @@ export function ChatSounds() {
     },
     [chatId],
   );
-  return null;
+  return rows ? <NextVoice rows={rows} /> : null;
+}
+
+/** Begins also where its message is not drawn: far from the view, or behind another page. */
+function NextVoice({ rows }: { rows: MessageRow[] }) {
+  const next = useAudioPlaybackStore((state) => state.autoClaimedAt && state.playingAttachmentId);
+  const voice = next ? findVoice(rows, next) : null;
+  if (!voice) return null;
+  return (
+    <View style={{ display: 'none' }}>
+      <SentFile {...voice} ownSide={voice.row.isOwn} />
+    </View>
+  );
 }

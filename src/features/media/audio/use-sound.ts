@@ -36,7 +36,9 @@ export function usePlay(attachment: MessageAttachment, file: AttachmentFileState
   );
   const isGone = place === 'absent' && hasTransfer;
   const take = useEffectEvent((since: number, found: string | null, fetchesAnew: boolean) => {
-    const { isAutoClaimExpired, stop, consumeAutoClaim, startSession } = useAudioPlaybackStore.getState();
+    const { autoClaimedAt, isAutoClaimExpired, stop, consumeAutoClaim, startSession } =
+      useAudioPlaybackStore.getState();
+    if (autoClaimedAt !== since) return; // the same one has begun where it is drawn as well
     if (isAutoClaimExpired(since)) {
       stop(attachmentId);
     } else if (found) {

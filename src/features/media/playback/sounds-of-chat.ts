@@ -17,3 +17,12 @@ export function soundsOfChat(conversationId: string, rows: readonly MessageRow[]
   }
   return { order, songs };
 }
+
+/** Where a voice message stands. A song is none: out of view nobody has chosen it. */
+export function findVoice(rows: readonly MessageRow[], attachmentId: string) {
+  for (const row of rows) {
+    const attachment = row.attachments.find((sound) => sound.attachmentId === attachmentId);
+    if (attachment) return attachment.waveform ? { row, attachment } : null;
+  }
+  return null;
+}
