@@ -205,6 +205,17 @@ test('a voice message that is heard once more is not cut off', async () => {
   expect(playing()).toBe('one');
 });
 
+test('a deleted voice message is heard no further', () => {
+  rememberSongRef('one', { messageId: 'first', conversationId: 'chat', senderId: null, createdAt: '' });
+  start('one', true);
+  tellServerEvent('message.deleted', {
+    conversationId: 'chat',
+    messageId: 'first',
+    deletedAt: '2026-03-01T10:00:00.000Z',
+  });
+  expect(playing()).toBeUndefined();
+});
+
 test('songs of a deleted message or chat are heard and offered no more, but for the one that plays', async () => {
   const ref = { senderId: null, createdAt: '' };
   const messages = { a: 'first', b: 'album', c: 'album', d: 'last' };

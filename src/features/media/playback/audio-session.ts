@@ -8,10 +8,13 @@ import {
   registerAudioController,
   useAudioPlaybackStore,
 } from '@/store/audio-playback-store';
+import { onMessagesGone } from '@/store/gone-messages';
 import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
 import { toast } from '@/store/toast';
+import { stopAll } from '@/tools/listeners';
 import { artworkFileUri } from './artwork';
 import { dropDeletedSongs } from './deleted-songs';
+import { songRefOf } from './song-refs';
 import { comingTrack, followingTrack, playTrack, skipTrack } from './tracks';
 
 /** A little longer than the next message of a chat may take to begin by itself. */
@@ -21,6 +24,17 @@ const playback = () => useAudioPlaybackStore.getState();
 
 const takePlace = ({ attachmentId }: AudioPlaybackSession) =>
   useVideoNotePlaybackStore.getState().play(attachmentId);
+
+/** A voice message ends with what brought it. A song is heard to its end. */
+function endWithMessage({ attachmentId, isVoice }: AudioPlaybackSession): () => void {
+  const message = isVoice && songRefOf(attachmentId);
+  if (!message) return () => {};
+  return onMessagesGone(
+    message.conversationId,
+    () => [message.messageId],
+    () => playback().dismiss(),
+  );
+}
 
 const isSong = (session: AudioPlaybackSession | null) => session !== null && !session.isVoice;
 
@@ -59,7 +73,7 @@ export function followAudioSession(): () => void {
 
   function begin(next: AudioPlaybackSession) {
     takePlace(next);
-    stopListening = onPlaceLost(next.attachmentId, fallSilent);
+    stopListening = stopAll(onPlaceLost(next.attachmentId, fallSilent), endWithMessage(next));
     if (player) player.replace(next.uri);
     else player = createMainPlayer(next.uri, { onStatus, onSkip: skipTrack });
     const sound = player;
