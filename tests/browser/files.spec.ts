@@ -198,6 +198,14 @@ test('a held microphone sends, and a locked one asks before it loses what was sa
   await igor.mouse.up();
   await expect(marina.getByRole('log').getByText(/^0:0[1-9]$/)).toBeVisible();
 
+  await igor.mouse.down();
+  await expect(someSeconds(igor)).toHaveCount(2);
+  await igor.keyboard.press('Escape');
+  await expect(igor.getByRole('button', { name: 'Сбросить' })).toBeVisible();
+  await igor.mouse.up();
+  await igor.getByRole('button', { name: 'Сбросить' }).click();
+  await chatRow(igor, 'Марина Ветрова').click();
+
   await microphone.press('Enter');
   await expect(igor.getByRole('button', { name: 'Приостановить запись' })).toBeVisible();
   await beginToReload(igor);

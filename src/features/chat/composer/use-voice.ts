@@ -30,9 +30,14 @@ export function useVoice(): Voice {
       if (view.store.getState().isRecording === isRecording) return;
       view.store.setState(isRecording ? { isRecording } : { isRecording, discardRequest: null });
     });
+    // Whoever lets go of the microphone to answer the question does not send by that.
+    const stopAsking = view.store.subscribe(({ discardRequest }) => {
+      if (discardRequest) recording.finishHold({ cancelled: false, locked: true });
+    });
     return () => {
       recording.keepRecording();
       stop();
+      stopAsking();
     };
   }, [recording, view]);
   return { ...recording, slide: { left, up } };
