@@ -8,7 +8,7 @@ import type { ChatView } from '../contract';
 import { focusComposer } from '../focus-composer';
 import { attachableTabs } from './attachables';
 import { openSheet } from './open-sheet';
-import { handleSendPickedAttachments, handleSendVideoNote } from './send-media';
+import { handleSendPickedAttachments, handleSendVideoNote, keepVideoNote } from './send-media';
 import { stageFiles } from './staging';
 
 const AttachmentPickerSheet = fetchedLater(() =>
@@ -85,6 +85,11 @@ export function openCamera(view: ChatView) {
 export function openVideoNote(view: ChatView, autoStart = false) {
   Keyboard.dismiss();
   openSheet(view, ({ close, closeAnd }) => (
-    <VideoNoteRecorder autoStart={autoStart} onRecorded={closeAnd(handleSendVideoNote)} onCancel={close} />
+    <VideoNoteRecorder
+      autoStart={autoStart}
+      onRecorded={closeAnd(handleSendVideoNote)}
+      onKeep={closeAnd(keepVideoNote)}
+      onCancel={close}
+    />
   ));
 }

@@ -88,6 +88,10 @@ export async function sendTextReply(view: ChatView, { messageId }: MessageRow, t
   }
 }
 
+function keepRecording(view: ChatView, recorded: OutgoingAttachment) {
+  view.store.setState(({ staged }) => ({ staged: [...staged, stagedAgain(recorded)] }));
+}
+
 /** It can be recorded only once: what found no place waits in the composer. */
 async function sendRecording(
   view: ChatView,
@@ -96,9 +100,8 @@ async function sendRecording(
   replyToMessageId = takeReply(view),
 ): Promise<void> {
   const files = Promise.all([recorded]);
-  if (await sendOrTell(view, failure, { text: '', replyToMessageId }, files)) return;
-  const unsent = (await files).map(stagedAgain);
-  view.store.setState(({ staged }) => ({ staged: [...staged, ...unsent] }));
+  const isSent = await sendOrTell(view, failure, { text: '', replyToMessageId }, files);
+  if (!isSent) keepRecording(view, await recorded);
 }
 
 const VOICE_FAILURE = 'Не удалось отправить голосовое сообщение';
@@ -122,6 +125,9 @@ export const handleSendVideoNote = (
   durationSeconds: number,
 ): Promise<void> =>
   sendRecording(view, 'Не удалось отправить видеосообщение', outgoingVideoNote(video, durationSeconds));
+
+export const keepVideoNote = async (view: ChatView, video: RecordedVideo, durationSeconds: number) =>
+  keepRecording(view, await outgoingVideoNote(video, durationSeconds));
 
 /** As a link where everybody's app will take it for one, else as a picture of its own. */
 export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {

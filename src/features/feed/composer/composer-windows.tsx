@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useStore } from 'zustand';
 import { fetchedLater } from '@/ui/fetched-later';
 import { openComposers } from './recording';
-import { publishVideoNote } from './sends';
+import { keepVideoNote, publishVideoNote } from './sends';
 import { useWrittenStore } from './written';
 
 const PollCreateSheet = fetchedLater(
@@ -34,6 +34,10 @@ export function ComposerWindows() {
         onRecorded={(video, seconds) => {
           close();
           void publishVideoNote(video, seconds);
+        }}
+        onKeep={(video, seconds) => {
+          close();
+          void keepVideoNote(video, seconds);
         }}
         onCancel={close}
       />

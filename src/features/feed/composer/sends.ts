@@ -122,3 +122,8 @@ export async function publishVideoNote(video: RecordedVideo, durationSeconds: nu
   const note = await outgoingVideoNote(video, durationSeconds);
   await publishRecording('Не удалось отправить видеосообщение', note, audience);
 }
+
+export async function keepVideoNote(video: RecordedVideo, durationSeconds: number): Promise<void> {
+  const { stage } = useWrittenStore.getState();
+  stage([stagedAgain(await outgoingVideoNote(video, durationSeconds))]);
+}

@@ -45,7 +45,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const [withFlash, setWithFlash] = useState(false);
   const capture = useWhileShown(createPhotoCapture);
   const { photo, isTaking } = useStore(capture.store);
-  const recording = useWhileShown(createVideoRecording);
+  const recording = useWhileShown(() => createVideoRecording());
   const isRecording = useStore(recording.store, (now) => now.isRecording);
   useUnsaved(isRecording);
   const isBusy = useStore(recording.store, (now) => now.isStarting || now.isRecording);

@@ -15,6 +15,7 @@ import { onCallBegin } from '@/store/call-store';
 import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useLatest } from '@/ui/use-latest';
 import { ProgressRing } from '../progress-ring';
 import { CaptureButton, CaptureMark, RecordingTime, RoundButton } from './camera-controls';
 import { CameraWindow, tellCameraError } from './camera-window';
@@ -27,13 +28,20 @@ const NEARLY_FULL = 0.85;
 
 export interface VideoNoteRecorderProps {
   onRecorded(video: RecordedVideo, durationSeconds: number): void;
+  /** A call or another page has ended it. */
+  onKeep(video: RecordedVideo, durationSeconds: number): void;
   onCancel(): void;
   /** Begins by itself as soon as the camera is ready. */
   autoStart?: boolean;
 }
 
 /** Over the whole window: a short round video. */
-export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: VideoNoteRecorderProps) {
+export function VideoNoteRecorder({
+  onRecorded,
+  onKeep,
+  onCancel,
+  autoStart = false,
+}: VideoNoteRecorderProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
   const window = useWindowDimensions();
@@ -42,7 +50,8 @@ export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: V
   const camera = useRef<CameraHandle>(null);
   const [state, setState] = useState(CLOSED_CAMERA);
   const [lens, setLens] = useState<Lens>('front');
-  const recording = useWhileShown(() => createVideoRecording({ sendsAtOnce: true }));
+  const keep = useLatest(onKeep);
+  const recording = useWhileShown(() => createVideoRecording(keep));
   const isRecording = useStore(recording.store, (now) => now.isRecording);
   useSteadyLayout(isRecording);
   const isReady = state.isReady && state.canHear === true && !state.isRefused;
@@ -55,7 +64,9 @@ export function VideoNoteRecorder({ onRecorded, onCancel, autoStart = false }: V
   }, [autoStart, isReady]);
 
   // Also before the camera is ready: a recording that begins by itself would begin in the call.
-  const leave = useEffectEvent(onCancel);
+  const leave = useEffectEvent(() => {
+    if (!isRecording) onCancel();
+  });
   useEffect(() => onCallBegin(() => leave()), []);
 
   return (

@@ -9,6 +9,9 @@ const VIDEO = { uri: 'file:///note.mp4', mime: 'video/mp4' };
 
 let recording: ReturnType<typeof createVideoRecording>;
 const onRecorded = vi.fn();
+const onKeep = vi.fn();
+/** How often a video was handed over, and how often kept. */
+const taken = () => [onRecorded, onKeep].map(({ mock }) => mock.calls.length);
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const isRecording = () => recording.store.getState().isRecording;
 const alerts = () => useAppAlertStore.getState().queue.map(({ title }) => title);
@@ -83,56 +86,52 @@ test.each([
 });
 
 test.each([
-  ['a video note', { sendsAtOnce: true }, 2000, 0],
-  ['a video', {}, 2000, 1],
-  ['a video that is about to begin', {}, 100, 0],
-])('a call ends %s', async (_what, how, ms, handedOver) => {
-  recording = createVideoRecording(how);
+  ['a video note', onKeep, 2000, [0, 1]],
+  ['a video', undefined, 2000, [1, 0]],
+  ['a video that is about to begin', undefined, 100, [0, 0]],
+])('a call ends %s', async (_what, keep, ms, takenThen) => {
+  recording = createVideoRecording(keep);
   const { open } = makeRecorder({ readyMs: 500 });
   void recording.start(open, onRecorded);
   await pass(ms);
   useCallStore.getState().set({ phase: 'incoming' });
   await pass(1000);
   expect(isRecording()).toBe(false);
-  expect(onRecorded).toHaveBeenCalledTimes(handedOver);
+  expect(taken()).toEqual(takenThen);
 
   await pass(60_000);
   void recording.start(makeRecorder().open, onRecorded); // on purpose, during the call
   useCallStore.getState().set({ phase: 'active' });
   await pass(2000);
   expect(isRecording()).toBe(true);
-  expect(onRecorded).toHaveBeenCalledTimes(handedOver);
+  expect(taken()).toEqual(takenThen);
 });
 
 test.each([
-  [false, 1],
-  [true, 0],
-])(
-  'a video that is hidden ends (sent at once: %s) and is handed over %d times',
-  async (sendsAtOnce, times) => {
-    recording = createVideoRecording({ sendsAtOnce });
-    void recording.start(makeRecorder().open, onRecorded);
-    const hide = recording.show();
-    await pass(3000);
-    hide();
-    await pass(0);
-    expect(isRecording()).toBe(false);
-    expect(onRecorded).toHaveBeenCalledTimes(times);
-  },
-);
+  ['handed over', undefined, [1, 0]],
+  ['kept where it would be sent at once', onKeep, [0, 1]],
+])('a video that is hidden ends, and is %s', async (_how, keep, takenThen) => {
+  recording = createVideoRecording(keep);
+  void recording.start(makeRecorder().open, onRecorded);
+  const hide = recording.show();
+  await pass(3000);
+  hide();
+  await pass(0);
+  expect(isRecording()).toBe(false);
+  expect(taken()).toEqual(takenThen);
+});
 
 test.each([
-  ['a video is kept', {}, 1, []],
-  ['a video note is not sent unasked, but told of', { sendsAtOnce: true }, 0, ['Не удалось записать']],
-])('where the microphone goes, %s', async (_what, how, times, told) => {
-  recording = createVideoRecording(how);
+  ['a video is handed over', undefined, [1, 0]],
+  ['a video note is not sent unasked', onKeep, [0, 1]],
+])('where the microphone goes, %s', async (_what, keep, takenThen) => {
+  recording = createVideoRecording(keep);
   const { open, recorder } = makeRecorder();
   recorder.video = Promise.resolve({ ...VIDEO, isCutOff: true });
   void recording.start(open, onRecorded);
   await pass(0);
   expect(isRecording()).toBe(false);
-  expect(onRecorded).toHaveBeenCalledTimes(times);
-  expect(alerts()).toEqual(told);
+  expect(taken()).toEqual(takenThen);
 });
 
 test('each failure is told of, and another try begins anew', async () => {

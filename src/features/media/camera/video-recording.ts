@@ -26,16 +26,17 @@ export type VideoRecording = ReturnType<typeof createVideoRecording>;
 
 /**
  * The recordings of one screen, one at a time. The start of a recorder, its end by a limit, the stop and the leaving of
- * the screen come in any order. A call, and whatever hides that it runs, ends a recording that was begun before: the
- * video is kept for whoever still decides about it, and dropped if it would be sent at once.
+ * the screen come in any order. A call, and whatever hides that it runs, ends a recording that was begun before. Where a
+ * video is sent at once, `onKeep` takes such a one instead: nobody has said that it shall be sent.
  */
-export function createVideoRecording({ sendsAtOnce = false } = {}) {
+export function createVideoRecording(onKeep?: OnRecorded) {
   const store = createStore<VideoRecordingState>()(() => IDLE);
   /** The screen is there and waits for a video. */
   let isWanted = false;
   let recorder: VideoRecorder | null = null;
   let timer: ReturnType<typeof setInterval> | undefined;
   let stopListening = () => {};
+  let isInterrupted = false;
 
   function drop(dropped: VideoRecorder) {
     dropped.video.catch(() => {}); // nobody waits for it
@@ -53,6 +54,7 @@ export function createVideoRecording({ sendsAtOnce = false } = {}) {
     const begun = performance.now();
     const elapsedMs = () => performance.now() - begun;
     recorder = started;
+    isInterrupted = false;
     useVideoNotePlaybackStore.getState().play('recording'); // or it would be recorded
     store.setState({ isRecording: true, elapsedMs: 0 });
     stopListening = stopAll(onCallBegin(interrupt), addUnsavedWork());
@@ -60,10 +62,10 @@ export function createVideoRecording({ sendsAtOnce = false } = {}) {
     try {
       const video = await started.video;
       if (recorder !== started) return;
-      if (video.isCutOff && sendsAtOnce) throw new Error('Микрофон отключился');
       const durationSeconds = Math.round(elapsedMs() / 1000);
       forget();
-      onRecorded(video, durationSeconds);
+      const take = onKeep && (isInterrupted || video.isCutOff) ? onKeep : onRecorded;
+      take(video, durationSeconds);
     } catch (error) {
       if (recorder !== started) return;
       forget();
@@ -84,7 +86,10 @@ export function createVideoRecording({ sendsAtOnce = false } = {}) {
     drop(left);
   }
 
-  const interrupt = sendsAtOnce ? leave : stop;
+  function interrupt() {
+    isInterrupted = true;
+    stop();
+  }
 
   return {
     store,
