@@ -216,6 +216,18 @@ test('a draft outlives other chats and edits; a refused edit comes back', async 
   await expect(composer(page)).toHaveText('Начатая мысль');
 });
 
+test('who writes goes on in a window that is halved meanwhile, and in the next chat', async ({ page }) => {
+  await page.keyboard.type('Сегодня');
+  await page.setViewportSize({ width: 683, height: 768 });
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.type(' в семь');
+  await page.keyboard.press('Enter');
+  await expect(log(page).getByText('Сегодня в семь')).toBeVisible();
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await page.getByRole('button', { name: /Соня Климова/ }).click();
+  await expect(composer(page)).toBeFocused();
+});
+
 test('code that is cut comes back with its indentation', async ({ page }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.keyboard.type('раз');

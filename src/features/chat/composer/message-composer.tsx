@@ -116,9 +116,9 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
     };
   }, [view, message, cancelRecording]);
   useEffect(() => {
-    // Beside the list a chat is chosen to write in it; on a phone the keyboard would cover it.
-    if (isEditing || (view.embedded && isMouseDevice())) input.current?.focus();
-  }, [isEditing, view]);
+    // With a mouse a chat is chosen to write in it; on a phone the keyboard would cover it.
+    if (isEditing || isMouseDevice()) input.current?.focus();
+  }, [isEditing]);
 
   const send = (text = message.finishedMarkup) => {
     if (!text && !hasFiles(view.store.getState())) return;
