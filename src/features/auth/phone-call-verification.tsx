@@ -59,6 +59,8 @@ interface CallDialogProps {
 function CallDialog({ phone, phoneCall, isChild }: CallDialogProps) {
   const styles = useStyles();
   const { colors } = useTheme();
+  // Goes on after a space, not after a hyphen. The number to call keeps its own hyphens: it may be copied.
+  const unbroken = phone.replaceAll('-', '\u2011');
   const dial = () => openUrl(`tel:+${phoneCall.call?.callPhone}`).catch(() => {}); // a device without a dialer
   return (
     <ModalCard onRequestClose={phoneCall.cancel}>
@@ -67,7 +69,7 @@ function CallDialog({ phone, phoneCall, isChild }: CallDialogProps) {
           Подтверждение номера
         </Text>
         <Text style={styles.text}>
-          Позвоните {isChild ? 'с телефона ребёнка' : 'со своего номера'} {phone} на номер ниже. Звонок
+          Позвоните {isChild ? 'с телефона ребёнка' : 'со своего номера'} {unbroken} на номер ниже. Звонок
           бесплатный — он сбросится сам. После звонка вернитесь в приложение.
         </Text>
         <Text style={styles.number} selectable>

@@ -39,6 +39,7 @@ test('a number that a call has just confirmed is corrected in peace', async () =
   });
   show(createElement(Page));
   expect(text()).toContain('Ждём ваш звонок');
+  expect(text()).toContain('8 800 000-00-00'); // copied and sent to somebody, it has to be a number there, too
   const check = [...document.querySelectorAll<HTMLElement>('[role="button"]')];
   await act(async () => check.find((button) => button.textContent?.includes('Я позвонил'))!.click());
   expect(text()).toContain('Номер подтверждён');
