@@ -26,11 +26,15 @@ import {
 } from '@/storage/contacts';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createFreshAnswers } from '@/tools/fresh-answers';
+import { isOver } from '@/tools/is-over';
 import { useAuthStore } from './auth-store';
 import { useDeviceContactPhotoStore } from './device-contact-photo-store';
 import { toast } from './toast';
 
 const log = createDevLogger('contacts-store');
+
+/** The server tells of changes: whoever only comes by asks again after this time. */
+const LIST_AGE_MS = 600_000;
 
 interface ContactsState {
   contacts: Contact[];
@@ -41,6 +45,7 @@ interface ContactsState {
   hasFailed: boolean;
   loadLocalFirst(): Promise<void>;
   refresh(): Promise<void>;
+  refreshIfOld(): Promise<void>;
   add(userId: string, imported?: boolean): Promise<void>;
   remove(userId: string): Promise<void>;
   /** Removes those the phone-book import added; returns their number. */
@@ -84,8 +89,10 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   }
 
   const lists = createFreshAnswers();
+  let fetchedAt = 0;
 
   async function take({ fetched, opened }: Awaited<ReturnType<typeof fetchContacts>>) {
+    fetchedAt = Date.now();
     show(opened);
     set({ hasFailed: false });
     for (const contact of get().contacts) {
@@ -175,6 +182,9 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     },
 
     refresh,
+    async refreshIfOld() {
+      if (get().hasFailed || isOver(fetchedAt, LIST_AGE_MS)) await refresh();
+    },
 
     async add(userId, imported = false) {
       const needsApproval = await addContact(userId, imported);

@@ -22,7 +22,7 @@ export function useChatsLoading() {
         list: shown.then(() => list.syncFromServer()),
         unread: shown.then(() => useUnreadStore.getState().refresh()),
         archive: shown.then(() => list.refreshArchivedCount()),
-        contacts: shown.then(() => useContactsStore.getState().refresh()),
+        contacts: shown.then(() => useContactsStore.getState().refreshIfOld()),
         names: shown.then(() => useGroupMemberNamesStore.getState().refresh()),
         device: shown.then(ensureDeviceRegistered).then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
       };

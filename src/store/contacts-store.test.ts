@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { useAuthStore } from './auth-store';
+import { useContactsStore } from './contacts-store';
+
+test('whoever comes by asks for the contacts again only when they could not be fetched, or are old', async () => {
+  signInSomebodyNew();
+  useAuthStore.setState({ status: 'authenticated' });
+  const ask = vi.fn(async () => Response.json({ contacts: [] }));
+  vi.stubGlobal('fetch', ask.mockRejectedValueOnce(new TypeError('Network request failed')));
+  const comeBy = () => useContactsStore.getState().refreshIfOld();
+  await comeBy();
+  expect(useContactsStore.getState().hasFailed).toBe(true);
+  for (let times = 0; times < 3; times += 1) await comeBy();
+  expect(ask).toHaveBeenCalledTimes(2);
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+  await comeBy();
+  expect(ask).toHaveBeenCalledTimes(3);
+  ask.mockRejectedValueOnce(new TypeError('Network request failed'));
+  await useContactsStore.getState().refresh(); // another device has changed one
+  await comeBy();
+  expect(ask).toHaveBeenCalledTimes(5);
+});
