@@ -68,7 +68,7 @@ test.each([
   const { messageId: id, ...record } = message(2, { ciphertext: 'long'.repeat(20_000) });
   const page = { messages: [{ ...record, id, reactions: [] }], cursors: [], hasMore: true };
   vi.stubGlobal('fetch', async () => Response.json(page, { status }));
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   useMessageStore.getState().setActiveConversation(conversationId, { ...context, conversationId });
   await useMessageStore.getState().openConversation({ ...context, conversationId });
   expect(useMessageStore.getState().byConversation[conversationId]?.rows).not.toHaveLength(0);
