@@ -73,6 +73,8 @@ export interface ConversationTimeline {
   rows: MessageRow[];
   /** Which opening of the chat this is: another one begins at another place. */
   opening: number;
+  /** Up to here the user has read the chat, but not in its view: mostly on another device. */
+  readElsewhere: string | null;
   /** Nothing was painted yet. */
   isLoadingInitial: boolean;
   isLoadingOlder: boolean;

@@ -9,7 +9,6 @@ export const messageState = createAccountStore<MessageStoreState>(
     ...get(), // the verbs that `index.ts` has added stay
     byConversation: {},
     readCursorsByConversation: {},
-    readElsewhere: null,
     activeConversationId: null,
     activeConversationMeta: null,
     activeConversationAtBottom: true,

@@ -2,18 +2,10 @@ import type { MessageMatch } from '@/model/message-match';
 import type { ReadCursor } from '@/model/types/messages';
 import type { ConversationContext, ConversationTimeline, MessageRow } from '@/model/types/timeline';
 
-/** The user has read a chat, but not in its view: mostly on another device. A new `tick` tells two notices of one place apart. */
-export interface ReadElsewhereNotice {
-  conversationId: string;
-  sequence: string;
-  tick: number;
-}
-
 export interface MessageStoreState {
   byConversation: Record<string, ConversationTimeline>;
   /** Chat to member to how far he has read. */
   readCursorsByConversation: Record<string, Record<string, ReadCursor>>;
-  readElsewhere: ReadElsewhereNotice | null;
   /** The chat whose screen is in front. */
   activeConversationId: string | null;
   activeConversationMeta: ConversationContext | null;

@@ -41,13 +41,13 @@ const isSlidingIn = vi.fn(() => false);
 const list = { current: { isInSight, isSlidingIn, placedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReading>;
 let drawings = 0;
-let isPlaceGuessed = false;
+type MessagesProps = { rows: MessageRow[]; view: string | null; told: Partial<ConversationTimeline> };
 /** A message alone is the whole chat. */
-function Messages({ rows, view = FOOD.id }: { rows: MessageRow[]; view?: string | null }) {
+function Messages({ rows, view, told }: MessagesProps) {
   drawings++;
   const hasMoreNewer = Number(rows[0]!.sequence) < 5000;
   const hasMoreOlder = rows.length > 1;
-  const timeline = { rows, hasMoreOlder, hasMoreNewer, isPlaceGuessed } as ConversationTimeline;
+  const timeline = { rows, hasMoreOlder, hasMoreNewer, ...told } as ConversationTimeline;
   reading = useReading(rows, { ...topics, view, isByTopic: view !== ALL_TOPICS }, timeline, start, {
     ...{ list, isOnWay, goToUnread },
     onLook() {},
@@ -61,8 +61,8 @@ function openTopic() {
     ...{ detail: null, atLiveEnd: false, unreadInChat: 0, unreadBelow: 0, unreadAnchorKey: null },
   }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
-  const draw = (rows: MessageRow[], topic: string | null = FOOD.id) => {
-    const messages = createElement(Messages, { key: topic, rows, view: topic });
+  const draw = (rows: MessageRow[], topic: string | null = FOOD.id, told = {}) => {
+    const messages = createElement(Messages, { key: topic, rows, view: topic, told });
     show(createElement(ChatViewContext, { value: view }, messages));
   };
   const showAtEnd = (shown: MessageRow[], isByHand = false, isEstimated = false) => {
@@ -358,29 +358,27 @@ test('no older history is asked for as long as nobody has told how far the chat 
   const { draw } = openTopic();
   draw(newest(40), ALL_TOPICS);
   expect(reading.lacksOlder()).toBe(true);
-  isPlaceGuessed = true;
-  draw(newest(40), ALL_TOPICS);
+  draw(newest(40), ALL_TOPICS, { isPlaceGuessed: true });
   expect(reading.lacksOlder()).toBe(false);
-  isPlaceGuessed = false;
 });
 
 test('what another device has read is left out once, also when the list of chats hears of it first', () => {
   setActiveAccountScope('somebody with two devices');
   listUnread(5000);
   const { store, draw } = openTopic();
-  draw(newest(100).slice(60), ALL_TOPICS);
+  const rows = newest(100).slice(60);
+  draw(rows, ALL_TOPICS);
   listUnread(4990);
-  const readElsewhere = { conversationId: 'chat', sequence: '4910', tick: 1 };
-  act(() => useMessageStore.setState({ readElsewhere }));
+  draw(rows, ALL_TOPICS, { readElsewhere: '4910' });
   expect(store.getState().unreadBelow).toBe(4990);
 });
 
 test('comments that another device has read to their end, beyond those that are loaded here, wait no more', () => {
   setActiveAccountScope('somebody who reads comments');
   const { store, draw } = openTopic();
-  draw(newest(100).slice(60), ALL_TOPICS);
+  const rows = newest(100).slice(60);
+  draw(rows, ALL_TOPICS);
   expect(store.getState().unreadBelow).toBe(5000);
-  const readElsewhere = { conversationId: 'chat', sequence: '5000', tick: 1 };
-  act(() => useMessageStore.setState({ readElsewhere }));
+  draw(rows, ALL_TOPICS, { readElsewhere: '5000' });
   expect(store.getState().unreadBelow).toBe(0);
 });

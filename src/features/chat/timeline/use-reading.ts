@@ -93,7 +93,7 @@ export function useReading(
   { list, isOnWay, goToUnread, onLook }: Surroundings,
 ) {
   const { chatId, store } = useChatView();
-  const { hasMoreNewer } = timeline;
+  const { hasMoreNewer, readElsewhere } = timeline;
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
   const [progress] = useState(
     () =>
@@ -277,12 +277,8 @@ export function useReading(
     tell(BigInt(newest));
   };
 
-  // The chat was read on another device. After a start the server tells this of every chat.
-  const readElsewhere = useMessageStore((state) =>
-    state.readElsewhere?.conversationId === chatId ? state.readElsewhere : null,
-  );
-  const finishElsewhere = useEffectEvent((sequence: string) => {
-    const position = BigInt(sequence);
+  const finishElsewhere = useEffectEvent((position: bigint) => {
+    if (position <= progress.readTo) return;
     progress.finish(position);
     const isBeyond = position >= BigInt(newestSequence(rows) ?? 0);
     // The list may have left them out before. Of comments none tells how many are left beyond the loaded ones: most likely none.
@@ -292,7 +288,7 @@ export function useReading(
     look(); // what is in view may follow directly on what was read there
   });
   useEffect(() => {
-    if (readElsewhere) finishElsewhere(readElsewhere.sequence);
+    if (readElsewhere) finishElsewhere(BigInt(readElsewhere));
   }, [readElsewhere]);
   // No hook: the count changes with each message that he reads, and nothing here is drawn with it.
   useEffect(() => {

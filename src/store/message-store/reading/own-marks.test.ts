@@ -41,12 +41,13 @@ test('what the server tells of all chats after a sign-in is kept, and draws noth
 
 test('the view of a chat hears how far it was read elsewhere, and not what it has told itself', async () => {
   signInSomebodyNew();
-  await useMessageStore.getState().preloadConversation('chat');
-  const heard = () => useMessageStore.getState().readElsewhere?.sequence;
+  for (const chatId of ['chat', 'other']) await useMessageStore.getState().preloadConversation(chatId);
+  const heard = () => useMessageStore.getState().byConversation.chat?.readElsewhere;
   markConversationReadProgressive('chat', '5', 4);
   learnOwnRead('chat', '5');
-  expect(heard()).toBeUndefined();
+  expect(heard()).toBeNull();
   learnOwnRead('chat', '6');
+  learnOwnRead('other', '1');
   expect(heard()).toBe('6');
   markConversationReadLocalFirst('chat', '9'); // in the list of chats, which may stand beside it
   expect(heard()).toBe('9');

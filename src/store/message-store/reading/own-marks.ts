@@ -8,9 +8,8 @@ import { isDeviceFull } from '@/storage/db-errors';
 import { type OwnReadMark, raiseOwnReadMarks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { messageState } from '../state';
 import { parseSequence } from '../timeline/chain';
-import { timelineOf } from '../timeline/timelines';
+import { timelineOf, updateTimeline } from '../timeline/timelines';
 import { ReadProgress } from './read-progress';
 
 /**
@@ -106,9 +105,5 @@ function readFurther(conversationId: string, mark: string): string | null {
 }
 
 /** Tells the chat's own view what was read outside it: on another device, from a notification or in the list's menu. */
-export function showReadElsewhere(conversationId: string, sequence: string): void {
-  if (!timelineOf(conversationId)) return;
-  messageState.setState(({ readElsewhere }) => ({
-    readElsewhere: { conversationId, sequence, tick: (readElsewhere?.tick ?? 0) + 1 },
-  }));
-}
+export const showReadElsewhere = (conversationId: string, readElsewhere: string): void =>
+  updateTimeline(conversationId, () => ({ readElsewhere }));

@@ -15,6 +15,7 @@ import { compareSequences } from './chain';
 export const FRESH_TIMELINE: ConversationTimeline = {
   rows: [],
   opening: 0,
+  readElsewhere: null,
   isLoadingInitial: true,
   isLoadingOlder: false,
   hasMoreOlder: true,
