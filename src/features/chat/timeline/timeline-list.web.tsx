@@ -84,11 +84,9 @@ export function TimelineList({
     measureElement: (row, entry, of) => {
       isJustDrawn.current = !measured.current.has(row);
       if (entry) measured.current.add(row);
-      const height = measureElement(row, entry, of);
-      if (height > 0 || !scroller.current || hasRoom(scroller.current)) return height;
       // The rows of a hidden list are as high as they were.
-      const index = of.indexFromElement(row);
-      return of.itemSizeCache.get(of.options.getItemKey(index)) ?? of.options.estimateSize(index);
+      if (row.clientWidth === 0) return of.measurementsCache[of.indexFromElement(row)]!.size;
+      return measureElement(row, entry, of);
     },
     onChange: () => scheduleReport(),
   });
@@ -241,11 +239,11 @@ export function TimelineList({
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every new list of entries
   useLayoutEffect(() => showEntries(), [entries, followsEnd]);
 
-  useLowerEdge(scroller, endRoom, footerHeight, (sunk, wasHidden) => {
+  useLowerEdge(scroller, endRoom, footerHeight, (sunk) => {
     width.current = scroller.current!.clientWidth;
     if (ownWay.heldAt()) ownWay.settle();
     else if (staysAtEnd()) standAt('end');
-    else if (sunk !== 0 || wasHidden) list.scrollBy(-sunk); // the browser scrolls no hidden list
+    else if (sunk !== 0) list.scrollBy(-sunk);
     scheduleReport();
   });
   useLayoutEffect(() => {

@@ -11,18 +11,14 @@ export function useLowerEdge(
   list: RefObject<HTMLElement | null>,
   endRoom: number,
   footerHeight: number,
-  onMove: (sunk: number, wasHidden: boolean) => void,
+  onMove: (sunk: number) => void,
 ) {
   const edge = useRef<number>(undefined);
-  const isHidden = useRef(false);
   const look = useEffectEvent(() => {
-    if (!list.current) return;
-    const wasHidden = isHidden.current;
-    isHidden.current = !hasRoom(list.current);
-    if (isHidden.current) return;
+    if (!list.current || !hasRoom(list.current)) return;
     const before = edge.current;
     edge.current = list.current.clientHeight - endRoom;
-    onMove(edge.current - (before ?? edge.current), wasHidden);
+    onMove(edge.current - (before ?? edge.current));
   });
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => look());
