@@ -32,7 +32,7 @@ test.each([
 ])('a chat opens at %s', (_, unreadAnchorSequence, readUpTo, start) => {
   if (readUpTo) noteOwnRead('chat', readUpTo);
   const timeline = { unreadAnchorSequence, unreadCount: 2 } as ConversationTimeline;
-  expect(chooseStart('chat', timeline, topics, rows, left, 60)).toMatchObject({ unreadCount: 2, ...start });
+  expect(chooseStart('chat', timeline, topics, rows, left, 60)).toMatchObject(start);
 });
 
 test('a topic opens at its own first unread message, though another one waits before it', () => {

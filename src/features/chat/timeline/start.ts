@@ -16,7 +16,6 @@ export interface TimelineStart {
   /** Null: the end. */
   place: EntryPlace | null;
   unreadAnchorKey: string | null;
-  unreadCount: number;
   /** Everything up to here has been read before. */
   readTo: bigint;
 }
@@ -66,18 +65,9 @@ export function chooseStart(
     (isByTopic && before !== null && firstUnreadInThread(rows, reach, { readTo, seen: seenAbove(chatId) })) ||
     rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
   if (anchor) {
-    return {
-      place: { key: stableKey(anchor), top: coveredTop + UNREAD_GAP },
-      unreadAnchorKey: isPlaceGuessed ? null : anchor.key,
-      unreadCount,
-      readTo,
-    };
+    const place = { key: stableKey(anchor), top: coveredTop + UNREAD_GAP };
+    return { place, unreadAnchorKey: isPlaceGuessed ? null : anchor.key, readTo };
   }
   const isThere = left !== null && rows.some((row) => stableKey(row) === left.key);
-  return {
-    place: isThere ? { key: left.key, top: left.top } : null,
-    unreadAnchorKey: null,
-    unreadCount,
-    readTo,
-  };
+  return { place: isThere ? { key: left.key, top: left.top } : null, unreadAnchorKey: null, readTo };
 }

@@ -24,7 +24,7 @@ const FOOD = { id: 'food', title: 'Еда', createdAt: '2031-05-01T00:00:00.000Z
 const topics: ShownThreads = {
   ...{ isOn: true, topics: [FOOD], view: FOOD.id, isByTopic: true, isBotChat: false, canCreate: false },
 };
-const start = { place: null, unreadAnchorKey: null, unreadCount: 5000, readTo: 0n };
+const start = { place: null, unreadAnchorKey: null, readTo: 0n };
 
 /** The newest ones of a chat that nobody has looked at for days; every other one stands in the topic, up to a place. */
 const newest = (count: number, inTopic = count) =>
@@ -47,7 +47,7 @@ function Messages({ rows, view, told }: MessagesProps) {
   drawings++;
   const hasMoreNewer = Number(rows[0]!.sequence) < 5000;
   const hasMoreOlder = rows.length > 1;
-  const timeline = { rows, hasMoreOlder, hasMoreNewer, ...told } as ConversationTimeline;
+  const timeline = { rows, hasMoreOlder, hasMoreNewer, unreadCount: 5000, ...told } as ConversationTimeline;
   reading = useReading(rows, { ...topics, view, isByTopic: view !== ALL_TOPICS }, timeline, start, {
     ...{ list, isOnWay, goToUnread },
     onLook() {},

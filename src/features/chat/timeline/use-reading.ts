@@ -99,7 +99,7 @@ export function useReading(
     () =>
       new ReadProgress(
         start.readTo,
-        start.unreadCount,
+        timeline.unreadCount,
         new Set(),
         topics.isByTopic,
         (unreadInChat, unreadBelow) => store.setState({ unreadInChat, unreadBelow }),
