@@ -176,6 +176,19 @@ test('whoever scrolls on while the server is asked for a chat that he has presse
   expect(store.getState().unreadBelow).toBe(0);
 });
 
+test('what leaves the view as soon as a chat is there, and not by his hand, stays unread', () => {
+  comeIn();
+  show();
+  const { store, draw, showAtEnd } = openTopic();
+  const rows = newest(3);
+  draw(rows);
+  showAtEnd([rows[2]!, rows[0]!]);
+  vi.advanceTimersByTime(50);
+  showAtEnd([rows[2]!]);
+  vi.advanceTimersByTime(1000);
+  expect(store.getState().unreadBelow).toBe(1);
+});
+
 test.each([
   ['', false],
   [', also when a picture grows there', true],

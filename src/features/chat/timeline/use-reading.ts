@@ -56,6 +56,7 @@ const stretchOf = (entries: VisibleEntry[]): Stretch | null => {
   return from && to ? { from, to } : null;
 };
 
+const isWithin = ({ from, to }: Stretch, inner: Stretch) => from <= inner.from && inner.to <= to;
 const ascending = (one: bigint, other: bigint) => Number(one - other);
 const spanOf = (one: Stretch, other: Stretch): Stretch => {
   const ends = [one.from, one.to, other.from, other.to].sort(ascending);
@@ -108,12 +109,10 @@ export function useReading(
   const toldTo = useRef(start.readTo);
   const hasSeenEnd = useRef(false);
   const report = useRef<ViewReport>(null);
-  /** What was in view when the list last stood where real heights have put it. */
-  const stood = useRef<Stretch>(null);
   /** What is in view, and what he has scrolled past since he was last seen to look. */
   const passed = useRef<Stretch>(null);
-  /** He has moved the list to where it stands, and may have let it go since. */
-  const isMovedByHand = useRef(false);
+  /** He has scrolled to where the list stands, and may have let it go since. */
+  const isOwnWay = useRef(false);
   /** Null while he does not look. */
   const looksSince = useRef<number>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -201,16 +200,18 @@ export function useReading(
     if (entries.length === 0) return;
     const seen = isLooking() ? uncovered(entries) : [];
     const inView = stretchOf(seen);
-    const before = isMovedByHand.current ? passed.current : null;
-    passed.current = inView && before ? spanOf(before, inView) : (inView ?? stretchOf(entries));
     if (!inView) {
+      passed.current = stretchOf(entries);
       looksSince.current = null;
       return lookSoon();
     }
+    const before = passed.current ?? inView;
+    isOwnWay.current = report.current!.isByHand || (isOwnWay.current && isWithin(before, inView));
+    passed.current = isOwnWay.current ? spanOf(before, inView) : inView;
     looksSince.current ??= Date.now();
     const rest = timeLeft(Math.max(looksSince.current, list.current!.placedAt()), LOOK_MS);
     if (rest > 0 && !isLeaving) return lookSoon(rest);
-    const { from, to } = passed.current!;
+    const { from, to } = passed.current;
     progress.see(from, undrawn.current && undrawn.current <= to ? undrawn.current - 1n : to);
     passed.current = inView;
     firstNew.current = undrawn.current;
@@ -255,9 +256,6 @@ export function useReading(
     report.current = now;
     if (now.isEstimated) return;
     const inView = stretchOf(seenIn(now));
-    const isAtRest = inView?.from === stood.current?.from && inView?.to === stood.current?.to;
-    isMovedByHand.current = now.isByHand || (isMovedByHand.current && isAtRest);
-    stood.current = inView;
     if (news.current && inView) showNews(news.current, inView, now);
     news.current = undefined;
     if (now.isByHand) firstNew.current = undefined;
