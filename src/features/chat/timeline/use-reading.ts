@@ -118,10 +118,9 @@ export function useReading(
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   /** The first of the messages that have come since he last looked, or moved the list himself. */
   const firstNew = useRef<bigint>(undefined);
-  /** The same once more have come, until the list has reported what is in view. */
-  const news = useRef<bigint>(undefined);
-  /** The first of those that nobody can have seen yet: whoever goes elsewhere as they come never does. */
-  const undrawn = useRef<bigint>(undefined);
+  /** The list has yet to report whether that is in view. */
+  const hasNews = useRef(false);
+  /** Set until it is drawn: nobody can have seen it, and whoever goes elsewhere as it comes never does. */
   const stopDrawing = useRef<() => void>(undefined);
 
   const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
@@ -149,13 +148,14 @@ export function useReading(
     const first = load(rows, timeline);
     if (first) {
       if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
-      news.current = firstNew.current;
-      undrawn.current ??= first;
+      hasNews.current = true;
+      waitUntilDrawn();
     }
     if (!isChatInView(chatId)) looksSince.current = null;
     if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
     // Where the search has ended the topic begins. Of a page without messages of it the list reports nothing.
-    news.current = progress.first;
+    firstNew.current = progress.first;
+    hasNews.current = true;
     noticeView(report.current);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes what is loaded, or where it stands
@@ -212,9 +212,10 @@ export function useReading(
     const rest = timeLeft(Math.max(looksSince.current, list.current!.placedAt()), LOOK_MS);
     if (rest > 0 && !isLeaving) return lookSoon(rest);
     const { from, to } = passed.current;
-    progress.see(from, undrawn.current && undrawn.current <= to ? undrawn.current - 1n : to);
+    const undrawn = stopDrawing.current && firstNew.current;
+    progress.see(from, undrawn && undrawn <= to ? undrawn - 1n : to);
     passed.current = inView;
-    firstNew.current = undrawn.current;
+    if (!undrawn) firstNew.current = undefined;
     const isAtEnd = progress.count === 0 && store.getState().atLiveEnd === true;
     tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
@@ -226,7 +227,7 @@ export function useReading(
     if (topics.isByTopic && looksSince.current !== null) look(true);
     clearTimeout(timer.current);
     stopDrawing.current?.();
-    stopDrawing.current = undefined; // the next report waits anew
+    stopDrawing.current = undefined;
   });
   useLayoutEffect(() => () => leave(), []);
 
@@ -236,7 +237,6 @@ export function useReading(
       const isSliding = list.current?.isSlidingIn();
       // A touch may have stopped it below the view: the list has yet to tell.
       if (isSliding || wasSliding) return waitUntilDrawn(isSliding);
-      undrawn.current = undefined;
       look();
     });
   };
@@ -256,10 +256,9 @@ export function useReading(
     report.current = now;
     if (now.isEstimated) return;
     const inView = stretchOf(seenIn(now));
-    if (news.current && inView) showNews(news.current, inView, now);
-    news.current = undefined;
-    if (now.isByHand) firstNew.current = undefined;
-    if (undrawn.current) waitUntilDrawn();
+    if (hasNews.current && firstNew.current && inView) showNews(firstNew.current, inView, now);
+    hasNews.current = false;
+    if (now.isByHand && !stopDrawing.current) firstNew.current = undefined;
     look();
   };
 
