@@ -5,6 +5,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import {
   isChatInView,
   markConversationReadProgressive,
+  ownReadMark,
   ReadProgress,
   useMessageStore,
 } from '@/store/message-store';
@@ -106,7 +107,6 @@ export function useReading(
         (unreadInChat, unreadBelow) => store.setState({ unreadInChat, unreadBelow }),
       ),
   );
-  const toldTo = useRef(start.readTo);
   const hasSeenEnd = useRef(false);
   const report = useRef<ViewReport>(null);
   /** What is in view, and what he has scrolled past since he was last seen to look. */
@@ -170,8 +170,8 @@ export function useReading(
     const isDone = newest !== undefined && progress.count === 0;
     if (isDone) progress.finish(newest);
     const mark = progress.readTo;
-    if (mark <= toldTo.current && !isDone) return;
-    toldTo.current = mark;
+    const isKnown = mark === start.readTo || mark <= (ownReadMark(chatId) ?? 0n);
+    if (isKnown && !isDone) return;
     const arrived = arrivedBelow(timeline, listedUnread(chatId));
     markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
   };
@@ -281,7 +281,6 @@ export function useReading(
     // The list may have left them out before. Of comments none tells how many are left beyond the loaded ones: most likely none.
     const left = listedUnread(chatId) ?? (isBeyond ? 0 : null);
     if (left !== null) progress.correct(left);
-    if (position > toldTo.current) toldTo.current = position;
     look(); // what is in view may follow directly on what was read there
   });
   useEffect(() => {
