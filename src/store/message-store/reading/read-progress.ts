@@ -37,14 +37,12 @@ export class ReadProgress {
   private newest: bigint;
   private oldest: bigint | null = null;
   private reach: Reach = { toStart: false, toEnd: false };
-  /** As the list of chats counts them, which may lag behind what is loaded. */
-  private told: number;
 
   constructor(
     /** The chat's mark. */
     public readTo: bigint,
-    /** So many messages of others it leaves unread, seen ones among them. */
-    public total: number,
+    /** So many messages the list of chats counts above it, which may lag behind what is loaded. */
+    private told: number,
     /** What he has seen above it. */
     readonly seen = new Set<bigint>(),
     private readonly isOneTopic = false,
@@ -52,7 +50,11 @@ export class ReadProgress {
     private readonly showCount: (total: number, unseen: number) => void = () => {},
   ) {
     this.newest = readTo;
-    this.told = total;
+  }
+
+  /** So many messages of others the mark leaves unread, seen ones among them. */
+  get total(): number {
+    return Math.max(this.told, this.above.length);
   }
 
   private get unseen(): Waiting[] {
@@ -156,10 +158,8 @@ export class ReadProgress {
   }
 
   private countAnew() {
-    const loaded = this.above.length;
     const isWhole = this.reach.toEnd && this.reachesRead;
-    if (isWhole) this.told = loaded;
-    this.total = Math.max(this.told, loaded);
+    if (isWhole) this.told = this.above.length;
     const here = this.unseen.filter(({ isHere }) => isHere);
     this.showCount(this.total, this.isOneTopic ? here.length : this.count);
   }
