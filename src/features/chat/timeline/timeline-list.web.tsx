@@ -107,17 +107,16 @@ export function TimelineList({
       top: top - offset,
       bottom: end - offset,
     }));
-    const before = last.current;
     last.current = {
       height,
       visible,
-      isByHand: hand.isOn() || Boolean(before?.isEstimated && before.isByHand), // by then it may have let go
+      isByHand: hand.isOn(),
       isEstimated: inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };
     onReport(last.current);
-    if (last.current.isEstimated || (last.current.isByHand && !hand.isOn())) scheduleReport();
+    if (last.current.isEstimated) scheduleReport();
   });
   const frame = useRef(0);
   const scheduleReport = () => {
@@ -156,7 +155,6 @@ export function TimelineList({
   const ownWay = useOwnWay(start, put);
   const standAt = (place: ListPlace) => {
     hand.takeOff();
-    if (last.current) last.current = { ...last.current, isByHand: false };
     ownWay.holdAt(place);
   };
 
