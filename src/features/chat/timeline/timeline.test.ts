@@ -56,6 +56,26 @@ test('a message that is on the device is gone to without a line, also from a top
   expect(useGroupTopicsStore.getState().selection.chat).toBe(FOOD.id);
 });
 
+test('what comes below while older messages are read gets the unread rule at once: on phones the list does not report it', async () => {
+  const { createdAt } = FOOD;
+  const [older, news] = ['1', '2'].map((key) => {
+    const row: Partial<MessageRow> = { ...PLAIN_ROW, key, sequence: key, renderText: 'Привет!', createdAt };
+    return row as MessageRow;
+  });
+  const tell = (rows: MessageRow[]) => {
+    const timeline = { ...FRESH_TIMELINE, rows, isLoadingInitial: false };
+    useMessageStore.setState({ byConversation: { chat: timeline } });
+  };
+  tell([older!]);
+  const value = createChatView({ chatId: 'chat', embedded: false });
+  value.store.setState({ isOpened: true });
+  const messages = createElement(Timeline, { topics: { ...general, isOn: false, isByTopic: false } });
+  await act(async () => show(createElement(ChatViewContext, { value }, messages)));
+  value.store.setState({ atLiveEnd: false });
+  await act(async () => tell([news!, older!]));
+  expect(value.store.getState().unreadAnchorKey).toBe('2');
+});
+
 const wish = { target: 'a', jumpAt: '1' };
 function Topics() {
   useWayPastTopics(wish);
