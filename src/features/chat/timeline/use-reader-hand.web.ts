@@ -1,5 +1,5 @@
 import { type TouchEvent, useEffect, useRef } from 'react';
-import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { onAppStateChange } from '@/platform/app-state';
 import { afterNextFrame } from '@/ui/after-next-frame';
 import { useLatest } from '@/ui/use-latest';
 
@@ -37,16 +37,12 @@ export function useReaderHand({ onTouch, onMove, onLeave }: HandEvents) {
     isOn.current = true;
     if (hasFinger.current) return;
     const rest = setTimeout(() => {
-      if (getAppState() === 'background') leave();
-      else callOffRest.current = afterNextFrame(leave);
+      callOffRest.current = afterNextFrame(leave);
     }, REST_MS);
     callOffRest.current = () => clearTimeout(rest);
   };
   // A page that is left has no frames to wait for.
-  const waitAnew = useLatest(() => {
-    if (isOn.current) keepOn();
-  });
-  useEffect(() => onAppStateChange(waitAnew), [waitAnew]);
+  useEffect(() => onAppStateChange(() => isOn.current && leave()), [leave]);
   const touch = () => {
     onTouch();
     keepOn();
