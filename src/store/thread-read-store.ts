@@ -52,22 +52,6 @@ export const useBotThreadReadStore = createAccountStore<ThreadReadState>((set, g
 /** Of one chat, above its own mark. */
 export const seenAbove = (chatId: string) => new Set(useBotThreadReadStore.getState().byChat[chatId]?.seen);
 
-const isAbove = ({ sequence }: MessageRow, mark: bigint) => Boolean(sequence) && BigInt(sequence!) > mark;
-
 /** Whether a message was seen, in its thread or because the whole chat was read up to it. */
-export const wasSeen = (row: MessageRow, { readTo, seen }: ThreadReadMarks): boolean =>
-  !isAbove(row, readTo) || seen.has(BigInt(row.sequence!));
-
-/** The chat's mark leaves so many unread, seen ones among them. Of deleted ones, which it leaves out, its rows may tell. */
-export function unseenOf(
-  unreadCount: number,
-  marks?: ThreadReadMarks,
-  rows: readonly MessageRow[] = [],
-): number {
-  if (!marks?.seen.size) return unreadCount;
-  const deleted = new Set(rows.filter((row) => row.isDeleted).map(({ sequence }) => sequence));
-  const seen = [...marks.seen].filter(
-    (position) => position > marks.readTo && !deleted.has(String(position)),
-  );
-  return Math.max(0, unreadCount - seen.length);
-}
+export const wasSeen = ({ sequence }: MessageRow, { readTo, seen }: ThreadReadMarks): boolean =>
+  !sequence || BigInt(sequence) <= readTo || seen.has(BigInt(sequence));

@@ -10,9 +10,9 @@ import {
 } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { noteUnreadMutation, useConversationListStore } from '@/store/conversation-list-store';
-import { type ThreadReadMarks, unseenOf } from '@/store/thread-read-store';
+import type { ThreadReadMarks } from '@/store/thread-read-store';
 import { useUnreadStore } from '@/store/unread-store';
-import { timelineOf } from '../timeline/timelines';
+import { rowsOf } from '../timeline/timelines';
 import { isAtLiveEnd, isChatInView } from './visibility';
 
 /** How much is unread: in one chat, and in all. */
@@ -57,10 +57,17 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
 }
 
 /** What he has not seen of a chat: its mark may end before what he has read in one of its threads. */
-export const unseenIn = (
+export function unseenIn(
   { conversationId, unreadCount }: Pick<LocalConversationRecord, 'conversationId' | 'unreadCount'>,
   threads: Readonly<Record<string, ThreadReadMarks>>,
-): number => unseenOf(unreadCount, threads[conversationId], timelineOf(conversationId)?.rows);
+): number {
+  const marks = threads[conversationId];
+  if (!marks?.seen.size) return unreadCount;
+  const deleted = rowsOf(conversationId).filter((row) => row.isDeleted); // of which the server counts none
+  const gone = new Set(deleted.map(({ sequence }) => sequence));
+  const seen = [...marks.seen].filter((position) => position > marks.readTo && !gone.has(String(position)));
+  return Math.max(0, unreadCount - seen.length);
+}
 
 /** In the chat list, or for comments at the message that they are about. */
 export async function showUnreadCount(
