@@ -9,6 +9,7 @@ import {
 } from '@/messaging/chat-open-snapshots';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import { getLocalConversation } from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { readLocalOpenState } from './open-state';
@@ -23,8 +24,8 @@ const worldRefresh = perWorld(
   () => ({
     /** Chats whose ready first paint is to be made anew. */
     queue: new Set<string>(),
+    /** Set until none of them is left. */
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
-    isRunning: false,
   }),
   (refresh) => {
     refresh.queue.clear();
@@ -32,16 +33,8 @@ const worldRefresh = perWorld(
   },
 );
 
-interface ListedChat {
-  conversationId: string;
-  lastMessageAt: string | null;
-  lastMessageSequence: string | null;
-  unreadCount: number;
-}
-
-const snapshotKeyOf = (
-  chat: Pick<ListedChat, 'lastMessageSequence' | 'unreadCount'> | null | undefined,
-): string | null => (chat?.lastMessageSequence ? `${chat.lastMessageSequence}|${chat.unreadCount}` : null);
+const snapshotKeyOf = (chat: LocalConversationRecord | null | undefined): string | null =>
+  chat?.lastMessageSequence ? `${chat.lastMessageSequence}|${chat.unreadCount}` : null;
 
 /** The key a chat's snapshot must have to be shown now, or null for a chat that gets none. */
 export const currentSnapshotKey = (conversationId: string): string | null =>
@@ -51,8 +44,8 @@ export const currentSnapshotKey = (conversationId: string): string | null =>
       .conversations.find((conversation) => conversation.conversationId === conversationId),
   );
 
-function recentChats(): ListedChat[] {
-  const time = (chat: ListedChat) => chat.lastMessageAt ?? '';
+function recentChats() {
+  const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
   return useConversationListStore
     .getState()
     .conversations.filter((chat) => chat.lastMessageSequence && !isDecoyConversationId(chat.conversationId))
@@ -60,10 +53,11 @@ function recentChats(): ListedChat[] {
     .slice(0, SNAPSHOT_RECENT_CHATS);
 }
 
-async function refreshQueued(queue: Set<string>): Promise<void> {
+/** Also those that are queued meanwhile. */
+async function refreshQueued(refresh: ReturnType<typeof worldRefresh>): Promise<void> {
   await hydrateChatOpenSnapshots();
-  for (const conversationId of queue) {
-    queue.delete(conversationId);
+  for (const conversationId of refresh.queue) {
+    refresh.queue.delete(conversationId);
     const chat = recentChats().find((recent) => recent.conversationId === conversationId);
     const key = snapshotKeyOf(chat);
     if (!key || getChatOpenSnapshotKey(conversationId) === key) continue;
@@ -76,24 +70,14 @@ async function refreshQueued(queue: Set<string>): Promise<void> {
     }
     await new Promise((resolve) => setTimeout(resolve, SNAPSHOT_REFRESH_PAUSE_MS));
   }
+  refresh.timer = undefined;
 }
 
 function enqueue(conversationIds: string[]): void {
-  const { queue } = worldRefresh();
-  for (const conversationId of conversationIds) queue.add(conversationId);
-  arm();
-}
-
-function arm(): void {
+  if (conversationIds.length === 0) return;
   const refresh = worldRefresh();
-  if (refresh.timer !== undefined || refresh.isRunning || refresh.queue.size === 0) return;
-  refresh.timer = setTimeout(async () => {
-    refresh.timer = undefined;
-    refresh.isRunning = true;
-    await refreshQueued(refresh.queue);
-    refresh.isRunning = false;
-    arm();
-  }, SNAPSHOT_REFRESH_DELAY_MS);
+  for (const conversationId of conversationIds) refresh.queue.add(conversationId);
+  refresh.timer ??= setTimeout(refreshQueued, SNAPSHOT_REFRESH_DELAY_MS, refresh);
 }
 
 /** Keeps the first paints of the recent chats ready while the app runs. */
