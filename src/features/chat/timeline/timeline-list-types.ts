@@ -17,8 +17,8 @@ export interface ViewReport {
   visible: VisibleEntry[];
   /** The reader has moved the list there himself. */
   isByHand: boolean;
-  /** For a frame it stands where heights have put it that are not known yet. The next report follows at once. */
-  isEstimated?: boolean;
+  /** Its heights are not all known yet, or its newest messages still slide into view. The next report follows at once. */
+  isSettling?: boolean;
 }
 
 export interface VisibleEntry {
@@ -39,8 +39,6 @@ export interface TimelineListHandle {
   place(place: EntryPlace): void;
   /** When it was last put at a place; at first, when it was drawn. */
   placedAt(): number;
-  /** The newest messages have yet to come into view. */
-  isSlidingIn(): boolean;
   /** Nothing lies above it, but for what covers the top of the list. */
   isInSight(entry: VisibleEntry): boolean;
 }

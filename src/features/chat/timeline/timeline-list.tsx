@@ -60,7 +60,6 @@ export function TimelineList({
       void place(wanted);
     },
     placedAt: () => placement.at,
-    isSlidingIn: () => false, // the list scrolls to them, and reports each step
     isInSight: () => !isCovered,
   }));
 

@@ -11,7 +11,7 @@ import { useFollowsEnd } from './use-follows-end';
 
 vi.mock('expo-router', () => ({ useIsFocused: () => true }));
 vi.mock('@/ui/lost-focus.web', () => ({ useFocusHeir() {} }));
-vi.mock('./slide-in.web', () => ({ slideIn() {}, stopSliding: vi.fn(() => 0) }));
+vi.mock('./slide-in.web', () => ({ slideIn() {}, leftToSlide: () => 0, stopSliding: vi.fn(() => 0) }));
 vi.mock('./estimate-height', () => ({ estimateHeight: () => 50 }));
 
 /** Has yet to tell of any height. */
@@ -127,7 +127,7 @@ test('whoever goes to a found message while he still scrolls has not scrolled th
   grow();
   scrollUp(100);
   wait(20);
-  expect(report()).toMatchObject({ isByHand: true, isEstimated: true });
+  expect(report()).toMatchObject({ isByHand: true, isSettling: true });
   list.current!.place({ key: '10', top: 0 });
   wait(20);
   expect(report().isByHand).toBe(false);
@@ -173,7 +173,7 @@ test('nor is one in which something still grew as it came to rest', () => {
   wait(1000);
   grow(50);
   wait(100);
-  expect(report()).toMatchObject({ isByHand: false, isEstimated: false });
+  expect(report()).toMatchObject({ isByHand: false, isSettling: false });
 });
 
 test('the list follows what comes while another tab is open, which a link in it has opened', () => {

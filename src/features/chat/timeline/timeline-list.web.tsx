@@ -111,12 +111,14 @@ export function TimelineList({
       height,
       visible,
       isByHand: hand.isOn(),
-      isEstimated: inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
+      isSettling:
+        leftToSlide(layer.current!) > HALF_ROW_PX ||
+        inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };
     onReport(last.current);
-    if (last.current.isEstimated) scheduleReport();
+    if (last.current.isSettling) scheduleReport();
   });
   const frame = useRef(0);
   const scheduleReport = () => {
@@ -273,7 +275,6 @@ export function TimelineList({
       standAt(place);
     },
     placedAt: () => placement.at,
-    isSlidingIn: () => leftToSlide(layer.current!) > HALF_ROW_PX,
     isInSight: ({ top, bottom }) => {
       const from = Math.max(top, coveredTop);
       const to = Math.min(bottom, last.current?.height ?? 0);

@@ -37,8 +37,7 @@ const newest = (count: number, inTopic = count) =>
 const goToUnread = vi.fn();
 const isInSight = vi.fn((_: VisibleEntry) => true);
 const isOnWay = vi.fn(() => false);
-const isSlidingIn = vi.fn(() => false);
-const list = { current: { isInSight, isSlidingIn, placedAt: () => 0 } as unknown as TimelineListHandle };
+const list = { current: { isInSight, placedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReading>;
 let drawings = 0;
 type MessagesProps = { rows: MessageRow[]; view: string | null; told: Partial<ConversationTimeline> };
@@ -65,9 +64,9 @@ function openTopic() {
     const messages = createElement(Messages, { key: topic, rows, view: topic, told });
     show(createElement(ChatViewContext, { value: view }, messages));
   };
-  const showAtEnd = (shown: MessageRow[], isByHand = false, isEstimated = false) => {
+  const showAtEnd = (shown: MessageRow[], isByHand = false, isSettling = false) => {
     const visible = shown.map((row) => ({ entry: { row }, top: 0, bottom: 50 }));
-    reading.noticeView({ visible, height: 500, toEnd: 0, isByHand, isEstimated } as unknown as ViewReport);
+    reading.noticeView({ visible, height: 500, toEnd: 0, isByHand, isSettling } as unknown as ViewReport);
   };
   const load = (count: number) => {
     const rows = newest(count);
@@ -210,8 +209,12 @@ test.each([
   expect(store.getState().unreadBelow).toBe(0);
 });
 
-/** He is at the end of a chat where all is read, and one more comes. */
-function receiveOne(slides: boolean) {
+test.each([
+  ['comes as he goes elsewhere stays unread', { ms: 0, slides: false, unread: 1 }],
+  ['has come a moment before is read', { ms: 50, slides: false, unread: 0 }],
+  ['is still sliding into view then stays unread', { ms: 50, slides: true, unread: 1 }],
+])('a message that %s', (when, { ms, slides, unread }) => {
+  setActiveAccountScope(`somebody to whom one ${when}`);
   comeIn();
   show();
   listUnread(0);
@@ -222,35 +225,11 @@ function receiveOne(slides: boolean) {
   showAtEnd([own[0]!]);
   vi.advanceTimersByTime(1000);
   draw([news, ...own], ALL_TOPICS);
-  isSlidingIn.mockReturnValue(slides);
-  showAtEnd([news]);
-  return { store, own, showAtEnd };
-}
-
-test.each([
-  ['comes as he goes elsewhere stays unread', { ms: 0, slides: false, unread: 1 }],
-  ['has come a moment before is read', { ms: 50, slides: false, unread: 0 }],
-  ['is still sliding into view then stays unread', { ms: 50, slides: true, unread: 1 }],
-])('a message that %s', (when, { ms, slides, unread }) => {
-  setActiveAccountScope(`somebody to whom one ${when}`);
-  const { store, own, showAtEnd } = receiveOne(slides);
+  showAtEnd([news], false, slides);
   vi.advanceTimersByTime(ms);
   showAtEnd([own[30]!]);
-  isSlidingIn.mockReturnValue(false);
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(unread);
-});
-
-test('a message that a touch stops before it is in view stays unread', () => {
-  setActiveAccountScope('somebody who stops a message on its way');
-  const { store, own, showAtEnd } = receiveOne(true);
-  vi.advanceTimersByTime(80);
-  isSlidingIn.mockReturnValue(false);
-  vi.advanceTimersToNextFrame();
-  vi.advanceTimersToNextFrame();
-  showAtEnd([own[0]!], true);
-  vi.advanceTimersByTime(1000);
-  expect(store.getState().unreadBelow).toBe(1);
 });
 
 test('the list goes back to what the next messages have pushed out of view at once', () => {

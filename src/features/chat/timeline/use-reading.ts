@@ -149,7 +149,10 @@ export function useReading(
     if (first) {
       if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
       hasNews.current = true;
-      waitUntilDrawn();
+      stopDrawing.current ??= afterNextFrame(() => {
+        stopDrawing.current = undefined;
+        look();
+      });
     }
     if (!isChatInView(chatId)) looksSince.current = null;
     if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
@@ -196,7 +199,7 @@ export function useReading(
   /** Asks again as long as he does not see all: nobody tells what lies above the chat, or when it goes. */
   const look = useEffectEvent((isLeaving = false) => {
     clearTimeout(timer.current);
-    const entries = report.current && !report.current.isEstimated ? seenIn(report.current) : [];
+    const entries = report.current && !report.current.isSettling ? seenIn(report.current) : [];
     if (entries.length === 0) return;
     const seen = isLooking() ? uncovered(entries) : [];
     const inView = stretchOf(seen);
@@ -231,16 +234,6 @@ export function useReading(
   });
   useLayoutEffect(() => () => leave(), []);
 
-  const waitUntilDrawn = (wasSliding = false) => {
-    stopDrawing.current ??= afterNextFrame(() => {
-      stopDrawing.current = undefined;
-      const isSliding = list.current?.isSlidingIn();
-      // A touch may have stopped it below the view: the list has yet to tell.
-      if (isSliding || wasSliding) return waitUntilDrawn(isSliding);
-      look();
-    });
-  };
-
   /**
    * New messages that are out of view get the unread rule above them. If the list has followed its end past the first
    * of them, it scrolls back to it.
@@ -254,7 +247,7 @@ export function useReading(
 
   const noticeView = (now: ViewReport) => {
     report.current = now;
-    if (now.isEstimated) return;
+    if (now.isSettling) return;
     const inView = stretchOf(seenIn(now));
     if (hasNews.current && firstNew.current && inView) showNews(firstNew.current, inView, now);
     hasNews.current = false;
