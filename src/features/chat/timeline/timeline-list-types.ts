@@ -17,7 +17,10 @@ export interface ViewReport {
   visible: VisibleEntry[];
   /** The reader has moved the list there himself. */
   isByHand: boolean;
-  /** Its heights are not all known yet, or its newest messages still slide into view. The next report follows at once. */
+  /**
+   * What it tells is not on the screen yet: messages have just come, or slide into view, or heights are not known. The next
+   * report follows at once.
+   */
   isSettling?: boolean;
 }
 

@@ -176,6 +176,17 @@ test('nor is one in which something still grew as it came to rest', () => {
   expect(report()).toMatchObject({ isByHand: false, isSettling: false });
 });
 
+test('a message that comes is on the screen only after the next frame', () => {
+  const { draw, wait, report } = openList();
+  wait(1000);
+  draw(101);
+  const isSettling = [1, 2].map(() => {
+    act(() => void vi.advanceTimersToNextFrame());
+    return report().isSettling;
+  });
+  expect(isSettling).toEqual([true, false]);
+});
+
 test('the list follows what comes while another tab is open, which a link in it has opened', () => {
   const { scroller, draw, wait } = openList();
   wait(1000);

@@ -112,11 +112,13 @@ export function TimelineList({
       visible,
       isByHand: hand.isOn(),
       isSettling:
+        hasUndrawn.current ||
         leftToSlide(layer.current!) > HALF_ROW_PX ||
         inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };
+    hasUndrawn.current = false;
     onReport(last.current);
     if (last.current.isSettling) scheduleReport();
   });
@@ -227,9 +229,13 @@ export function TimelineList({
     if (item) slideIn(layer.current!, Math.min(clientHeight, lowest.top - (item.start - end)));
   });
 
+  /** The next frame is the first to show some messages. */
+  const hasUndrawn = useRef(false);
   const shown = useRef(entries);
   const showEntries = useEffectEvent(() => {
-    hasArrivals.current ||= hasGrownBelow(shown.current, entries);
+    const hasGrown = hasGrownBelow(shown.current, entries);
+    hasUndrawn.current ||= hasGrown;
+    hasArrivals.current ||= hasGrown;
     passDateOn(shown.current[0]);
     shown.current = entries;
     ownWay.settle();

@@ -210,10 +210,9 @@ test.each([
 });
 
 test.each([
-  ['comes as he goes elsewhere stays unread', { ms: 0, slides: false, unread: 1 }],
-  ['has come a moment before is read', { ms: 50, slides: false, unread: 0 }],
-  ['is still sliding into view then stays unread', { ms: 50, slides: true, unread: 1 }],
-])('a message that %s', (when, { ms, slides, unread }) => {
+  ['comes as he goes elsewhere stays unread', true, 1],
+  ['has come a moment before is read', false, 0],
+])('a message that %s', (when, isSettling, unread) => {
   setActiveAccountScope(`somebody to whom one ${when}`);
   comeIn();
   show();
@@ -225,8 +224,7 @@ test.each([
   showAtEnd([own[0]!]);
   vi.advanceTimersByTime(1000);
   draw([news, ...own], ALL_TOPICS);
-  showAtEnd([news], false, slides);
-  vi.advanceTimersByTime(ms);
+  showAtEnd([news], false, isSettling);
   showAtEnd([own[30]!]);
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(unread);
@@ -244,8 +242,7 @@ test('the list goes back to what the next messages have pushed out of view at on
   vi.advanceTimersByTime(1000);
   for (const index of [1, 0]) {
     draw(rows.slice(index), ALL_TOPICS);
-    showAtEnd([rows[index]!]);
-    vi.advanceTimersByTime(10);
+    showAtEnd([rows[index]!], false, index === 1);
   }
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith(rows[1]!.key);
 });

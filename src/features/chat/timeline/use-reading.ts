@@ -11,7 +11,6 @@ import {
 } from '@/store/message-store';
 import { MAIN_THREAD_KEY, seenAbove, useBotThreadReadStore } from '@/store/thread-read-store';
 import { timeLeft } from '@/tools/is-over';
-import { afterNextFrame } from '@/ui/after-next-frame';
 import { useChatState, useChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
@@ -120,8 +119,6 @@ export function useReading(
   const firstNew = useRef<bigint>(undefined);
   /** The list has yet to report whether that is in view. */
   const hasNews = useRef(false);
-  /** Set until it is drawn: nobody can have seen it, and whoever goes elsewhere as it comes never does. */
-  const stopDrawing = useRef<() => void>(undefined);
 
   const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
     const here = new Set(rowsInView(loaded, topics));
@@ -149,10 +146,6 @@ export function useReading(
     if (first) {
       if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
       hasNews.current = true;
-      stopDrawing.current ??= afterNextFrame(() => {
-        stopDrawing.current = undefined;
-        look();
-      });
     }
     if (!isChatInView(chatId)) looksSince.current = null;
     if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
@@ -214,11 +207,9 @@ export function useReading(
     looksSince.current ??= Date.now();
     const rest = timeLeft(Math.max(looksSince.current, list.current!.placedAt()), LOOK_MS);
     if (rest > 0 && !isLeaving) return lookSoon(rest);
-    const { from, to } = passed.current;
-    const undrawn = stopDrawing.current && firstNew.current;
-    progress.see(from, undrawn && undrawn <= to ? undrawn - 1n : to);
+    progress.see(passed.current.from, passed.current.to);
     passed.current = inView;
-    if (!undrawn) firstNew.current = undefined;
+    firstNew.current = undefined;
     const isAtEnd = progress.count === 0 && store.getState().atLiveEnd === true;
     tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
@@ -229,8 +220,6 @@ export function useReading(
   const leave = useEffectEvent(() => {
     if (topics.isByTopic && looksSince.current !== null) look(true);
     clearTimeout(timer.current);
-    stopDrawing.current?.();
-    stopDrawing.current = undefined;
   });
   useLayoutEffect(() => () => leave(), []);
 
@@ -251,7 +240,7 @@ export function useReading(
     const inView = stretchOf(seenIn(now));
     if (hasNews.current && firstNew.current && inView) showNews(firstNew.current, inView, now);
     hasNews.current = false;
-    if (now.isByHand && !stopDrawing.current) firstNew.current = undefined;
+    if (now.isByHand) firstNew.current = undefined;
     look();
   };
 
