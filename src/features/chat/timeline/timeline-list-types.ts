@@ -17,11 +17,10 @@ export interface ViewReport {
   visible: VisibleEntry[];
   /** The reader has moved the list there himself. */
   isByHand: boolean;
-  /**
-   * What it tells is not on the screen yet: messages have just come, or slide into view, or heights are not known. The next
-   * report follows at once.
-   */
+  /** What it tells is not on the screen yet: messages have just come, or heights are not known. The next report follows at once. */
   isSettling?: boolean;
+  /** The same while the newest messages slide to where it tells that they are. */
+  isSliding?: boolean;
 }
 
 export interface VisibleEntry {

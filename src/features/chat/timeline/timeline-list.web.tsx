@@ -112,15 +112,14 @@ export function TimelineList({
       visible,
       isByHand: hand.isOn(),
       isSettling:
-        hasUndrawn.current ||
-        leftToSlide(layer.current!) > HALF_ROW_PX ||
-        inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
+        hasUndrawn.current || inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
+      isSliding: leftToSlide(layer.current!) > HALF_ROW_PX,
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };
     hasUndrawn.current = false;
     onReport(last.current);
-    if (last.current.isSettling) scheduleReport();
+    if (last.current.isSettling || last.current.isSliding) scheduleReport();
   });
   const frame = useRef(0);
   const scheduleReport = () => {

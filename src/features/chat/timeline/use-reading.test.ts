@@ -64,9 +64,10 @@ function openTopic() {
     const messages = createElement(Messages, { key: topic, rows, view: topic, told });
     show(createElement(ChatViewContext, { value: view }, messages));
   };
-  const showAtEnd = (shown: MessageRow[], isByHand = false, isSettling = false) => {
+  const showAtEnd = (shown: MessageRow[], isByHand = false, isSettling = false, isSliding = false) => {
     const visible = shown.map((row) => ({ entry: { row }, top: 0, bottom: 50 }));
-    reading.noticeView({ visible, height: 500, toEnd: 0, isByHand, isSettling } as unknown as ViewReport);
+    const told = { visible, height: 500, toEnd: 0, isByHand, isSettling, isSliding };
+    reading.noticeView(told as unknown as ViewReport);
   };
   const load = (count: number) => {
     const rows = newest(count);
@@ -230,7 +231,7 @@ test.each([
   expect(store.getState().unreadBelow).toBe(unread);
 });
 
-test('the list goes back to what the next messages have pushed out of view at once', () => {
+test('the list goes back to what the next messages push out of view, and does not wait until they have slid in', () => {
   setActiveAccountScope('somebody to whom many write at once');
   comeIn();
   show();
@@ -242,7 +243,7 @@ test('the list goes back to what the next messages have pushed out of view at on
   vi.advanceTimersByTime(1000);
   for (const index of [1, 0]) {
     draw(rows.slice(index), ALL_TOPICS);
-    showAtEnd([rows[index]!], false, index === 1);
+    showAtEnd([rows[index]!], false, false, true);
   }
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith(rows[1]!.key);
 });

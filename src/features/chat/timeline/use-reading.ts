@@ -192,7 +192,8 @@ export function useReading(
   /** Asks again as long as he does not see all: nobody tells what lies above the chat, or when it goes. */
   const look = useEffectEvent((isLeaving = false) => {
     clearTimeout(timer.current);
-    const entries = report.current && !report.current.isSettling ? seenIn(report.current) : [];
+    const { current: now } = report;
+    const entries = now && !now.isSettling && !now.isSliding ? seenIn(now) : [];
     if (entries.length === 0) return;
     const seen = isLooking() ? uncovered(entries) : [];
     const inView = stretchOf(seen);
