@@ -19,7 +19,7 @@ export default defineConfig({
     hookTimeout: 120_000,
     expect: { poll: { timeout: PATIENCE_MS } },
     globalSetup: ['tests/helpers/build-client.ts'],
-    setupFiles: ['tests/helpers/patience.ts', 'tests/helpers/own-browser.ts'],
+    setupFiles: ['patience', 'own-browser', 'keys-under-way'].map((name) => `tests/helpers/${name}.ts`),
     // The form that the web app has, too, which Node itself cannot read.
     server: { deps: { inline: [/react-native-web\/dist\/(?!cjs)/] } },
   },

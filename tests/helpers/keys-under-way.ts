@@ -1,0 +1,19 @@
+import { afterAll } from 'vitest';
+
+/** Node ends the whole run when the thread of a test file ends while it makes a key. */
+
+const { generateKey } = SubtleCrypto.prototype;
+const begun: Promise<unknown>[] = [];
+let hasEnded = false;
+
+SubtleCrypto.prototype.generateKey = function (this: SubtleCrypto, ...wish: Parameters<typeof generateKey>) {
+  if (hasEnded) return new Promise(() => {});
+  const key = generateKey.apply(this, wish);
+  begun.push(key);
+  return key;
+} as typeof generateKey;
+
+afterAll(async () => {
+  hasEnded = true;
+  await Promise.allSettled(begun);
+});
