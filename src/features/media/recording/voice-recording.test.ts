@@ -133,6 +133,7 @@ test.each([
 test.each([
   ['begins after the release', 1000, 100, true],
   ['begins right before it', 1000, 1200, true],
+  ['has missed the half of a short one', 400, 1000, true],
   ['is quick, and the press a slip', 100, 50, false],
 ])(
   'a voice message is not lost without a word when the microphone %s',
@@ -145,6 +146,13 @@ test.each([
     expect(message).toBe(isTold ? 'Микрофон включился не сразу. Запишите ещё раз' : null);
   },
 );
+
+test('nor when the device was too busy to begin', () => {
+  voice.beginHold();
+  vi.setSystemTime(Date.now() + 2000);
+  release();
+  expect(useMediaToastStore.getState().message).toMatch('Микрофон включился не сразу');
+});
 
 test.each([
   ['what shows it is covered', (hide: () => void) => hide()],

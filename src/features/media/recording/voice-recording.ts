@@ -72,9 +72,10 @@ export function createVoiceRecording(
   let stopListening = () => {};
   /** The places where it can be seen. */
   let shownIn = 0;
+  /** When the recording was to begin. */
   let askedAt = 0;
-  /** The microphone has kept somebody waiting who may have spoken. */
-  let wasLate = false;
+  /** How long somebody had to wait for it who may have spoken. */
+  let lateMs = 0;
   const tellMissed = () => toast('Микрофон включился не сразу. Запишите ещё раз');
 
   function readLevel() {
@@ -105,17 +106,16 @@ export function createVoiceRecording(
   async function startRecording() {
     if (recorder || isStarting) return;
     isStarting = true;
-    askedAt = Date.now();
     try {
       const started = await startRecorder();
-      wasLate = isOver(askedAt, SHORTEST_MS);
+      lateMs = Date.now() - askedAt;
       if (!started) {
         appAlert(
           'Нет доступа к микрофону',
           'Разрешите доступ к микрофону в настройках устройства, чтобы записывать голосовые сообщения.',
         );
       } else if (wish === 'drop' || wish === 'send' || hasBeenCalled()) {
-        if (wish === 'send' && wasLate) tellMissed();
+        if (wish === 'send' && lateMs >= SHORTEST_MS) tellMissed();
         await started.stop().catch(() => {}); // nobody waits for it any more
       } else {
         recorder = started;
@@ -162,7 +162,7 @@ export function createVoiceRecording(
     store.setState(SILENT);
     const waveform = buildWaveformFromMeteringSamples(samples);
     const isSent = send && durationMs >= SHORTEST_MS;
-    if (send && !isSent && wasLate) tellMissed();
+    if (send && !isSent && lateMs + durationMs >= SHORTEST_MS) tellMissed();
     try {
       const uri = await ended.stop();
       if (isSent && uri) take({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
@@ -176,6 +176,7 @@ export function createVoiceRecording(
     beginHold() {
       clearTimeout(holdTimer);
       beganInCall = isInCall();
+      askedAt = Date.now() + HOLD_DELAY_MS;
       holdTimer = setTimeout(() => {
         holdTimer = undefined;
         if (hasBeenCalled()) return;
@@ -188,6 +189,7 @@ export function createVoiceRecording(
       if (holdTimer !== undefined) {
         clearTimeout(holdTimer);
         holdTimer = undefined;
+        if (!cancelled && isOver(askedAt, SHORTEST_MS)) tellMissed(); // a busy device lets timers wait
         return;
       }
       if (!store.getState().isHeld) return;
@@ -200,6 +202,7 @@ export function createVoiceRecording(
     startLocked(): Promise<void> {
       wish = 'lock';
       beganInCall = isInCall();
+      askedAt = Date.now();
       return startRecording();
     },
     stopRecording,
