@@ -154,6 +154,17 @@ test('nor when the device was too busy to begin', () => {
   expect(useMediaToastStore.getState().message).toMatch('Микрофон включился не сразу');
 });
 
+test('whoever holds it anew before the microphone comes is told that the first message is lost', async () => {
+  await holdFor(1000, 2000);
+  release();
+  voice.beginHold();
+  await pass(3000);
+  release();
+  await pass(0);
+  expect(onSend).toHaveBeenCalledOnce();
+  expect(useMediaToastStore.getState().message).toMatch('Микрофон включился не сразу');
+});
+
 test.each([
   ['what shows it is covered', (hide: () => void) => hide()],
   ['nothing has ever shown it', () => {}],

@@ -176,6 +176,8 @@ export function createVoiceRecording(
     beginHold() {
       clearTimeout(holdTimer);
       beganInCall = isInCall();
+      // This hold takes over the microphone for which the one before has waited.
+      if (isStarting && wish === 'send' && isOver(askedAt, SHORTEST_MS)) tellMissed();
       askedAt = Date.now() + HOLD_DELAY_MS;
       holdTimer = setTimeout(() => {
         holdTimer = undefined;
