@@ -165,6 +165,16 @@ test('whoever holds it anew before the microphone comes is told that the first m
   expect(useMediaToastStore.getState().message).toMatch('Микрофон включился не сразу');
 });
 
+test('a recording begins while one that came too late still ends', async () => {
+  await holdFor(100, 300);
+  release();
+  stop.mockImplementationOnce(() => new Promise(() => {}));
+  await holdFor(2000);
+  release();
+  await pass(0);
+  expect(onSend).toHaveBeenCalledOnce();
+});
+
 test.each([
   ['what shows it is covered', (hide: () => void) => hide()],
   ['nothing has ever shown it', () => {}],

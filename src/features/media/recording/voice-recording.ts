@@ -116,7 +116,7 @@ export function createVoiceRecording(
         );
       } else if (wish === 'drop' || wish === 'send' || hasBeenCalled()) {
         if (wish === 'send' && lateMs >= SHORTEST_MS) tellMissed();
-        await started.stop().catch(() => {}); // nobody waits for it any more
+        void started.stop().catch(() => {}); // nobody waits for it any more, nor does the next recording
       } else {
         recorder = started;
         silenceOthers();
