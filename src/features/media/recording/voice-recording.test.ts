@@ -11,7 +11,7 @@ import { hasUnsavedWork } from '@/store/unsaved-work';
 import { createVoiceRecording } from './voice-recording';
 
 let begun = 0;
-const stop = vi.fn(async () => 'blob:voice');
+const stop = vi.fn(async (): Promise<string | null> => 'blob:voice');
 const recorder: AudioRecorder = {
   level: () => ({ durationMs: Date.now() - begun, db: -20 }),
   pause: vi.fn(),
@@ -39,6 +39,7 @@ beforeEach(() => {
   voice = createVoiceRecording(onSend, onKeep);
   voice.show();
   useMediaToastStore.setState({ message: null });
+  useAppAlertStore.setState({ queue: [] });
   useCallStore.getState().reset();
 });
 afterEach(() => {
@@ -175,6 +176,16 @@ test('a recording begins while one that came too late still ends', async () => {
   expect(onSend).toHaveBeenCalledOnce();
 });
 
+test('a microphone that has heard nothing at all is told of', async () => {
+  stop.mockResolvedValueOnce(null);
+  await holdFor(2000);
+  release();
+  await pass(0);
+  expect(useAppAlertStore.getState().queue).toMatchObject([
+    { title: 'Не удалось отправить голосовое сообщение' },
+  ]);
+});
+
 test.each([
   ['what shows it is covered', (hide: () => void) => hide()],
   ['nothing has ever shown it', () => {}],
@@ -279,7 +290,6 @@ test.each([
 ])(
   'a recorder that cannot be stopped (to be sent: %s, after %d ms) is told of: %s',
   async (send, ms, isTold) => {
-    useAppAlertStore.setState({ queue: [] });
     stop.mockRejectedValueOnce(new Error('занят'));
     voice.startLocked();
     await pass(ms);

@@ -163,12 +163,10 @@ export function createVoiceRecording(
     const waveform = buildWaveformFromMeteringSamples(samples);
     const isSent = send && durationMs >= SHORTEST_MS;
     if (send && !isSent && lateMs + durationMs >= SHORTEST_MS) tellMissed();
-    try {
-      const uri = await ended.stop();
-      if (isSent && uri) take({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
-    } catch {
-      if (isSent) appAlert('Не удалось отправить голосовое сообщение');
-    }
+    const uri = await ended.stop().catch(() => null);
+    if (!isSent) return;
+    if (uri) take({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
+    else appAlert('Не удалось отправить голосовое сообщение');
   }
 
   return {
