@@ -15,7 +15,7 @@ import { forwardMessage } from './forward';
 import { mayReply } from './may-write';
 import { messageRights } from './message-rights';
 import { ownReaction, toggleReaction } from './react';
-import { beginReply } from './reply-edit';
+import { beginReply, replyTargetFor } from './reply-edit';
 
 /** What can be done while a viewer shows a file of a message. Of several files only the one on show goes or is passed on. */
 export function viewerActions(view: ChatView, row: MessageRow, file: MessageAttachment): MediaViewerActions {
@@ -26,6 +26,7 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
   const canReply = mayReply(view, row);
   const takesMedia = canReply && takesFiles(state);
   const isAlone = row.attachments.length === 1;
+  const answered = () => replyTargetFor(view, row, null);
   return {
     messageId: row.messageId,
     chatId: view.chatId,
@@ -34,9 +35,10 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
     createdAt: row.createdAt,
     ownReactionEmoji: ownReaction(row),
     onReply: canReply ? () => beginReply(view, row) : undefined,
-    onReplyText: canReply ? (text) => void sendTextReply(view, row, text) : undefined,
+    onReplyText: canReply ? (text) => void sendTextReply(view, answered(), text) : undefined,
     onReplyVoice: takesMedia
-      ? (uri, waveform, durationSeconds) => void sendVoiceReply(view, row, { uri, waveform, durationSeconds })
+      ? (uri, waveform, durationSeconds) =>
+          void sendVoiceReply(view, answered(), { uri, waveform, durationSeconds })
       : undefined,
     onDelete: canDelete
       ? () => (isAlone ? confirmDelete(view, row) : deleteFile(view, row, file))

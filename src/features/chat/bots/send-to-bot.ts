@@ -10,7 +10,7 @@ import { sendOrTell } from '../sends/send-content';
 /** What the composer answers stays as it is. */
 export async function sendBotText(view: ChatView, text: string): Promise<void> {
   view.store.setState({ errorLine: null });
-  const message = { text: plainMarkup(text), replyToMessageId: null };
+  const message = { text: plainMarkup(text), answered: null };
   await sendOrTell(view, 'Не удалось отправить сообщение', message);
 }
 

@@ -1,7 +1,7 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { reasonOf } from '@/session/request-errors';
 import { unlessNoRoom } from '@/store/no-room';
-import type { ChatView } from '../contract';
+import type { ChatView, ReplyTarget } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
 import { type NewMessage, sendInThread } from './send-message';
 
@@ -9,16 +9,16 @@ import { type NewMessage, sendInThread } from './send-message';
 type Files = OutgoingAttachment[] | Promise<OutgoingAttachment[]>;
 
 /** A message of its own beside the text in the composer. It answers what that text would have answered. */
-export function takeReply(view: ChatView): string | null {
+export function takeReply(view: ChatView): ReplyTarget | null {
   const { replyTarget } = view.store.getState();
   view.store.setState({ errorLine: null, replyTarget: null });
-  return replyTarget?.messageId ?? null;
+  return replyTarget;
 }
 
 export async function sendAndShow(
   view: ChatView,
   message: NewMessage,
-  threadId = threadOfNewMessage(view, message.replyToMessageId),
+  threadId = threadOfNewMessage(view, message.answered?.messageId),
 ) {
   await sendInThread(view, message, threadId);
   view.timeline?.scrollToNewest();
@@ -31,7 +31,7 @@ export async function sendOrTell(
   message: NewMessage,
   files?: Files,
 ): Promise<boolean> {
-  const threadId = threadOfNewMessage(view, message.replyToMessageId);
+  const threadId = threadOfNewMessage(view, message.answered?.messageId);
   try {
     await sendAndShow(view, { ...message, attachments: await files }, threadId);
     return true;
@@ -44,5 +44,5 @@ export async function sendOrTell(
 
 /** Whatever is chosen, drawn or recorded rather than written. `text` holds it as it travels. */
 export async function sendContent(view: ChatView, failure: string, text: string, files?: Files) {
-  await sendOrTell(view, failure, { text, replyToMessageId: takeReply(view) }, files);
+  await sendOrTell(view, failure, { text, answered: takeReply(view) }, files);
 }

@@ -88,18 +88,19 @@ test('a GIF counts as used also when its message finds no place', async () => {
   await handleSendGif(view, { ...gif, id: 'g2' });
   expect(view.store.getState()).toEqual({
     errorLine: 'Не удалось отправить GIF: disk full',
-    replyTarget: null,
+    replyTarget: { messageId: 'm1' },
   });
   expect((await loadRecentGifs())[0]?.id).toBe('g2');
 });
 
-test('a voice message that finds no place waits in the composer', async () => {
+test('a voice message that finds no place waits in the composer, with the message it answers', async () => {
   sendMessage.mockRejectedValueOnce(new Error('disk full'));
   const view = openChat({ staged: [] });
   await handleSendVoice(view, { uri: 'blob:voice', waveform: [0.5], durationSeconds: 3 });
-  expect(view.store.getState().staged).toMatchObject([
-    { uri: 'blob:voice', kind: 'audio', waveform: [0.5], durationSeconds: 3 },
-  ]);
+  expect(view.store.getState()).toMatchObject({
+    staged: [{ uri: 'blob:voice', kind: 'audio', waveform: [0.5], durationSeconds: 3 }],
+    replyTarget: { messageId: 'm1' },
+  });
 });
 
 test('many photos go out ten a message, the text with the first, and answer the same one', async () => {

@@ -16,11 +16,10 @@ import { encodeStickerMessage, type StickerLink } from '@/model/contents/sticker
 import { plainMarkup } from '@/model/markup';
 import type { PickedMedia, PictureFile } from '@/model/types/media';
 import type { GifResult } from '@/model/types/stickers';
-import type { MessageRow } from '@/model/types/timeline';
 import type { RecordedVideo } from '@/platform/camera-types';
 import { recordRecentGif } from '@/store/recent-gifs';
 import { recordRecentSticker } from '@/store/recent-stickers';
-import type { ChatView } from '../contract';
+import type { ChatView, ReplyTarget } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
 import { sendAndShow, sendContent, sendOrTell, takeReply } from './send-content';
 import { giveBack, whyUnsent } from './send-message';
@@ -48,13 +47,13 @@ export async function handleSendPickedAttachments(
     if (caption) addCaption(view, caption);
     return stageFiles(view, files);
   }
-  const replyToMessageId = takeReply(view);
-  const threadId = threadOfNewMessage(view, replyToMessageId);
+  const answered = takeReply(view);
+  const threadId = threadOfNewMessage(view, answered?.messageId);
   for (let start = 0; start < files.length; start += MOST_STAGED) {
     const text = start === 0 ? plainMarkup(caption) : '';
     const attachments = await prepareForSend(files.slice(start, start + MOST_STAGED));
     try {
-      await sendAndShow(view, { text, replyToMessageId, attachments }, threadId);
+      await sendAndShow(view, { text, answered, attachments }, threadId);
     } catch (error) {
       return comeBack(view, error, text, files.slice(start));
     }
@@ -79,10 +78,14 @@ export function handleSendEdited(view: ChatView, picture: PictureFile, caption: 
 }
 
 /** Written in a viewer: what the composer answers stays as it is. */
-export async function sendTextReply(view: ChatView, { messageId }: MessageRow, text: string): Promise<void> {
+export async function sendTextReply(
+  view: ChatView,
+  answered: ReplyTarget | null,
+  text: string,
+): Promise<void> {
   view.store.setState({ errorLine: null });
   try {
-    await sendAndShow(view, { text: plainMarkup(text), replyToMessageId: messageId });
+    await sendAndShow(view, { text: plainMarkup(text), answered });
   } catch (error) {
     comeBack(view, error, plainMarkup(text));
   }
@@ -97,10 +100,10 @@ async function sendRecording(
   view: ChatView,
   failure: string,
   recorded: OutgoingAttachment | Promise<OutgoingAttachment>,
-  replyToMessageId = takeReply(view),
+  answered = takeReply(view),
 ): Promise<void> {
   const files = Promise.all([recorded]);
-  const isSent = await sendOrTell(view, failure, { text: '', replyToMessageId }, files);
+  const isSent = await sendOrTell(view, failure, { text: '', answered }, files);
   if (!isSent) keepRecording(view, await recorded);
 }
 
@@ -112,11 +115,11 @@ export const handleSendVoice = (view: ChatView, voice: VoiceMessage): Promise<vo
 /** Spoken in a viewer. */
 export function sendVoiceReply(
   view: ChatView,
-  { messageId }: MessageRow,
+  answered: ReplyTarget | null,
   voice: VoiceMessage,
 ): Promise<void> {
   view.store.setState({ errorLine: null });
-  return sendRecording(view, VOICE_FAILURE, outgoingVoice(voice), messageId);
+  return sendRecording(view, VOICE_FAILURE, outgoingVoice(voice), answered);
 }
 
 export const handleSendVideoNote = (

@@ -5,7 +5,7 @@ import { appendQuoteRange, stripQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { isChatInView, useMessageStore } from '@/store/message-store';
 import { unlessNoRoom } from '@/store/no-room';
-import type { ChatView, EditTarget } from '../contract';
+import type { ChatView, EditTarget, ReplyTarget } from '../contract';
 import { placeAmongBotThreads } from '../threads/bot-threads';
 import { draftPlace, threadOfNewMessage } from '../threads/choose-topic';
 import { announce, isSpaceNotices } from './announce';
@@ -30,13 +30,13 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     // A refused message keeps its text and files in its own failed row.
     const message = {
       text: appendQuoteRange(text, replyTarget?.quote),
-      replyToMessageId: replyTarget?.messageId ?? null,
+      answered: replyTarget,
       // Without a wait the text appears in one go with the empty composer.
       attachments: staged.length > 0 ? await prepareForSend(staged) : [],
     };
     await sendInThread(view, message, threadId);
   } catch (error) {
-    view.store.setState({ errorLine: whyUnsent(error), replyTarget });
+    view.store.setState({ errorLine: whyUnsent(error) });
     giveBack(view, text, staged);
   }
 }
@@ -54,21 +54,29 @@ async function openAtEnd(view: ChatView) {
 
 export interface NewMessage {
   text: string;
-  replyToMessageId: string | null;
+  answered: ReplyTarget | null;
   attachments?: OutgoingAttachment[];
   /** The bot whose inline result it is. */
   viaBotUserId?: string;
 }
 
-/** Every new message of the chat takes this way. While its files are made ready another thread may be opened. */
+/**
+ * Every new message of the chat takes this way. While its files are made ready another thread may be opened. What finds no
+ * place is sent anew from the composer, which then answers the same message.
+ */
 export async function sendInThread(view: ChatView, message: NewMessage, threadId: string | null) {
   if (!view.timeline) void openAtEnd(view);
-  const { text, replyToMessageId, attachments, viaBotUserId } = message;
-  const place = threadId ? { threadId } : placeAmongBotThreads(view, message);
+  const { text, answered, attachments, viaBotUserId } = message;
+  const replyToMessageId = answered?.messageId ?? null;
+  const place = threadId ? { threadId } : placeAmongBotThreads(view, { text, replyToMessageId });
   const options = { ...place, viaBotUserId };
-  await useMessageStore
-    .getState()
-    .sendMessage(view.context(), text, replyToMessageId, null, attachments, options);
+  const { sendMessage } = useMessageStore.getState();
+  try {
+    await sendMessage(view.context(), text, replyToMessageId, null, attachments, options);
+  } catch (error) {
+    view.store.setState(({ replyTarget }) => ({ replyTarget: replyTarget ?? answered }));
+    throw error;
+  }
 }
 
 /** Into the composer of new messages, or into the draft it will start with. */

@@ -110,7 +110,7 @@ export function handleSendInline(
 ) {
   if (!bot) return;
   const { botUserId } = bot;
-  const message = { text, replyToMessageId: takeReply(view), viaBotUserId: botUserId };
+  const message = { text, answered: takeReply(view), viaBotUserId: botUserId };
   void sendOrTell(view, 'Не удалось отправить сообщение', message);
   if (queryId) void reportInlineChosen({ botUserId, queryId, resultId, query });
 }
