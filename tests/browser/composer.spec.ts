@@ -216,14 +216,25 @@ test('a draft outlives other chats and edits; a refused edit comes back', async 
   await expect(composer(page)).toHaveText('Начатая мысль');
 });
 
-test('who writes goes on in a window that is halved meanwhile, and in the next chat', async ({ page }) => {
+test('who writes goes on in a window that is halved meanwhile or widened, and in the next chat', async ({
+  page,
+}) => {
+  const back = page.getByRole('button', { name: 'Назад' });
+  const halve = async () => {
+    await page.setViewportSize({ width: 683, height: 768 });
+    await expect(back).toBeVisible(); // until then the former field has the focus
+    await expect(composer(page)).toBeFocused();
+  };
   await page.keyboard.type('Сегодня');
-  await page.setViewportSize({ width: 683, height: 768 });
-  await expect(composer(page)).toBeFocused();
+  await halve();
   await page.keyboard.type(' в семь');
+  await page.setViewportSize(WIDE.viewport);
+  await expect(back).toBeHidden();
+  await expect(composer(page)).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(log(page).getByText('Сегодня в семь')).toBeVisible();
-  await page.getByRole('button', { name: 'Назад' }).click();
+  await halve();
+  await back.click();
   await page.getByRole('button', { name: /Соня Климова/ }).click();
   await expect(composer(page)).toBeFocused();
 });

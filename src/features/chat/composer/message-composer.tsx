@@ -11,6 +11,7 @@ import {
 } from 'react';
 import { Keyboard, Pressable, View } from 'react-native';
 import { useDraftStore } from '@/store/draft-store';
+import { useIsLeft } from '@/ui/cover';
 import type { GlyphName } from '@/ui/glyphs';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice, rightClick } from '@/ui/pointer';
@@ -115,10 +116,15 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
       view.composer = null;
     };
   }, [view, message, cancelRecording]);
+  // In a window that was narrow the pane is drawn below the chat's own screen, where the browser gives it no focus.
+  const isCovered = useIsLeft();
+  const hasBegun = useRef(false);
   useEffect(() => {
+    if (isCovered || hasBegun.current) return;
+    hasBegun.current = true;
     // With a mouse a chat is chosen to write in it; on a phone the keyboard would cover it.
     if (isEditing || isMouseDevice()) input.current?.focus();
-  }, [isEditing]);
+  }, [isEditing, isCovered]);
 
   const send = (text = message.finishedMarkup) => {
     if (!text && !hasFiles(view.store.getState())) return;
