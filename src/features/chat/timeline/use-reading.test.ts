@@ -343,6 +343,25 @@ test('what comes below many own messages is read when it is seen, and no older h
   expect([ownReadMark('chat'), reading.lacksOlder()]).toEqual([5001n, false]);
 });
 
+test('what waits above many own messages stays unread when he sees what comes below them', () => {
+  setActiveAccountScope('somebody who has come by a link');
+  comeIn();
+  show();
+  listUnread(1);
+  const { store, draw, showAtEnd } = openTopic();
+  store.setState({ atLiveEnd: true });
+  const own = newest(40).map((row) => ({ ...row, isOwn: true }));
+  const news = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
+  const waiting = { ...own[0]!, key: '4960', sequence: '4960', isOwn: false };
+  // The list counts nothing that comes into view.
+  for (const rows of [own, [news, ...own], [news, ...own, waiting]]) {
+    draw(rows, ALL_TOPICS);
+    showAtEnd([rows[0]!]);
+    vi.advanceTimersByTime(1000);
+  }
+  expect(store.getState().unreadBelow).toBe(1);
+});
+
 test('no older history is asked for as long as nobody has told how far the chat was read', () => {
   listUnread(5);
   const { draw } = openTopic();

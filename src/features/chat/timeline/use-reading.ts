@@ -172,6 +172,9 @@ export function useReading(
     markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
   };
 
+  /** Something older may wait: the list counts nothing that he sees come, so what has come stands for it in the number. */
+  const lacksProof = () => progress.lacksProof && !timeline.isPlaceGuessed && !isUnreadSearchOver(timeline);
+
   /** Unless the list reports before: to measure what lies above the chat while it changes costs a frame. */
   const lookSoon = (wait = LOOK_MS) => {
     clearTimeout(timer.current);
@@ -211,7 +214,7 @@ export function useReading(
     progress.see(passed.current.from, passed.current.to);
     passed.current = inView;
     firstNew.current = undefined;
-    const isAtEnd = progress.count === 0 && store.getState().atLiveEnd === true;
+    const isAtEnd = progress.count === 0 && !lacksProof() && store.getState().atLiveEnd === true;
     tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
     onLook();
@@ -285,7 +288,6 @@ export function useReading(
     noticeView,
     readToEnd,
     /** How far he has read shows only in older history, wherever he is. */
-    lacksOlder: () =>
-      topics.isByTopic ? progress.lacksUnread : progress.lacksProof && !timeline.isPlaceGuessed,
+    lacksOlder: () => lacksProof() || (topics.isByTopic && progress.lacksUnread),
   };
 }
