@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setOwnUserId } from '@/core/this-account';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { setDecoyMode, setOwnUserId } from '@/core/this-account';
 import { commitInboxBaseline } from '@/messaging/inbox-state';
 import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import { queueMessageDelete } from '@/messaging/pending-operations';
@@ -53,6 +53,26 @@ test('what waits for a group goes when one is out of it', async () => {
   vi.useRealTimers();
   await vi.waitFor(async () => expect(await unsentIds()).toEqual(['2']));
   expect([...drawer.values()].map(({ data }) => data?.conversationId)).toEqual(['chat']);
+});
+
+test('after a restart the list knows which chats hold something unsent; behind the decoy PIN nobody does', async () => {
+  vi.useRealTimers();
+  onTestFinished(() => setDecoyMode(false));
+  await upsertLocalConversation(chat({}));
+  await upsertPendingOutgoing(unsent('1'));
+  const { loadLocalFirst } = useConversationListStore.getState();
+  const newest = () => useMessageStore.getState().byConversation.chat?.rows[0]?.sendStatus;
+  await loadLocalFirst();
+  await vi.waitFor(() => expect(newest()).toBe('pending'));
+
+  const { setActiveConversation } = useMessageStore.getState();
+  for (const id of ['chat', ...'123456789']) setActiveConversation(id); // the first ones are forgotten
+  expect(newest()).toBe('pending');
+
+  setDecoyMode(true);
+  await useConversationListStore.getState().loadLocalFirst();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(newest()).toBeUndefined();
 });
 
 test('the notifications of a chat go when its space is hidden on this device', async () => {

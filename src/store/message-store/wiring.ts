@@ -42,6 +42,7 @@ import { renewChange } from './changing/late-changes';
 import { showAsRefused } from './changing/late-refusals';
 import { applyDiscussionChanged } from './discussions';
 import { showLocalNewMessages } from './history/catch-up';
+import { preloadUnsent } from './opening/open';
 import { keepSnapshotsFresh } from './opening/snapshot-refresh';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from './previews';
 import {
@@ -108,6 +109,10 @@ export function wireMessageStore(): void {
   // What notifications told of a chat is hidden with it, here or on another device.
   useConversationListStore.subscribe(({ secretIds }, { secretIds: before }) => {
     for (const id of secretIds) if (!before.has(id)) void dismissNotificationsForConversation(id);
+  });
+  useConversationListStore.subscribe(({ isLoadingInitial }, before) => {
+    if (isLoadingInitial || !before.isLoadingInitial) return; // the list itself is wanted first
+    preloadUnsent().catch((error) => log('the list does not show what is unsent', { error }));
   });
   onLocalMessagesChanged((change) => {
     if (!change.conversationIds) return;

@@ -1,11 +1,12 @@
 import { perWorld } from '@/core/account-store';
 import { forgetMissedKeys } from '@/crypto/chat-keys';
+import { isOnItsWay } from '@/messaging/chat-texts';
 import type { ConversationContext } from '@/model/types/timeline';
 import { findFirstUnread } from '../reading/read';
 import { messageState } from '../state';
-import { redecodeAwaitingKey, updateTimeline } from '../timeline/timelines';
+import { redecodeAwaitingKey, rowsOf, updateTimeline } from '../timeline/timelines';
 
-/** So many of the chats opened last keep their timelines in memory. */
+/** So many of the chats opened last keep their timelines in memory, and those in which something waits to be sent. */
 const RETAINED_TIMELINES = 8;
 
 /** The chats activated last, oldest first. */
@@ -24,6 +25,7 @@ export function setActiveConversation(
     order.delete(conversationId);
     order.add(conversationId);
     for (const oldest of [...order].slice(0, -RETAINED_TIMELINES)) {
+      if (isOnItsWay(rowsOf(oldest)[0])) continue; // the list of chats shows it
       order.delete(oldest);
       evicted.add(oldest);
     }

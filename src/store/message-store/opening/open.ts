@@ -1,5 +1,5 @@
 import type { MessagesQuery } from '@/api/messages-api';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import {
   beginChatOpenSnapshot,
@@ -10,7 +10,7 @@ import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { isDeviceFull } from '@/storage/db-errors';
-import { readChainDesc, type UnreadState } from '@/storage/messages';
+import { listAllUnsentPendingOutgoing, readChainDesc, type UnreadState } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { syncMessageChanges } from '../arriving/change-feed';
@@ -67,6 +67,15 @@ const isActive = (conversationId: string) => messageState.getState().activeConve
 /** Lets a chat that is about to be opened be drawn at once. */
 export async function preloadConversation(conversationId: string): Promise<void> {
   await openConversation({ conversationId }, { localOnly: true });
+}
+
+/** The list of chats sees by their timelines which of them hold something that has not left yet. */
+export async function preloadUnsent(): Promise<void> {
+  const unsent = await forThisAccount(listAllUnsentPendingOutgoing());
+  // One after the other: a chat that is opened meanwhile waits for one of them at most.
+  for (const conversationId of new Set(unsent.map((message) => message.conversationId))) {
+    if (!timelineOf(conversationId)) await forThisAccount(preloadConversation(conversationId));
+  }
 }
 
 export async function openConversation(
