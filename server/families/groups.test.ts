@@ -275,8 +275,10 @@ test('topics: a closed one takes messages only from its creator and who leads th
   expect((await eva.call('PATCH', `${topics}/${topic.id}`, { closed: true })).status).toBe(403);
   const closed = (await boris.call('PATCH', `${topics}/${topic.id}`, { closed: true, iconEmoji: null })).body;
   expect(closed.topic).toMatchObject({ titleCiphertext: 't', iconEmoji: null, closedAt: expect.any(String) });
-  const write = async (user: ApiUser) => (await post(user, chatId, 'x', { threadId: topic.id })).status;
-  expect([await write(eva), await write(boris), await write(anna)]).toEqual([403, 200, 200]);
+  const answer = (user: ApiUser) => post(user, chatId, 'x', { threadId: topic.id });
+  const write = async (user: ApiUser) => (await answer(user)).status;
+  expect(await answer(eva)).toMatchObject({ status: 403, body: { message: 'TOPIC_CLOSED' } });
+  expect([await write(boris), await write(anna)]).toEqual([200, 200]);
   await anna.call('DELETE', `${topics}/${topic.id}`);
   expect((await eva.call('GET', topics)).body).toEqual({ topics: [] });
   expect(await write(eva)).toBe(200);

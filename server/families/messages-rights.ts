@@ -65,7 +65,7 @@ function checkTopicOpen(core: Core, seat: Seat, topicId: string) {
     seat.chat.id,
   );
   if (topic?.closedAt && topic.createdBy !== seat.userId && !leads(seat)) {
-    throw fail(403, 'this topic is closed');
+    throw fail(403, 'TOPIC_CLOSED');
   }
 }
 

@@ -55,6 +55,7 @@ test.each([
     new ApiError(403, { errorCode: 'RECIPIENT_NOT_READY', reason: 'NEW_REASON' }),
     'Собеседник пока недоступен для сообщений',
   ],
+  ['send', new ApiError(403, { message: 'TOPIC_CLOSED' }), 'Тема закрыта'],
   ['send', new ApiError(403, { message: 'other' }), 'Что-то пошло не так, попробуйте ещё раз'],
   ['send', new ApiError(409), 'Что-то пошло не так, попробуйте ещё раз'],
   ['edit', new ApiError(403), 'Редактировать можно только свои сообщения'],
