@@ -45,9 +45,11 @@ export function useObstacle(): Obstacle | null {
 
 export const useMayReply = (row: MessageRow): boolean => useObstacle() === null && kindAllows(row).quote;
 
-/** The same for whoever asks once. */
-export function mayReply(view: ChatView, row: MessageRow): boolean {
+/** For whoever asks once, as the next one. */
+export function mayWrite(view: ChatView): boolean {
   const { detail } = view.store.getState();
   const hasBlocked = useBlockedUsersStore.getState().ids.has(personOf(detail)?.id ?? '');
-  return kindAllows(row).quote && obstacleOf(detail, hasBlocked, isTopicClosed(view)) === null;
+  return obstacleOf(detail, hasBlocked, isTopicClosed(view)) === null;
 }
+
+export const mayReply = (view: ChatView, row: MessageRow): boolean => kindAllows(row).quote && mayWrite(view);

@@ -6,7 +6,7 @@ import { confirmDelete } from '../actions/delete';
 import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
 import { isInFeed, toggleInFeed } from '../actions/feed';
 import { forwardMessage } from '../actions/forward';
-import { mayReply } from '../actions/may-write';
+import { mayReply, mayWrite } from '../actions/may-write';
 import { canRecall, messageRights } from '../actions/message-rights';
 import { cancelMessage, recallMessage } from '../actions/pending';
 import { isPinned, togglePin } from '../actions/pin';
@@ -67,12 +67,7 @@ export function menuItems(
       label: 'Остановить опрос',
       onPress: () => handleStopPoll(view, row),
     },
-    text !== '' &&
-      can.copy && {
-        icon: 'copy',
-        label: selectedText ? 'Копировать выделенное' : 'Копировать',
-        onPress: () => void copyText(view, text),
-      },
+    text !== '' && can.copy && copyItem(view, text, selectedText ? 'Копировать выделенное' : 'Копировать'),
     can.pin && {
       icon: 'bookmark',
       label: pinned ? 'Открепить' : 'Закрепить',
@@ -113,6 +108,12 @@ export function menuItems(
   return items.filter((item) => item !== false);
 }
 
+const copyItem = (view: ChatView, text: string, label = 'Копировать'): MenuItem => ({
+  icon: 'copy',
+  label,
+  onPress: () => void copyText(view, text),
+});
+
 /** One for each place that takes some of the message's files. */
 const saveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
   SAVE_PLACES.flatMap((place) => {
@@ -132,5 +133,10 @@ function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {
     onPress: () => void cancelMessage(view, row),
   };
   if (!canRecall(row)) return [cancel];
+  // Where he may not write any more there is no composer that would show him his text.
+  if (failed && !mayWrite(view)) {
+    const text = wordsOf(row);
+    return text ? [copyItem(view, text), cancel] : [cancel];
+  }
   return [{ icon: 'edit-2', label: 'Изменить', onPress: () => void recallMessage(view, row) }, cancel];
 }

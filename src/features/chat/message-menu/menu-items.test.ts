@@ -1,0 +1,32 @@
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { GroupTopic } from '@/model/types/groups';
+import type { MessageRow } from '@/model/types/timeline';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import type { ChatView } from '../contract';
+import { menuItems } from './menu-items';
+
+vi.mock('expo-router', () => ({ router: {} }));
+vi.mock('react-native', () => ({ Keyboard: {} }));
+
+test.each([
+  ['goes back into the composer', false, ['Изменить', 'Удалить']],
+  ['is taken along where its topic has been closed', true, ['Копировать', 'Удалить']],
+])('a refused text %s', (_, closed, labels) => {
+  useGroupTopicsStore.setState({
+    byChat: { chat: [{ id: 'roof', closed } as GroupTopic] },
+    selection: { chat: 'roof' },
+  });
+  const detail = { type: 'group', topicsEnabled: true, myRole: 'MEMBER' } as ConversationDetail;
+  const view = { chatId: 'chat', store: createStore(() => ({ detail })) } as unknown as ChatView;
+  const refused = {
+    messageId: null,
+    sendStatus: 'failed',
+    renderText: 'Берём шифер',
+    systemNoticeType: null,
+    attachments: [],
+  } as unknown as MessageRow;
+  const items = menuItems(view, refused, { selectedText: null, hasReaders: false });
+  expect(items.map(({ label }) => label)).toEqual(labels);
+});
