@@ -1,22 +1,22 @@
 import { expect, test } from 'vitest';
 import { chosenSchedule, dayAfter, presetsAt, type ScheduleChoice } from './schedule-choice';
 
-const OPENED_AT = new Date(2026, 5, 10, 19, 59, 30);
-const after = (seconds: number) => new Date(OPENED_AT.getTime() + seconds * 1000);
-const CHOICE: ScheduleChoice = { moment: after(600), isRepeating: false, every: '1', unit: 'DAY', count: '' };
+const NOW = new Date(2026, 5, 10, 19, 59, 30);
+const after = (seconds: number) => new Date(NOW.getTime() + seconds * 1000);
+const CHOICE: ScheduleChoice = { time: after(600), isRepeating: false, every: '1', unit: 'DAY', count: '' };
 
 test.each([
-  [OPENED_AT, ['Через 30 минут', 'Через 1 час', 'Завтра в 9:00']],
-  [dayAfter(OPENED_AT, 0, 9), ['Через 30 минут', 'Через 1 час', 'Сегодня в 20:00', 'Завтра в 9:00']],
-])('at %s only what lies ahead is offered', (openedAt, labels) => {
-  expect(presetsAt(openedAt).map(({ label }) => label)).toEqual(labels);
+  [NOW, ['Через 30 минут', 'Через 1 час', 'Завтра в 9:00']],
+  [dayAfter(NOW, 0, 9), ['Через 30 минут', 'Через 1 час', 'Сегодня в 20:00', 'Завтра в 9:00']],
+])('at %s only what lies ahead is offered', (now, labels) => {
+  expect(presetsAt(now).map(({ label }) => label)).toEqual(labels);
 });
 
 test.each<[string, Partial<ScheduleChoice>, object | null | undefined]>([
-  ['a minute ahead', { moment: after(60) }, null],
-  ['less than that', { moment: after(59) }, undefined],
-  ['the last day', { moment: dayAfter(OPENED_AT, 364, 23) }, null],
-  ['the day after it', { moment: dayAfter(OPENED_AT, 365) }, undefined],
+  ['a minute ahead', { time: after(60) }, null],
+  ['less than that', { time: after(59) }, undefined],
+  ['the last day', { time: dayAfter(NOW, 364, 23) }, null],
+  ['the day after it', { time: dayAfter(NOW, 365) }, undefined],
   [
     'too large numbers',
     { isRepeating: true, every: '999', count: '5000' },
@@ -26,5 +26,5 @@ test.each<[string, Partial<ScheduleChoice>, object | null | undefined]>([
   ['no interval', { isRepeating: true, every: ' ' }, undefined],
   ['a repetition switched off', { every: '3', count: '2' }, null],
 ])('%s', (_, choice, repeat) => {
-  expect(chosenSchedule({ ...CHOICE, ...choice }, OPENED_AT)?.repeat).toEqual(repeat);
+  expect(chosenSchedule({ ...CHOICE, ...choice }, NOW)?.repeat).toEqual(repeat);
 });

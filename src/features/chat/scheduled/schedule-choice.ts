@@ -8,8 +8,11 @@ const MINUTE_MS = 60_000;
 const MOST_INTERVAL = 365;
 const MOST_COUNT = 1000;
 
+/** A time, or so many ms from whenever it is confirmed: the sheet may stay open for long. */
+export type ScheduleTime = Date | number;
+
 export interface ScheduleChoice {
-  moment: Date;
+  time: ScheduleTime;
   isRepeating: boolean;
   /** As typed, like `count`. */
   every: string;
@@ -18,7 +21,10 @@ export interface ScheduleChoice {
   count: string;
 }
 
-const isAhead = (moment: Date, openedAt: Date) => moment.getTime() - openedAt.getTime() >= MINUTE_MS;
+export const momentOf = (time: ScheduleTime, now: Date): Date =>
+  typeof time === 'number' ? new Date(now.getTime() + time) : time;
+
+const isAhead = (moment: Date, now: Date) => moment.getTime() - now.getTime() >= MINUTE_MS;
 
 export function dayAfter(day: Date, days: number, hour = 0, minute = 0): Date {
   const moment = startOfDay(day);
@@ -27,16 +33,15 @@ export function dayAfter(day: Date, days: number, hour = 0, minute = 0): Date {
   return moment;
 }
 
-export const firstMoment = (openedAt: Date) => new Date(openedAt.getTime() + 10 * MINUTE_MS);
+export const FIRST_TIME: ScheduleTime = 10 * MINUTE_MS;
 
-export function presetsAt(openedAt: Date) {
-  const now = openedAt.getTime();
+export function presetsAt(now: Date): { label: string; time: ScheduleTime }[] {
   return [
-    { label: 'Через 30 минут', moment: new Date(now + 30 * MINUTE_MS) },
-    { label: 'Через 1 час', moment: new Date(now + 60 * MINUTE_MS) },
-    { label: 'Сегодня в 20:00', moment: dayAfter(openedAt, 0, 20) },
-    { label: 'Завтра в 9:00', moment: dayAfter(openedAt, 1, 9) },
-  ].filter(({ moment }) => moment.getTime() - now > MINUTE_MS);
+    { label: 'Через 30 минут', time: 30 * MINUTE_MS },
+    { label: 'Через 1 час', time: 60 * MINUTE_MS },
+    { label: 'Сегодня в 20:00', time: dayAfter(now, 0, 20) },
+    { label: 'Завтра в 9:00', time: dayAfter(now, 1, 9) },
+  ].filter(({ time }) => momentOf(time, now).getTime() - now.getTime() > MINUTE_MS);
 }
 
 function typedNumber(text: string, most: number): number | undefined {
@@ -46,10 +51,11 @@ function typedNumber(text: string, most: number): number | undefined {
 
 /** Undefined while it cannot be scheduled like this; a repeat of null posts once. */
 export function chosenSchedule(
-  { moment, isRepeating, every, unit, count }: ScheduleChoice,
-  openedAt: Date,
+  { time, isRepeating, every, unit, count }: ScheduleChoice,
+  now: Date,
 ): { moment: Date; repeat: ScheduleRepeat | null } | undefined {
-  if (!isAhead(moment, openedAt) || daysBetween(openedAt, moment) >= SELECTABLE_DAYS) return undefined;
+  const moment = momentOf(time, now);
+  if (!isAhead(moment, now) || daysBetween(now, moment) >= SELECTABLE_DAYS) return undefined;
   if (!isRepeating) return { moment, repeat: null };
   const interval = typedNumber(every, MOST_INTERVAL);
   const total = typedNumber(count, MOST_COUNT);

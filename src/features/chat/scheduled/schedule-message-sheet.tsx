@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ScrollView, Text, TextInput, View } from 'react-native';
-import { serverNow } from '@/core/clock';
+import { serverNow, useMinute } from '@/core/clock';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
 import { Button } from '@/ui/button';
 import { Chip } from '@/ui/chip';
@@ -12,17 +12,23 @@ import { WheelPicker } from '@/ui/wheel-picker';
 import {
   chosenSchedule,
   dayAfter,
-  firstMoment,
+  FIRST_TIME,
+  momentOf,
   presetsAt,
   type ScheduleChoice,
   SELECTABLE_DAYS,
 } from './schedule-choice';
-import { daysBetween, formatDayLabel, formatScheduleAction } from './schedule-texts';
+import { daysBetween, formatDayLabel, formatScheduleAction, startOfDay } from './schedule-texts';
 
 const twoDigits = (size: number) =>
   Array.from({ length: size }, (_, value) => ({ value, label: String(value).padStart(2, '0') }));
 const HOURS = twoDigits(24);
 const MINUTES = twoDigits(60);
+const daysFrom = (today: number) =>
+  Array.from({ length: SELECTABLE_DAYS }, (_, value) => ({
+    value,
+    label: formatDayLabel(dayAfter(new Date(today), value), new Date(today)),
+  }));
 const UNITS = [
   { unit: 'DAY', label: 'дн.' },
   { unit: 'WEEK', label: 'нед.' },
@@ -46,17 +52,30 @@ interface ScheduleMessageSheetProps {
 export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
   const { title = 'Отправить позже', initialDate, initialRepeat, busy, error, onCancel, onConfirm } = props;
   const styles = useStyles();
-  const [openedAt] = useState(() => new Date(serverNow()));
+  const [now, setNow] = useState(() => new Date(serverNow()));
+  const minute = useMinute();
+  if (new Date(now).setSeconds(0, 0) !== minute) setNow(new Date(minute));
   const [choice, setChoice] = useState<ScheduleChoice>(() => ({
-    moment: initialDate ?? firstMoment(openedAt),
+    time: initialDate ?? FIRST_TIME,
     isRepeating: Boolean(initialRepeat),
     every: String(initialRepeat?.every ?? 1),
     unit: initialRepeat?.unit ?? 'DAY',
     count: String(initialRepeat?.count ?? ''),
   }));
   const change = (part: Partial<ScheduleChoice>) => setChoice((former) => ({ ...former, ...part }));
-  const { moment, isRepeating } = choice;
-  const chosen = chosenSchedule(choice, openedAt);
+  const { time, isRepeating } = choice;
+  const moment = momentOf(time, now);
+  const isPossible = chosenSchedule(choice, now) !== undefined;
+  /** Or the next minute would turn the wheels under the hand. */
+  const stopClock = () => {
+    if (typeof time === 'number') change({ time: moment });
+  };
+  const confirm = () => {
+    const pressedAt = new Date(serverNow());
+    setNow(pressedAt); // what has passed since the minute began is refused from here on
+    const chosen = chosenSchedule(choice, pressedAt);
+    if (chosen) onConfirm(chosen.moment, chosen.repeat);
+  };
 
   return (
     <Sheet floats title={title} onClosed={onCancel}>
@@ -66,17 +85,22 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
         style={styles.presets}
         contentContainerStyle={styles.chips}
       >
-        {presetsAt(openedAt).map((preset) => (
+        {presetsAt(now).map((preset) => (
           <Chip
             key={preset.label}
             label={preset.label}
             role="radio"
-            isOn={preset.moment.getTime() === moment.getTime()}
-            onPress={() => change({ moment: preset.moment })}
+            isOn={preset.time.valueOf() === time.valueOf()}
+            onPress={() => change({ time: preset.time })}
           />
         ))}
       </ScrollView>
-      <MomentWheels openedAt={openedAt} moment={moment} onChange={(next) => change({ moment: next })} />
+      <MomentWheels
+        now={now}
+        moment={moment}
+        onTouch={stopClock}
+        onChange={(next) => change({ time: next })}
+      />
       <View style={styles.modes}>
         <Chip
           role="radio"
@@ -97,43 +121,41 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
       <ErrorLine text={error} style={styles.error} />
       <Button
         busy={busy}
-        label={chosen ? formatScheduleAction(moment, openedAt) : 'Выберите время в будущем'}
-        disabled={!chosen}
-        onPress={() => chosen && onConfirm(chosen.moment, chosen.repeat)}
+        label={isPossible ? formatScheduleAction(moment, now) : 'Выберите время в будущем'}
+        disabled={!isPossible}
+        onPress={confirm}
       />
     </Sheet>
   );
 }
 
 interface MomentWheelsProps {
-  openedAt: Date;
+  now: Date;
   moment: Date;
+  /** A hand is on them, and may not have turned any yet. */
+  onTouch(): void;
   onChange(moment: Date): void;
 }
 
-function MomentWheels({ openedAt, moment, onChange }: MomentWheelsProps) {
+function MomentWheels({ now, moment, onTouch, onChange }: MomentWheelsProps) {
   const styles = useStyles();
-  const [days] = useState(() =>
-    Array.from({ length: SELECTABLE_DAYS }, (_, value) => ({
-      value,
-      label: formatDayLabel(dayAfter(openedAt, value), openedAt),
-    })),
-  );
-  const day = Math.max(0, daysBetween(openedAt, moment));
+  const today = startOfDay(now).getTime();
+  const day = Math.max(0, daysBetween(now, moment));
   const [hour, minute] = [moment.getHours(), moment.getMinutes()];
+  const hands = { onTouchStart: onTouch, onWheel: onTouch };
   return (
-    <View style={styles.wheels}>
+    <View style={styles.wheels} {...hands}>
       <WheelPicker
         accessibilityLabel="День"
-        options={days}
+        options={daysFrom(today)}
         value={day}
-        onChange={(next) => onChange(dayAfter(openedAt, next, hour, minute))}
+        onChange={(next) => onChange(dayAfter(now, next, hour, minute))}
       />
       <WheelPicker
         accessibilityLabel="Часы"
         options={HOURS}
         value={hour}
-        onChange={(next) => onChange(dayAfter(moment, 0, next, minute))}
+        onChange={(next) => onChange(dayAfter(now, day, next, minute))}
         width={72}
         loop
       />
@@ -141,7 +163,7 @@ function MomentWheels({ openedAt, moment, onChange }: MomentWheelsProps) {
         accessibilityLabel="Минуты"
         options={MINUTES}
         value={minute}
-        onChange={(next) => onChange(dayAfter(moment, 0, hour, next))}
+        onChange={(next) => onChange(dayAfter(now, day, hour, next))}
         width={72}
         loop
       />

@@ -1,0 +1,77 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openPage } from '../../../../tests/helpers/page';
+import { ScheduleMessageSheet } from './schedule-message-sheet';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock(
+  'react-native-reanimated',
+  async () => (await import('../../../../tests/helpers/animations')).animations,
+);
+vi.mock('react-native-worklets', async () => (await import('../../../../tests/helpers/animations')).worklets);
+vi.mock('react-native-safe-area-context', () => import('../../../../tests/helpers/safe-area'));
+vi.mock('react-native-gesture-handler', async () => ({
+  GestureHandlerRootView: (await import('react-native')).View,
+}));
+vi.mock('react-native-keyboard-controller', async () => ({
+  KeyboardAvoidingView: (await import('react-native')).View,
+}));
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/back-press', () => import('@/ui/back-press.web'));
+vi.mock('@/ui/modal-window', () => import('@/ui/modal-window.web'));
+
+const { show } = openPage();
+const onConfirm = vi.fn();
+const MINUTE_MS = 60_000;
+const pass = (minutes: number) => act(() => vi.advanceTimersByTime(minutes * MINUTE_MS));
+const named = (label: string) =>
+  [...document.querySelectorAll<HTMLElement>('[role=radio], [role=button], button')].find(
+    ({ textContent }) => textContent === label,
+  );
+const press = (label: string) => act(() => named(label)!.click());
+const wheel = (name: string) => document.querySelector<HTMLElement>(`[aria-label="${name}"]`)!;
+const shown = () => ['День', 'Часы', 'Минуты'].map((name) => wheel(name).getAttribute('aria-valuetext'));
+
+const open = (initialDate?: Date) =>
+  show(createElement(ScheduleMessageSheet, { initialDate, onCancel() {}, onConfirm }));
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 10, 12, 0, 30) });
+  onConfirm.mockClear();
+});
+
+test('"in 30 minutes" counts from the press that sends', () => {
+  open();
+  press('Через 30 минут');
+  pass(90);
+  expect(shown()).toEqual(['Сегодня', '14', '00']);
+  press('Отправить сегодня в 14:00');
+  expect(onConfirm).toHaveBeenCalledWith(new Date(Date.now() + 30 * MINUTE_MS), null);
+});
+
+test('a time of the day stays, until it has passed', () => {
+  open();
+  press('Завтра в 9:00');
+  pass(13 * 60);
+  expect(shown()).toEqual(['Сегодня', '09', '00']);
+  expect(named('Отправить сегодня в 09:00')).toBeDefined();
+  pass(9 * 60);
+  expect(named('Выберите время в будущем')).toBeDefined();
+});
+
+test('no wheel turns under a hand', () => {
+  open();
+  act(() => void wheel('Минуты').dispatchEvent(new Event('touchstart', { bubbles: true })));
+  pass(5);
+  expect(shown()).toEqual(['Сегодня', '12', '10']);
+});
+
+test('the hours of a plan whose day has passed are those of the day on show', () => {
+  open(new Date(2026, 5, 9, 12, 30));
+  expect(shown()).toEqual(['Сегодня', '12', '30']);
+  const down = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true });
+  act(() => void wheel('Часы').dispatchEvent(down));
+  expect(named('Отправить сегодня в 13:30')).toBeDefined();
+});
