@@ -1,4 +1,5 @@
 import type { AudioRecorder } from './audio-recorder-types';
+import { addressOfFile } from './picked-files';
 import { holdScreen } from './screen-lock.web';
 
 /** Browsers that cannot write it choose a format themselves; players look into the file. */
@@ -46,7 +47,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
         letGo();
         meter.close();
         const sound = new Blob(pieces, { type: recorder.mimeType });
-        return sound.size > 0 ? URL.createObjectURL(sound) : null;
+        return sound.size > 0 ? addressOfFile(sound) : null;
       },
     };
   } catch (error) {

@@ -30,7 +30,7 @@ async function encode(uri: string, wish: Omit<PictureRequest, 'source'>) {
 /** A JPEG of the picture in a file of its own. */
 export async function encodePicture(uri: string, wish: PictureWish): Promise<Picture> {
   const { blob, width = 0, height = 0 } = await encode(uri, wish);
-  return { uri: addressOfFile(blob!), width, height };
+  return { uri: addressOfFile(blob!, uri), width, height };
 }
 
 /** For small pictures that travel inside a text. */

@@ -10,9 +10,9 @@ test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
 const inChat = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 const send = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
 
-const photoWidths = (page: Page) =>
+const photoWidths = (page: Page, role: 'log' | 'dialog' = 'log') =>
   page
-    .getByRole('log')
+    .getByRole(role)
     .locator('img')
     .evaluateAll((images: HTMLImageElement[]) =>
       images.map(({ naturalWidth }) => naturalWidth).filter((width) => width > 1000),
@@ -30,6 +30,22 @@ test('of many dropped photos ten wait, and arrive as an album, made smaller', as
   await send(igor);
   await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
   await expect.poll(() => photoWidths(marina)).toEqual([1280, 1280, 1280, 1280]);
+});
+
+test('a dropped photo leaves the memory once it is sent, and can still be looked at', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await dropPhotos(composer(igor), 1);
+  const dropped = await igor.locator('img[src^="blob:"]').getAttribute('src');
+  await send(igor);
+  await expect.poll(() => photoWidths(marina)).toEqual([1280]);
+  const isThere = (address: string | null) =>
+    fetch(address!).then(
+      () => true,
+      () => false,
+    );
+  await expect.poll(() => igor.evaluate(isThere, dropped)).toBe(false);
+  await inChat(igor, 'Фото').click();
+  await expect.poll(() => photoWidths(igor, 'dialog')).toContain(1280);
 });
 
 test('photos dropped on a chat of the list go out at once', async ({ browser }) => {

@@ -12,7 +12,7 @@ import {
   useAttachmentTransferStore,
 } from '@/store/attachment-transfer-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { sentPictures } from './shown-pictures';
+import { sentPicture } from './shown-pictures';
 
 const log = createDevLogger('attachments');
 
@@ -44,7 +44,7 @@ export function transferProgress(transfer: AttachmentTransfer | undefined): numb
 
 const firstLook = (attachment: MessageAttachment, status: TransferStatus | undefined): Found => ({
   attachmentId: attachment.attachmentId,
-  uri: getFinalAttachmentPathIfCachedSync(attachment) ?? sentPictures().get(attachment.attachmentId),
+  uri: getFinalAttachmentPathIfCachedSync(attachment) ?? sentPicture(attachment.attachmentId),
   status,
 });
 
@@ -60,7 +60,7 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     let isOver = false;
     getFinalAttachmentPathIfCached(attachment).then(
       (uri) => {
-        const address = uri ?? sentPictures().get(attachmentId) ?? null;
+        const address = uri ?? sentPicture(attachmentId) ?? null;
         // What is shown keeps its address: with another one the picture would come anew.
         if (!isOver) setFound((shown) => ({ ...shown, uri: address && (shown.uri ?? address), status }));
       },

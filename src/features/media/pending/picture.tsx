@@ -6,7 +6,7 @@ import { Picture } from '@/ui/picture';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { CircularProgress } from '../circular-progress';
 import { pictureHeight, VIDEO_WIDTH } from '../media-sizes';
-import { sentPictures, shownPictures } from '../shown-pictures';
+import { keepSentPicture, shownPictures } from '../shown-pictures';
 import { CANCEL, LOST, type PreviewProps } from './preview-props';
 import { StoppedVeil, Veil } from './veil';
 
@@ -49,7 +49,7 @@ function LocalPicture({ pickedFrom, name, transferId, attachmentId }: LocalPictu
     if (!isLoaded || !attachmentId) return;
     shownPictures().add(attachmentId);
     // The kept file moves when it is sent: its address ends then.
-    if (uri === pickedFrom) sentPictures().set(attachmentId, uri);
+    if (uri === pickedFrom) keepSentPicture(attachmentId, uri);
   }, [isLoaded, attachmentId, uri, pickedFrom]);
   // The address of a picked file ends with the page in which it was picked. The file is kept, and moves when it has
   // reached the server.

@@ -9,6 +9,7 @@ import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
 import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
+import { forgetSentFile } from '@/platform/picked-files';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { isDeviceFull } from '@/storage/db-errors';
 import {
@@ -132,6 +133,7 @@ export async function deliver(
     isAccepted = true;
     if (!taken.has(localPendingId)) void invokeMentionedSpaceBots(conversationId, envelope.id, text);
     await settleDelivered(record, envelope);
+    for (const { localUri } of record.attachments) forgetSentFile(localUri);
     return 'accepted';
   } catch (error) {
     if (error instanceof LateAnswerError) return 'waits';

@@ -1,0 +1,17 @@
+import { resolveObjectURL } from 'node:buffer';
+import { expect, test } from 'vitest';
+import { holdAddress } from './held-addresses';
+import { addressOfFile, forgetSentFile } from './picked-files';
+
+test.each([
+  ['that nobody shows leaves nothing', [], []],
+  ['that a bubble shows stays, without the picture it was made from', ['copy'], ['copy']],
+  ['that is back in a composer can be sent again', ['original'], ['original', 'copy']],
+])('a sent picture %s', (_, held, left) => {
+  const original = addressOfFile(new Blob(['pasted']));
+  const addresses = { original, copy: addressOfFile(new Blob(['smaller']), original) };
+  for (const which of held) holdAddress(addresses[which as 'copy']);
+  forgetSentFile(addresses.copy);
+  const isThere = ([, address]: [string, string]) => resolveObjectURL(address) !== undefined;
+  expect(Object.entries(addresses).filter(isThere)).toEqual(left.map((which) => [which, expect.anything()]));
+});
