@@ -8,6 +8,8 @@ export interface EditForLater {
   text: string;
   /** As it was when the change began. */
   before: string;
+  /** The topic in which the user writes it. */
+  threadId?: string;
 }
 
 interface DraftState {
@@ -33,8 +35,12 @@ const cleared = createListeners<[conversationId: string]>();
 /** Told of a chat that is gone, with what was being written there. */
 export const onDraftCleared = cleared.on;
 
+export const placeIn = (conversationId: string, topicId: string | null | undefined) =>
+  topicId ? `${conversationId}/${topicId}` : conversationId;
+
 /** Of what is written to be sent later: the chat does not show it. */
-export const placeForLater = (conversationId: string) => `later:${conversationId}`;
+export const placeForLater = (conversationId: string, topicId?: string | null) =>
+  placeIn(`later:${conversationId}`, topicId);
 
 const initialize: StateCreator<DraftState> = (set, get) => ({
   draftsByConversation: {},
@@ -56,33 +62,40 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
     const edit = editsForLater[conversationId];
     if (!edit || messagesLeft.includes(edit.id)) return;
     setEditForLater(conversationId, null);
-    const place = placeForLater(conversationId);
+    const place = placeForLater(conversationId, edit.threadId);
     const isNew = edit.text !== edit.before;
     if (isNew) setDraft(place, [draftsByConversation[place], edit.text].filter(Boolean).join('\n'));
   },
-  leaveTopics: (conversationId, topicsLeft) =>
-    set((state) => {
-      const places = [conversationId, ...topicsLeft.map((id) => `${conversationId}/${id}`)];
-      const drafts = Object.entries(state.draftsByConversation);
-      const homeless = drafts.filter(([place]) => isIn(place, conversationId) && !places.includes(place));
-      if (homeless.length === 0) return state;
-      const others = drafts.filter(
-        ([place]) => place !== conversationId && !homeless.some(([gone]) => gone === place),
-      );
-      const texts = [state.draftsByConversation[conversationId], ...homeless.map(([, text]) => text)];
-      return {
-        draftsByConversation: {
-          ...Object.fromEntries(others),
-          [conversationId]: texts.filter(Boolean).join('\n'),
-        },
-      };
-    }),
+  leaveTopics(conversationId, topicsLeft) {
+    const edit = get().editsForLater[conversationId];
+    if (edit?.threadId && !topicsLeft.includes(edit.threadId)) {
+      get().setEditForLater(conversationId, { ...edit, threadId: undefined });
+    }
+    for (const general of [conversationId, placeForLater(conversationId)]) {
+      const places = [general, ...topicsLeft.map((id) => placeIn(general, id))];
+      set((state) => {
+        const drafts = Object.entries(state.draftsByConversation);
+        const homeless = drafts.filter(([place]) => isIn(place, general) && !places.includes(place));
+        if (homeless.length === 0) return state;
+        const others = drafts.filter(
+          ([place]) => place !== general && !homeless.some(([gone]) => gone === place),
+        );
+        const texts = [state.draftsByConversation[general], ...homeless.map(([, text]) => text)];
+        return {
+          draftsByConversation: {
+            ...Object.fromEntries(others),
+            [general]: texts.filter(Boolean).join('\n'),
+          },
+        };
+      });
+    }
+  },
   clearDraft(conversationId) {
     get().setEditForLater(conversationId, null);
     set((state) => {
       const drafts = Object.entries(state.draftsByConversation);
       const others = drafts.filter(
-        ([place]) => !isIn(place, conversationId) && place !== placeForLater(conversationId),
+        ([place]) => !isIn(place, conversationId) && !isIn(place, placeForLater(conversationId)),
       );
       return others.length === drafts.length ? state : { draftsByConversation: Object.fromEntries(others) };
     });

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
 import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
-import { useDraftStore } from './draft-store';
+import { placeForLater, useDraftStore } from './draft-store';
 
 const { listGroupTopics } = vi.hoisted(() => ({ listGroupTopics: vi.fn<() => Promise<GroupTopic[]>>() }));
 vi.mock('@/api/group-topics-api', () => ({ listGroupTopics }));
@@ -74,7 +74,8 @@ test('a topic that was made while the list was on its way stays, and all drafts 
 test('a text begun in a topic that goes is there when the general thread begins with its draft', () => {
   store().setTopics('chat', [topic('a'), topic('b')]);
   const drafts = { chat: 'Привет', 'chat/a': 'Берём гречку', 'chat/b': 'Идём', 'chat-2/a': 'Нет' };
-  useDraftStore.setState({ draftsByConversation: drafts });
+  const toBeSentLater = { [placeForLater('chat', 'a')]: 'И рис', [placeForLater('chat', 'b')]: 'Пора' };
+  useDraftStore.setState({ draftsByConversation: { ...drafts, ...toBeSentLater } });
   let begunWith: string | undefined;
   const stop = useGroupTopicsStore.subscribe(() => {
     begunWith ??= useDraftStore.getState().draftsByConversation.chat;
@@ -83,7 +84,10 @@ test('a text begun in a topic that goes is there when the general thread begins 
   stop();
   expect(begunWith).toBe('Привет\nБерём гречку');
   const { draftsByConversation } = useDraftStore.getState();
-  expect(draftsByConversation).toEqual({ chat: begunWith, 'chat/b': 'Идём', 'chat-2/a': 'Нет' });
+  expect(draftsByConversation).toEqual({
+    ...{ chat: begunWith, 'chat/b': 'Идём', 'chat-2/a': 'Нет' },
+    ...{ [placeForLater('chat')]: 'И рис', [placeForLater('chat', 'b')]: 'Пора' },
+  });
 });
 
 test('a chat that loses the topic in view shows its general thread', () => {

@@ -155,10 +155,10 @@ test('the new text of a message that has left meanwhile goes on as one of its ow
   expect(await comeBack('c')).toEqual([undefined, 'b\nc']);
 });
 
-test('so does a new text that comes too late', async () => {
+test('so does a new text that comes too late, in the topic in which it was written', async () => {
   kept = [record('a')];
   await store().loadForConversation('chat');
-  useDraftStore.getState().setEditForLater('chat', { id: 'a', text: 'b', before: 'a' });
+  useDraftStore.getState().setEditForLater('chat', { id: 'a', text: 'b', before: 'a', threadId: 'roof' });
   kept = [];
   tellSent();
   vi.mocked(api.updateScheduledMessage).mockRejectedValueOnce(new ApiError(404));
@@ -167,7 +167,7 @@ test('so does a new text that comes too late', async () => {
     error: 'Сообщение уже отправлено или удалено',
   });
   const { editsForLater, draftsByConversation } = useDraftStore.getState();
-  expect([editsForLater.chat, draftsByConversation[placeForLater('chat')]]).toEqual([undefined, 'b']);
+  expect([editsForLater.chat, draftsByConversation[placeForLater('chat', 'roof')]]).toEqual([undefined, 'b']);
 });
 
 test('a message that was posted before the answer to its scheduling does not stay', async () => {

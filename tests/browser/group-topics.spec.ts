@@ -324,12 +324,12 @@ test('a pinned message of one topic is gone to from another where nobody wrote a
   await expect(pinned).toBeInViewport();
 });
 
-test('what is written beside the planned messages of a topic goes there, too', async ({
+test('what is written beside the planned messages of a topic waits and goes there, too', async ({
   browser,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
+  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
   const ask = <Answer>(method: string, body?: object) =>
     act<Answer>(baseURL, marina.username, method, `/conversations/${id}/scheduled-messages`, body);
   await ask('POST', {
@@ -342,15 +342,33 @@ test('what is written beside the planned messages of a topic goes there, too', a
   const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
-  await page.getByRole('tab', { name: 'Еда' }).click();
-  await page.getByRole('button', { name: 'Отложенные сообщения' }).click();
-  await page.getByRole('textbox', { name: 'Сообщение' }).last().fill('И рис');
+  const field = page.getByRole('textbox', { name: 'Сообщение' }).last();
+  const openList = async (topic: string) => {
+    await page.getByRole('tab', { name: topic }).click();
+    await page.getByRole('button', { name: 'Отложенные сообщения' }).click();
+  };
+  const goBack = () => page.getByRole('button', { name: 'Назад' }).last().click();
+  await openList('Еда');
+  await field.fill('И рис');
+  await goBack();
+  await openList('Палатки');
+  await expect(field).toHaveValue('');
+  await goBack();
+  await openList('Еда');
+  await expect(field).toHaveValue('И рис');
   await page.getByRole('button', { name: 'Отложить сообщение' }).click();
   await page.getByRole('menuitem', { name: 'Отправить позже' }).click();
   await page.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).click();
   await expect(page.getByRole('button', { name: /И рис/ })).toBeVisible();
   const { scheduled } = await ask<{ scheduled: { threadId: string | null }[] }>('GET');
   expect(scheduled.map(({ threadId }) => threadId)).toEqual([topicIds[0], null]);
+
+  await field.fill('И соль');
+  await act(baseURL, igor.username, 'DELETE', `/conversations/${id}/topics/${topicIds[0]}`);
+  await goBack();
+  await expect(page.getByRole('tab', { name: 'Еда' })).toHaveCount(0);
+  await openList('General');
+  await expect(field).toHaveValue('И соль');
 });
 
 test('after a voice message comes the next one of its topic, however far below, and behind the list', async ({

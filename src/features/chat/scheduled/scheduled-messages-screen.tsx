@@ -8,8 +8,10 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { askBefore } from '@/store/alert-store';
+import { useBotThreadsStore } from '@/store/bot-threads-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { type EditForLater, placeForLater, useDraftStore } from '@/store/draft-store';
+import { topicKeyOf, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ScheduledMessage } from '@/store/scheduled-rows';
 import { type ScheduleResult, useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
@@ -40,12 +42,13 @@ async function run(action: Promise<ScheduleResult>): Promise<boolean> {
 export function ScheduledMessagesScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { chatId, discussions, threadId } = useLocalSearchParams<{
+  const { chatId, discussions, ...from } = useLocalSearchParams<{
     chatId: string;
     discussions?: string;
     /** Where one comes from, and new messages go. */
     threadId?: string;
   }>();
+  const threadId = useThreadLeft(chatId, from.threadId);
   const chat = useChat(chatId);
   const timezone = useTimezone();
   const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
@@ -61,8 +64,9 @@ export function ScheduledMessagesScreen() {
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
   const edit = useDraftStore((state) => state.editsForLater[chatId]);
-  const setEdit = (next: EditForLater | null) => useDraftStore.getState().setEditForLater(chatId, next);
-  const place = placeForLater(chatId);
+  const setEdit = (next: EditForLater | null) =>
+    useDraftStore.getState().setEditForLater(chatId, next && { ...next, threadId });
+  const place = placeForLater(chatId, threadId);
   const newText = useDraftStore((state) => state.draftsByConversation[place] ?? '');
   const setNewText = (change: SetStateAction<string>) => {
     const { draftsByConversation, setDraft } = useDraftStore.getState();
@@ -182,6 +186,14 @@ function ScheduledList({ rows, onOpenMenu }: ScheduledListProps) {
       )}
     </ScrollView>
   );
+}
+
+/** What was begun in a topic that is gone goes on in the general thread. */
+function useThreadLeft(chatId: string, threadId: string | undefined): string | undefined {
+  const topics = useGroupTopicsStore(({ byChat }) => byChat[chatId]);
+  const botThreads = useBotThreadsStore(({ byChat }) => byChat[chatId]);
+  const known = topics ?? botThreads;
+  return known ? (topicKeyOf(threadId, known) ?? undefined) : threadId;
 }
 
 /** Archived chats are not in the list. */

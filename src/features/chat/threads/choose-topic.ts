@@ -1,4 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
+import { placeIn } from '@/store/draft-store';
 import {
   ALL_TOPICS,
   mayWriteInTopic,
@@ -84,7 +85,4 @@ export function threadOfNewMessage(view: ChatView, answeredId: string | null = n
 }
 
 /** Where the text in the composer is kept until it is sent: each topic has a draft of its own. */
-export function draftPlace(view: ChatView): string {
-  const topicId = threadOfNewMessage(view);
-  return topicId ? `${view.chatId}/${topicId}` : view.chatId;
-}
+export const draftPlace = (view: ChatView): string => placeIn(view.chatId, threadOfNewMessage(view));
