@@ -17,17 +17,19 @@ interface ComposedText {
 interface Composed extends ComposedText {
   replyTarget: ReplyTarget | null;
   threadId: string | undefined;
+  /** Of its draft. */
+  writtenIn: string;
 }
 
 /** The text belongs where its writer is now: the server may take long, and another topic be opened meanwhile. */
 export function openSendLater(view: ChatView, text: ComposedText) {
   const { replyTarget } = view.store.getState();
   const threadId = threadOfNewMessage(view, replyTarget?.messageId) ?? undefined;
-  const composed = { ...text, replyTarget, threadId };
+  const composed = { ...text, replyTarget, threadId, writtenIn: draftPlace(view) };
   view.store.setState({ errorLine: null, sheet: <SendLaterInChat {...composed} /> });
 }
 
-function SendLaterInChat({ text, written, replyTarget, threadId }: Composed) {
+function SendLaterInChat({ text, written, replyTarget, threadId, writtenIn }: Composed) {
   const view = useChatView();
   const composerHeight = useChatState((state) => state.composerHeight);
   return (
@@ -38,7 +40,7 @@ function SendLaterInChat({ text, written, replyTarget, threadId }: Composed) {
         place={{ replyToMessageId: replyTarget?.messageId, threadId }}
         composerHeight={composerHeight}
         onScheduled={() => {
-          takeFromComposer(view, written);
+          takeFromComposer(view, written, writtenIn);
           view.store.setState((now) => (now.replyTarget === replyTarget ? { replyTarget: null } : now));
         }}
         onFailed={(errorLine) => view.store.setState({ errorLine })}
@@ -51,11 +53,11 @@ function SendLaterInChat({ text, written, replyTarget, threadId }: Composed) {
   );
 }
 
-/** What was written while the server took the text stays. */
-function takeFromComposer(view: ChatView, written: string) {
-  if (view.composer && !view.store.getState().editTarget) return view.composer.takeText(written);
+/** What was written while the server took the text stays. Another topic may be open by then. */
+function takeFromComposer(view: ChatView, written: string, place: string) {
+  const isInComposer = view.composer && !view.store.getState().editTarget && draftPlace(view) === place;
+  if (isInComposer) return view.composer?.takeText(written);
   const { draftsByConversation, setDraft } = useDraftStore.getState();
-  const place = draftPlace(view);
   if (draftsByConversation[place] === written) setDraft(place, '');
 }
 

@@ -1,0 +1,47 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { ConversationDetail } from '@/model/types/chats';
+import type { GroupTopic } from '@/model/types/groups';
+import { useDraftStore } from '@/store/draft-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { openPage } from '../../../../tests/helpers/page';
+import { type ChatView, ChatViewContext } from '../contract';
+import { openSendLater } from './schedule-from-chat';
+
+vi.mock('expo-router', () => ({ router: {} }));
+vi.mock('react-native', () => import('react-native-web' as string));
+const sheet = vi.hoisted(() => ({ onScheduled: null as (() => void) | null }));
+vi.mock('./send-later', () => ({
+  SendLater: (props: { onScheduled(): void }) => {
+    Object.assign(sheet, props);
+    return null;
+  },
+}));
+
+const { show } = openPage();
+
+test('a text that will be sent later leaves the topic in which it was written, and no other one', async () => {
+  const topics = [{ id: 'roof' }, { id: 'garden' }] as GroupTopic[];
+  useGroupTopicsStore.setState({ byChat: { chat: topics }, selection: { chat: 'roof' } });
+  const { setDraft } = useDraftStore.getState();
+  setDraft('chat/roof', 'Да');
+  setDraft('chat/garden', 'Давно пора');
+  const detail = { type: 'group', topicsEnabled: true } as ConversationDetail;
+  const takeText = vi.fn();
+  const view = {
+    chatId: 'chat',
+    context: () => ({}),
+    store: createStore(() => ({ detail, replyTarget: null, editTarget: null, sheet: null })),
+    composer: { takeText },
+  } as unknown as ChatView;
+  openSendLater(view, { text: 'Да', written: 'Да' });
+  await act(async () => show(createElement(ChatViewContext, { value: view }, view.store.getState().sheet)));
+  await vi.waitFor(() => expect(sheet.onScheduled).not.toBeNull());
+
+  useGroupTopicsStore.getState().select('chat', 'garden'); // the server takes long
+  sheet.onScheduled?.();
+  expect(takeText).not.toHaveBeenCalled();
+  expect(useDraftStore.getState().draftsByConversation).toEqual({ 'chat/garden': 'Давно пора' });
+});
