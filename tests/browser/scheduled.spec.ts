@@ -105,7 +105,7 @@ test('on a slow line, a message for when somebody is there cannot be sent a seco
 }) => {
   const { igor, marina } = await openFriends(browser);
   await holdSend(marina, 'Ты тут?');
-  await marina.route('**/scheduled-messages?*', async (route) => {
+  await marina.route(/scheduled-messages/, async (route) => {
     await marina.waitForTimeout(1500);
     await route.continue();
   });
