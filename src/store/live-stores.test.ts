@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { setDecoyMode } from '@/core/this-account';
+import { setAppStateForTest } from '@/platform/app-state.node';
 import { setOnlineForTest } from '@/platform/network.node';
+import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
 import { draftKeyOf, useBotDraftStore } from './bot-draft-store';
 import { useConnectionStore } from './connection-store';
-import { presenceOf, usePresenceStore } from './presence-store';
+import { usePresenceGapStore } from './presence-gap-store';
+import { type PersonPresence, presenceOf, usePresenceStore } from './presence-store';
 import { useTypingStore } from './typing-store';
 
 beforeEach(() => {
@@ -14,6 +18,13 @@ afterEach(() => {
   setActiveAccountScope(null);
   vi.useRealTimers();
 });
+
+const see = (person: PersonPresence) =>
+  presenceOf(
+    person,
+    usePresenceStore.getState().statusByUserId[person.id],
+    usePresenceGapStore.getState().since,
+  );
 
 test('somebody types until 6 seconds after the last notice', () => {
   const { setTyping } = useTypingStore.getState();
@@ -78,10 +89,10 @@ test('whom a snapshot does not list has left', () => {
     ['b', true],
   ]);
   expect(statusByUserId.d?.lastSeenAt).toBe('2030-01-01T00:00:00.000Z');
-  expect(presenceOf({ id: 'c', isBot: true }, statusByUserId.c).isOnline).toBe(true);
+  expect(see({ id: 'c', isBot: true }).isOnline).toBe(true);
   presence.setSnapshot([]);
   expect(usePresenceStore.getState().statusByUserId.a?.isOnline).toBe(false);
-  expect(presenceOf({ id: 'x', isOnline: true }, undefined).isOnline).toBe(true);
+  expect(see({ id: 'x', isOnline: true }).isOnline).toBe(true);
 });
 
 test('of whoever left unseen, a record from after his visit knows when', () => {
@@ -92,7 +103,7 @@ test('of whoever left unseen, a record from after his visit knows when', () => {
   vi.advanceTimersByTime(60_000);
   setSnapshot([]);
   const lastSeenOf = (id: string, lastSeenAt: string, isOnline = false) =>
-    presenceOf({ id, isOnline, lastSeenAt }, usePresenceStore.getState().statusByUserId[id]).lastSeenAt;
+    see({ id, isOnline, lastSeenAt }).lastSeenAt;
   const left = new Date().toISOString();
   expect(lastSeenOf('a', before)).toBe(null);
   expect(lastSeenOf('a', left, true)).toBe(null);
@@ -104,6 +115,42 @@ test('of whoever left unseen, a record from after his visit knows when', () => {
   setSnapshot(['a']);
   setSnapshot([]);
   expect(lastSeenOf('a', awayMeanwhile)).toBe(null);
+});
+
+test('without a line somebody was there when it broke, but for a short break, and while nobody looks', () => {
+  const told = { id: 'a' };
+  const fetched = { id: 'x', isOnline: true, lastSeenAt: '2030-01-01T00:00:00.000Z' };
+  tellServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
+  vi.advanceTimersByTime(60_000);
+  const brokeAt = new Date().toISOString();
+
+  tellChannelEvent('interrupted', undefined);
+  vi.advanceTimersByTime(9_000);
+  expect([see(told).isOnline, see(fetched).isOnline]).toEqual([true, true]);
+  setAppStateForTest('background');
+  vi.advanceTimersByTime(60_000);
+  setAppStateForTest('active');
+  tellChannelEvent('interrupted', undefined); // another try to connect
+  vi.advanceTimersByTime(9_000);
+  expect(see(told).isOnline).toBe(true);
+
+  vi.advanceTimersByTime(1_000);
+  expect(see(told)).toMatchObject({ isOnline: false, lastSeenAt: brokeAt });
+  expect(see(fetched)).toMatchObject({ isOnline: false, lastSeenAt: fetched.lastSeenAt });
+  expect(see({ id: 'bot', isBot: true }).isOnline).toBe(true);
+  tellServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
+  expect([see(told).isOnline, see(fetched).isOnline]).toEqual([true, true]);
+});
+
+test('behind the decoy PIN people leave and come back with the line as the real ones do', () => {
+  const madeUp = { id: 'made up', isOnline: true };
+  setDecoyMode(true);
+  tellChannelEvent('interrupted', undefined);
+  vi.advanceTimersByTime(10_000);
+  expect(see(madeUp).isOnline).toBe(false);
+  tellServerEvent('presence.snapshot', { onlineUserIds: [] });
+  expect(see(madeUp).isOnline).toBe(true);
+  setDecoyMode(false);
 });
 
 test('the network flag follows the device', () => {

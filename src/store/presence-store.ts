@@ -2,6 +2,7 @@ import { createAccountStore } from '@/core/account-store';
 import { serverNow, useMinute } from '@/core/clock';
 import type { PresenceStatus, ReadinessReason } from '@/model/types/people';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
+import { usePresenceGapStore } from './presence-gap-store';
 
 interface ToldPresence extends PresenceStatus {
   /** By the server's clock, when the channel told that he comes or goes. */
@@ -73,22 +74,36 @@ const tellsLaterVisit = ({ isOnline, lastSeenAt }: PersonPresence, known: ToldPr
   !isOnline && !known.isOnline && Date.parse(lastSeenAt ?? '') > known.toldAt;
 
 /** What is known of the person now; the record's own fields only until the channel has told more. */
-export function presenceOf(person: PersonPresence, known: ToldPresence | undefined): PresenceStatus {
+export function presenceOf(
+  person: PersonPresence,
+  known: ToldPresence | undefined,
+  /** Since when nobody tells who comes and goes; null while somebody does. */
+  gapSince: number | null,
+): PresenceStatus {
   if (person.isBot) return BOT;
   // Whoever deletes his account was there a moment ago.
-  if (known && person.readinessReason !== 'DELETED' && !tellsLaterVisit(person, known)) return known;
-  return {
-    isOnline: person.isOnline ?? false,
-    lastSeenAt: person.lastSeenAt ?? null,
-    lastSeenApprox: person.lastSeenApprox ?? null,
-  };
+  const isTold = known && person.readinessReason !== 'DELETED' && !tellsLaterVisit(person, known);
+  const { isOnline = false, lastSeenAt = null, lastSeenApprox = null } = isTold ? known : person;
+  if (!isOnline || gapSince === null) return { isOnline, lastSeenAt, lastSeenApprox };
+  // He was there then; nobody can know whether he still is.
+  const toldLast = gapSince ? new Date(gapSince).toISOString() : null;
+  return { isOnline: false, lastSeenAt: lastSeenAt ?? toldLast, lastSeenApprox };
 }
 
 /** Another object each minute: its texts say how long ago he was there. */
 export function usePresenceFor(person: PersonPresence): PresenceStatus & { minute: number } {
   const known = usePresenceStore((state) => state.statusByUserId[person.id]);
+  const gapSince = usePresenceGapStore((state) => state.since);
   const minute = useMinute();
-  return { ...presenceOf(person, known), minute };
+  return { ...presenceOf(person, known, gapSince), minute };
+}
+
+export function useOnlineCount(people: readonly PersonPresence[]): number {
+  const gapSince = usePresenceGapStore((state) => state.since);
+  return usePresenceStore(
+    ({ statusByUserId }) =>
+      people.filter((person) => presenceOf(person, statusByUserId[person.id], gapSince).isOnline).length,
+  );
 }
 
 const presence = usePresenceStore.getState;
