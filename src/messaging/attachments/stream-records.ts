@@ -9,6 +9,8 @@ import { readFinalAttachmentBytes, readStreamDownloadBytes, streamDownloadSize }
 const WHILE_PLAYING = { aheadBytes: 8 * 1024 * 1024, stalledMs: 8000 };
 const WHILE_SILENT = { aheadBytes: 1024 * 1024, stalledMs: 500 };
 const LOOK_MS = 150;
+/** A record that has not come by then comes over a slow line. */
+const SLOW_MS = 1000;
 /** Without a line. Players give up after a few tries, and whoever listened would have to find his place again. */
 const RETRY_MS = 1000;
 const RETRY_FOR_MS = 60_000;
@@ -21,11 +23,17 @@ export interface AttachmentStream {
   /** Where its sealed bytes are. */
   url: string;
   /** Records that were fetched ahead of the download, opened, the oldest first. */
-  fetched: Map<number, Promise<Uint8Array>>;
+  fetched: Map<number, FetchedRecord>;
   /** How far the download was when it was last seen to grow. */
   growth: { size: number; at: number };
   /** Something has come from there: what fails later is the line. */
   wasReached: boolean;
+}
+
+interface FetchedRecord {
+  plain: Promise<Uint8Array>;
+  /** Of all who wait for what is fetched with it: it ends with the last of them. */
+  gone: Set<AbortSignal>;
 }
 
 export const newStream = (attachment: MessageAttachment, url: string): AttachmentStream => ({
@@ -37,8 +45,10 @@ export const newStream = (attachment: MessageAttachment, url: string): Attachmen
 });
 
 interface Reading {
-  isWanted(): boolean;
+  /** The player has closed its request. */
+  gone: AbortSignal;
   isComing(): boolean;
+  pauseDownload(): () => void;
   isSilent: boolean;
 }
 
@@ -47,9 +57,9 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 /** Opened, from wherever it can be had soonest; null once nobody wants it any more. */
 export async function readRecord(stream: AttachmentStream, index: number, reading: Reading) {
   const begun = Date.now();
-  while (reading.isWanted()) {
+  while (!reading.gone.aborted) {
     try {
-      const record = await findRecord(stream, index, reading);
+      const record = await beforeDownload(findRecord(stream, index, reading), reading);
       if (record) return record;
       await pause(LOOK_MS);
     } catch (error) {
@@ -61,19 +71,39 @@ export async function readRecord(stream: AttachmentStream, index: number, readin
   return null;
 }
 
+/** Half of a slow line would bring what nobody needs yet. */
+async function beforeDownload<Found>(record: Promise<Found>, { gone, pauseDownload }: Reading) {
+  const pauses: (() => void)[] = [];
+  const goOn = () => {
+    for (const end of pauses.splice(0)) end();
+  };
+  const watch = setInterval(() => {
+    if (gone.aborted) goOn();
+    else if (pauses.length === 0) pauses.push(pauseDownload());
+  }, SLOW_MS);
+  try {
+    return await record;
+  } finally {
+    clearInterval(watch);
+    goOn();
+  }
+}
+
 /** Null while the download is about to bring it. */
-async function findRecord(stream: AttachmentStream, index: number, { isComing, isSilent }: Reading) {
+async function findRecord(stream: AttachmentStream, index: number, { gone, isComing, isSilent }: Reading) {
   const { attachment, fetched } = stream;
   const { offset } = recordPlace(index, attachment.plainSize);
   const { aheadBytes, stalledMs } = isSilent ? WHILE_SILENT : WHILE_PLAYING;
-  const known = fetched.get(index) ?? (await readFromDevice(attachment, index));
+  const ahead = fetched.get(index);
+  ahead?.gone.add(gone);
+  const known = ahead?.plain ?? (await readFromDevice(attachment, index));
   if (known) return known;
   const size = streamDownloadSize(attachment.attachmentId);
   if (size !== stream.growth.size) stream.growth = { size, at: Date.now() };
   const isNear = size > 0 && offset <= size + aheadBytes;
   const isStalled = isOver(stream.growth.at, stalledMs);
   if (isNear && !isStalled && isComing()) return null;
-  const record = await fetchRecords(stream, index);
+  const record = await fetchRecords(stream, index, gone);
   stream.wasReached = true;
   return record;
 }
@@ -93,13 +123,18 @@ async function readFromDevice(attachment: MessageAttachment, index: number): Pro
 }
 
 /** Asks for a record and those behind it. Each can be had as soon as its own bytes are there. */
-async function fetchRecords({ attachment, url, fetched }: AttachmentStream, first: number) {
+async function fetchRecords(
+  { attachment, url, fetched }: AttachmentStream,
+  first: number,
+  player: AbortSignal,
+) {
   const { keyB64, plainSize } = attachment;
   const count = Math.ceil(plainSize / MEDIA_RECORD_PLAIN_BYTES);
   const last = Math.min(count, first + RECORDS_PER_FETCH) - 1;
   const end = recordPlace(last, plainSize);
   const start = recordPlace(first, plainSize).offset;
-  const body = fetchRange(url, start, end.offset + end.length - 1);
+  const gone = new Set([player]);
+  const body = fetchRange(url, [start, end.offset + end.length - 1], gone);
   const key = base64ToBytes(keyB64);
 
   let sealed: Promise<unknown> = body;
@@ -107,7 +142,7 @@ async function fetchRecords({ attachment, url, fetched }: AttachmentStream, firs
     const { length } = recordPlace(index, plainSize);
     const bytes = sealed.then(async () => (await body).take(length));
     const opened = bytes.then((record) => openRecord(record, key, index));
-    fetched.set(index, opened);
+    fetched.set(index, { plain: opened, gone });
     opened.catch(() => fetched.delete(index)); // the next player to ask tries again
     sealed = bytes;
   }
@@ -116,7 +151,7 @@ async function fetchRecords({ attachment, url, fetched }: AttachmentStream, firs
     if (fetched.size <= MOST_FETCHED_RECORDS) break;
     fetched.delete(index);
   }
-  return fetched.get(first)!;
+  return fetched.get(first)!.plain;
 }
 
 /** Phones have a class of their own for it. */
@@ -125,7 +160,7 @@ function lostLine(cause: unknown): never {
 }
 
 /** Both ends included. */
-async function fetchRange(url: string, start: number, end: number) {
+async function fetchRange(url: string, [start, end]: [number, number], gone: Set<AbortSignal>) {
   const response = await fetch(url, { headers: { Range: `bytes=${start}-${end}` } }).catch(lostLine);
   const isWhole = response.status === 200 && start === 0;
   if (!response.body || (response.status !== 206 && !isWhole)) {
@@ -138,6 +173,10 @@ async function fetchRange(url: string, start: number, end: number) {
       const piece = new Uint8Array(length);
       for (let filled = 0; filled < length; ) {
         if (rest.length === 0) {
+          if ([...gone].every(({ aborted }) => aborted)) {
+            void reader.cancel();
+            throw new Error('nobody waits for it any more');
+          }
           const { done, value } = await reader.read().catch(lostLine);
           if (done) throw new Error('media range fetch returned too little');
           rest = value;

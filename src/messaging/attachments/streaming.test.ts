@@ -33,20 +33,26 @@ const song: MessageAttachment = {
 const ranges: string[] = [];
 let damagedAt = -1;
 let isAway = false;
+/** Where it is set, the storage is slow behind the first record. */
+let onLeft: (() => void) | null = null;
 const storage = createServer((request, response) => {
   if (isAway) return request.destroy();
   const { rangeStart = 0, rangeEnd = sealed.length - 1 } = parseRange(request.headers.range);
   ranges.push(`${rangeStart}-${rangeEnd}`);
   const bytes = sealed.slice(rangeStart, rangeEnd + 1);
   if (damagedAt >= rangeStart && damagedAt <= rangeEnd) bytes[damagedAt - rangeStart]! ^= 1;
-  response.writeHead(206).end(bytes);
+  response.writeHead(206);
+  if (!onLeft) return response.end(bytes);
+  response.write(bytes.subarray(0, MIB + 100));
+  const drops = setInterval(() => response.write('.'), 10);
+  response.on('close', () => clearInterval(drops)).on('close', onLeft);
 });
 await new Promise<void>((resolve) => void storage.listen(0, '127.0.0.1', resolve));
 const url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
 
 const running = new Set<string>();
 const ensure = vi.fn();
-streamBesideDownloads({ isComing: (id) => running.has(id), ensure });
+streamBesideDownloads({ isComing: (id) => running.has(id), ensure, pause: () => () => {} });
 
 beforeEach(async () => {
   vi.mocked(getStreamDownload).mockReset().mockResolvedValue({ url });
@@ -145,6 +151,19 @@ test('players side by side share what is fetched; a damaged piece ends the answe
   expect((await play(address, last)).bytes).toBeNull();
   damagedAt = -1;
   expect((await play(address, last)).bytes).toHaveLength(1000);
+  stopStreaming(song.attachmentId);
+});
+
+test('what was fetched ahead for a player ends when he wants other bytes', async () => {
+  const address = await startStreaming(song);
+  onLeft = vi.fn();
+  const player = new AbortController();
+  const { body } = await fetch(address!, { signal: player.signal });
+  await body!.getReader().read();
+  expect(onLeft).not.toHaveBeenCalled();
+  player.abort();
+  await vi.waitFor(() => expect(onLeft).toHaveBeenCalledOnce());
+  onLeft = null;
   stopStreaming(song.attachmentId);
 });
 

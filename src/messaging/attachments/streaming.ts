@@ -29,9 +29,11 @@ const log = createDevLogger('streaming');
 interface Downloads {
   isComing(attachmentId: string): boolean;
   ensure(attachment: MessageAttachment): void;
+  /** Until the answer is called. */
+  pause(attachment: MessageAttachment): () => void;
 }
 
-let downloads: Downloads = { isComing: () => false, ensure() {} };
+let downloads: Downloads = { isComing: () => false, ensure() {}, pause: () => () => {} };
 
 export function streamBesideDownloads(given: Downloads) {
   downloads = given;
@@ -83,14 +85,17 @@ const newToken = () => Array.from(randomBytes(16), (byte) => byte.toString(16).p
 
 // What players ask
 
-/** Requests that somebody still waits for. */
-const waiting = new Set<string>();
+/** Requests that somebody still waits for, and what ends with them when he goes. */
+const waiting = new Map<string, AbortController>();
 let isListening = false;
 
 async function startProxy(): Promise<string> {
   const origin = await startMediaProxy();
   if (!isListening) {
-    onMediaProxyClose((requestId) => waiting.delete(requestId));
+    onMediaProxyClose((requestId) => {
+      waiting.get(requestId)?.abort();
+      waiting.delete(requestId);
+    });
     onMediaProxyRequest(serve);
   }
   isListening = true;
@@ -99,9 +104,10 @@ async function startProxy(): Promise<string> {
 
 async function serve(request: MediaProxyRequest) {
   const { requestId } = request;
-  waiting.add(requestId);
+  const gone = new AbortController();
+  waiting.set(requestId, gone);
   try {
-    await answer(request);
+    await answer(request, gone.signal);
   } catch (error) {
     // The player gets less than was announced and asks again.
     log('request failed', { error: String(error) });
@@ -109,7 +115,7 @@ async function serve(request: MediaProxyRequest) {
   if (waiting.delete(requestId)) await endMediaProxy(requestId);
 }
 
-async function answer(request: MediaProxyRequest) {
+async function answer(request: MediaProxyRequest, gone: AbortSignal) {
   const { requestId, path, method } = request;
   const [, token = ''] = /^\/m\/([0-9a-f]+)\//.exec(path) ?? [];
   const stream = openStreams().get(token);
@@ -133,12 +139,12 @@ async function answer(request: MediaProxyRequest) {
   if (!isThere) return waiting.delete(requestId);
   if (method === 'HEAD') return;
 
-  const isWanted = () => waiting.has(requestId);
   const isComing = () => downloads.isComing(attachmentId);
+  const pauseDownload = () => downloads.pause(stream.attachment);
   for (let at = start; at <= last; ) {
     const index = Math.floor(at / MEDIA_RECORD_PLAIN_BYTES);
     const from = index * MEDIA_RECORD_PLAIN_BYTES;
-    const plain = await readRecord(stream, index, { isWanted, isComing, isSilent: at === start });
+    const plain = await readRecord(stream, index, { gone, isComing, pauseDownload, isSilent: at === start });
     const piece = plain?.subarray(at - from, last - from + 1);
     if (!piece || !(await writeMediaProxy(requestId, piece))) return waiting.delete(requestId);
     at += piece.length;

@@ -20,7 +20,7 @@ import {
 import { isDeviceFull } from '@/storage/db-errors';
 import { unsavedUntil } from '../unsaved-work';
 import { runDownloadTransfer } from './download';
-import { afterRun, stopRun } from './engine';
+import { afterRun, mayStream, stopRun } from './engine';
 import { endWithMessages } from './holders';
 import {
   allTransfers,
@@ -226,6 +226,14 @@ streamBesideDownloads({
   ensure(attachment) {
     if (transferOf(attachment.attachmentId)) retryDownload(attachment.attachmentId);
     else startDownload({ attachment, conversationId: '' });
+  },
+  pause(attachment) {
+    const { attachmentId } = attachment;
+    const isUnderWay = () => transferOf(attachmentId)?.status === 'in_progress';
+    if (isUnderWay() && mayStream()) stopRun(attachmentId); // large pieces would begin anew each time
+    return () => {
+      if (isUnderWay()) void runDownloadTransfer(attachment);
+    };
   },
 });
 
