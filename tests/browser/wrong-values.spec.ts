@@ -128,7 +128,8 @@ async function workDuring(page: Page, act: () => Promise<void>): Promise<number>
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'file', mime: '', size: 20, plainSize: 10 };
 const photo = { ...file, kind: 'image', width: -1, height: 1e9 };
 const voice = { ...file, kind: 'audio', waveform: Array(50_000).fill(1) };
-const long = 'я'.repeat(400_000);
+/** A private window, as each test has, writes to its database slowly: four times as much can take it 20 s. */
+const long = 'я'.repeat(100_000);
 const button = { t: 'Да', d: 'yes' };
 const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
   ['голоса', 'ATT1', { c: '', a: [voice] }],
