@@ -14,6 +14,7 @@ import { setCallEventHandlers } from './call-events';
 import * as realtime from './realtime';
 import * as events from './realtime-events';
 import { setAccessToken } from './secure-vault';
+import { onChannelEvent } from './server-events';
 
 const http = createServer();
 const server = new Server(http, { path: '/ws' });
@@ -64,6 +65,18 @@ test('there is one connection, however often it is asked for', async () => {
   expect(newest().handshake.auth).toEqual({ token: 'good', deviceId: '' });
   await otherTriesWouldBeHere();
   expect(connections).toHaveLength(1);
+});
+
+test('the channel tells each sign of life of the server', async () => {
+  const { opts } = server.engine;
+  const { pingInterval } = opts;
+  opts.pingInterval = 20;
+  const hear = vi.fn();
+  const stop = onChannelEvent('alive', hear);
+  realtime.connectPresenceSocket();
+  await vi.waitFor(() => expect(hear.mock.calls.length).toBeGreaterThan(1));
+  stop();
+  opts.pingInterval = pingInterval;
 });
 
 test('where no WebSocket gets through, the channel is there all the same', async () => {

@@ -88,6 +88,7 @@ function openSocket() {
     if (reason === 'io server disconnect') void refreshAccessTokenNow().then(wakeSocket);
   });
   created.on('connect_error', handleConnectError);
+  created.io.on('ping', () => tellChannelEvent('alive', undefined));
   created.onAny((event, payload) => {
     if (event !== 'call.ice') log(event);
     tellServerEvent(event, payload ?? {});

@@ -28,6 +28,8 @@ export function tellServerEvent(name: string, payload: unknown) {
 interface ChannelEvents {
   /** After every successful connection, the first one included: time to fetch what was missed. */
   connected: undefined;
+  /** The server gives a sign of life about twice a minute. */
+  alive: undefined;
   interrupted: undefined;
   /** The session does not want the channel any more. */
   closed: undefined;

@@ -117,21 +117,23 @@ test('of whoever left unseen, a record from after his visit knows when', () => {
   expect(lastSeenOf('a', awayMeanwhile)).toBe(null);
 });
 
-test('without a line somebody was there when it broke, but for a short break, and while nobody looks', () => {
+test('without a line somebody was there when it was last alive, but for a short break, and while nobody looks', () => {
   const told = { id: 'a' };
   const fetched = { id: 'x', isOnline: true, lastSeenAt: '2030-01-01T00:00:00.000Z' };
   tellServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
   vi.advanceTimersByTime(60_000);
+  tellChannelEvent('alive', undefined);
   const brokeAt = new Date().toISOString();
+  vi.setSystemTime(Date.now() + 8 * 3_600_000); // asleep
 
   tellChannelEvent('interrupted', undefined);
-  vi.advanceTimersByTime(9_000);
+  vi.advanceTimersByTime(29_000);
   expect([see(told).isOnline, see(fetched).isOnline]).toEqual([true, true]);
   setAppStateForTest('background');
   vi.advanceTimersByTime(60_000);
   setAppStateForTest('active');
   tellChannelEvent('interrupted', undefined); // another try to connect
-  vi.advanceTimersByTime(9_000);
+  vi.advanceTimersByTime(29_000);
   expect(see(told).isOnline).toBe(true);
 
   vi.advanceTimersByTime(1_000);
@@ -146,7 +148,7 @@ test('behind the decoy PIN people leave and come back with the line as the real 
   const madeUp = { id: 'made up', isOnline: true };
   setDecoyMode(true);
   tellChannelEvent('interrupted', undefined);
-  vi.advanceTimersByTime(10_000);
+  vi.advanceTimersByTime(30_000);
   expect(see(madeUp).isOnline).toBe(false);
   tellServerEvent('presence.snapshot', { onlineUserIds: [] });
   expect(see(madeUp).isOnline).toBe(true);

@@ -4,44 +4,49 @@ import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { isOnline, onNetworkChange } from '@/platform/network';
 import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
 
-/** While somebody looks. After most breaks the channel is back sooner, and so it is when the app returns to the front. */
-const SHORT_BREAK_MS = 10_000;
+/** While somebody looks. After most breaks, a new start of the server among them, the channel is back sooner. */
+const SHORT_BREAK_MS = 30_000;
 
-/** By the server's clock; 0 before the first snapshot, null while the channel tells who comes and goes. */
-let breakBegan: number | null = 0;
+/** The channel tells who comes and goes. */
+let isTold = false;
+/** By the server's clock, when it last did; 0 before the first snapshot. */
+let toldAt = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * The same, but for short breaks and the first moments of a start: people are shown as they were last seen there, since
- * most have not changed, and the others do so once.
+ * Since when nobody tells who comes and goes, null while somebody does. For short breaks and the first moments of a start
+ * it stays null, too: people are shown as they were last seen there, since most have not changed, and the others do so once.
  */
 export const usePresenceGapStore = create<{ since: number | null }>()(() => ({
-  since: isOnline() ? null : breakBegan,
+  since: isOnline() ? null : toldAt,
 }));
 
-const show = () => usePresenceGapStore.setState({ since: breakBegan });
+const show = () => usePresenceGapStore.setState({ since: isTold ? null : toldAt });
 
 function follow() {
-  if (breakBegan !== null && getAppState() === 'active') {
-    if (breakBegan === 0 && !isOnline())
+  if (!isTold && getAppState() === 'active') {
+    if (toldAt === 0 && !isOnline())
       show(); // a start without a network
     else timer ??= setTimeout(show, SHORT_BREAK_MS);
     return;
   }
   clearTimeout(timer);
   timer = undefined;
-  if (breakBegan === null) show();
+  if (isTold) show();
 }
 
-for (const event of ['interrupted', 'closed'] as const) {
-  onChannelEvent(event, () => {
-    breakBegan ??= serverNow();
-    follow();
-  });
-}
+// A computer that wakes up hears hours later that its channel has broken.
+onChannelEvent('alive', () => {
+  if (isTold) toldAt = serverNow();
+});
+onChannelEvent('interrupted', () => {
+  isTold = false;
+  follow();
+});
 // Each connection begins with one, also behind the decoy PIN; but for those in the background, which hear of nobody.
 onServerEventAlways('presence.snapshot', () => {
-  breakBegan = null;
+  isTold = true;
+  toldAt = serverNow();
   follow();
 });
 onNetworkChange(follow);
