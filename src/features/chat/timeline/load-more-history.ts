@@ -32,8 +32,10 @@ export function loadMoreHistory(
   const timeline = store.byConversation[context.conversationId];
   if (!timeline) return;
   const ahead = report.height * PAGE_AHEAD;
-  const isWanted = report.toStart < ahead || (lacksOlder && !isUnreadSearchOver(timeline));
-  if (isWanted && mayHaveOlder(timeline, shown) && !timeline.isLoadingOlder) {
+  const isNear = report.toStart < ahead && mayHaveOlder(timeline, shown);
+  // How far a chat was read may show only above the start of the open topic.
+  const isWanted = isNear || (lacksOlder && !isUnreadSearchOver(timeline));
+  if (isWanted && !timeline.isLoadingOlder) {
     const limit = historyPageLimit(report);
     void store
       .loadOlderHistory(context, { limit })

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { openChatScreen } from '@/features/navigation/open-chat';
-import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import type { ConversationContext, ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
@@ -13,6 +13,7 @@ import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../contract';
 import type { ShownThreads } from '../threads/topic-view';
+import { loadMoreHistory } from './load-more-history';
 import type { TimelineListHandle, ViewReport, VisibleEntry } from './timeline-list-types';
 import { useReading } from './use-reading';
 
@@ -360,6 +361,24 @@ test('what waits above many own messages stays unread when he sees what comes be
     vi.advanceTimersByTime(1000);
   }
   expect(store.getState().unreadBelow).toBe(1);
+});
+
+test('how far he has read is looked for also above the start of a topic, in which he sees what has come', () => {
+  setActiveAccountScope('somebody who has come to a young topic by a link');
+  listUnread(1);
+  const { draw } = openTopic();
+  const [news, ...older] = newest(40);
+  const rows = [
+    news!,
+    ...older.map((row) => ({ ...row, isOwn: true, createdAt: '2031-04-01T00:00:00.000Z' })),
+  ];
+  draw(rows);
+  const loadOlderHistory = vi.fn(async () => {});
+  const chat = { rows, hasMoreOlder: true, hasMoreNewer: false } as ConversationTimeline;
+  useMessageStore.setState({ byConversation: { chat }, loadOlderHistory });
+  const atEnd = { visible: [], height: 500, toStart: 5000, toEnd: 0 } as unknown as ViewReport;
+  loadMoreHistory({ conversationId: 'chat' } as ConversationContext, atEnd, topics, reading.lacksOlder());
+  expect(loadOlderHistory).toHaveBeenCalled();
 });
 
 test('no older history is asked for as long as nobody has told how far the chat was read', () => {
