@@ -35,7 +35,7 @@ import {
   handleReactionChanged,
 } from './arriving/incoming-changes';
 import { handleIncomingNew } from './arriving/new-messages';
-import { followOtherTabs, goOnForClosedTabs, showOpenChat } from './arriving/other-tabs';
+import { followOtherTabs, goOnForClosedTabs, showOutdated } from './arriving/other-tabs';
 import { alsoAfterPages } from './arriving/pages-under-way';
 import { resumeFileEdits } from './changing/file-edits';
 import { renewChange } from './changing/late-changes';
@@ -192,7 +192,7 @@ function sendWaiting(): void {
 
 /** The app is in front again. */
 function showMissed(): void {
-  showOpenChat();
+  showOutdated();
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) void showLocalNewMessages(activeConversationId, { away: true });
   for (const delay of FOREGROUND_RESYNCS_MS) {

@@ -57,3 +57,15 @@ test('a tab that ends without a word has written for the others, too', async () 
   closedTabs.tell(null);
   await vi.waitFor(() => expect(shown()).toEqual(['Оркестр', 'два']));
 });
+
+test('the list says no longer that a message is on its way which another tab has taken back', async () => {
+  signInSomebodyNew();
+  await upsertLocalConversation(chat());
+  await upsertPendingOutgoing(unsent('1'));
+  await useMessageStore.getState().preloadConversation('chat');
+  const shown = () => useMessageStore.getState().byConversation.chat?.rows.length;
+  expect(shown()).toBe(1);
+  await (await getLocalDb()).run('DELETE FROM pending_outgoing_messages');
+  closedTabs.tell(null);
+  await vi.waitFor(() => expect(shown()).toBe(0));
+});

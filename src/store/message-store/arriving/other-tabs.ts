@@ -1,5 +1,6 @@
 import { perWorld } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
+import { isOnItsWay } from '@/messaging/chat-texts';
 import { getAppState } from '@/platform/app-state';
 import { getAccountDb, onTablesWrittenElsewhere, takeOverClosedTabs } from '@/storage/local-db';
 import { listAllUnsentPendingOutgoing } from '@/storage/messages';
@@ -45,12 +46,16 @@ async function readAgain(conversationId: string): Promise<void> {
   await showStoredTail(conversationId);
 }
 
-export function showOpenChat(): void {
-  const { activeConversationId } = messageState.getState();
-  if (activeConversationId && getAppState() === 'active') showWrittenElsewhere(activeConversationId);
+/** The chat in front, and those of which the list says that something is on its way. */
+export function showOutdated(): void {
+  if (getAppState() !== 'active') return;
+  const { activeConversationId, byConversation } = messageState.getState();
+  for (const [id, { rows }] of Object.entries(byConversation)) {
+    if (id === activeConversationId || isOnItsWay(rows[0])) showWrittenElsewhere(id);
+  }
 }
 
-const showSoon = oncePerBurst(showOpenChat);
+const showSoon = oncePerBurst(showOutdated);
 
 export function followOtherTabs(): void {
   onTablesWrittenElsewhere((tables) => {
@@ -65,7 +70,7 @@ export async function goOnForClosedTabs(): Promise<void> {
   if (await takeOverClosedTabs()) void flushPendingOutgoing();
   // They may have told nobody of what they wrote last.
   outdateAll();
-  showOpenChat();
+  showOutdated();
   await useAttachmentTransferStore.getState().hydrate({ again: true });
   startLostUploads(await listAllUnsentPendingOutgoing(getAccountDb()));
 }
