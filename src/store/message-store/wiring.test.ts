@@ -12,9 +12,11 @@ import { changeLocalConversation, upsertLocalConversation } from '@/storage/conv
 import {
   deleteMessagesForConversation,
   listAllUnsentPendingOutgoing,
+  raiseOwnReadMarks,
+  upsertMessages,
   upsertPendingOutgoing,
 } from '@/storage/messages';
-import { chat, signInSomebodyNew, unsent } from '@/storage/test-records';
+import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { vanished } from '@/store/conversation-list-store/vanished';
@@ -58,7 +60,10 @@ test('what waits for a group goes when one is out of it', async () => {
 test('after a restart the list knows which chats hold something unsent; behind the decoy PIN nobody does', async () => {
   vi.useRealTimers();
   onTestFinished(() => setDecoyMode(false));
-  await upsertLocalConversation(chat({}));
+  const sequences = Array.from({ length: 60 }, (_, index) => index + 1);
+  await upsertMessages(sequences.map((sequence) => message(sequence)));
+  await upsertLocalConversation(chat({ lastMessageSequence: '60', unreadCount: 40 }));
+  await raiseOwnReadMarks([{ conversationId: 'chat', sequence: '20' }], { isTold: true });
   await upsertPendingOutgoing(unsent('1'));
   const { loadLocalFirst } = useConversationListStore.getState();
   const newest = () => useMessageStore.getState().byConversation.chat?.rows[0]?.sendStatus;
@@ -68,6 +73,8 @@ test('after a restart the list knows which chats hold something unsent; behind t
   const { setActiveConversation } = useMessageStore.getState();
   for (const id of ['chat', ...'123456789']) setActiveConversation(id); // the first ones are forgotten
   expect(newest()).toBe('pending');
+  await useMessageStore.getState().preloadConversation('chat');
+  expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('21'); // it opens there all the same
 
   setDecoyMode(true);
   await useConversationListStore.getState().loadLocalFirst();

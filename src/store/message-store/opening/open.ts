@@ -69,12 +69,13 @@ export async function preloadConversation(conversationId: string): Promise<void>
   await openConversation({ conversationId }, { localOnly: true });
 }
 
-/** The list of chats sees by their timelines which of them hold something that has not left yet. */
+/** The list of chats sees by the ends of their timelines which of them hold something that has not left yet. */
 export async function preloadUnsent(): Promise<void> {
   const unsent = await forThisAccount(listAllUnsentPendingOutgoing());
   // One after the other: a chat that is opened meanwhile waits for one of them at most.
   for (const conversationId of new Set(unsent.map((message) => message.conversationId))) {
-    if (!timelineOf(conversationId)) await forThisAccount(preloadConversation(conversationId));
+    if (timelineOf(conversationId)) continue;
+    await forThisAccount(openConversation({ conversationId }, { localOnly: true, atEnd: true }));
   }
 }
 
