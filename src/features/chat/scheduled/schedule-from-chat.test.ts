@@ -22,12 +22,11 @@ vi.mock('./send-later', () => ({
 
 const { show } = openPage();
 
-test('a text that will be sent later leaves the topic in which it was written, and no other one', async () => {
+/** A text of the roof is planned. While the server takes its time, `meanwhile` happens. */
+async function plan(meanwhile: () => void) {
   const topics = [{ id: 'roof' }, { id: 'garden' }] as GroupTopic[];
   useGroupTopicsStore.setState({ byChat: { chat: topics }, selection: { chat: 'roof' } });
-  const { setDraft } = useDraftStore.getState();
-  setDraft('chat/roof', 'Да');
-  setDraft('chat/garden', 'Давно пора');
+  useDraftStore.setState({ draftsByConversation: { 'chat/roof': 'Да', 'chat/garden': 'Давно пора' } });
   const detail = { type: 'group', topicsEnabled: true } as ConversationDetail;
   const takeText = vi.fn();
   const view = {
@@ -36,12 +35,22 @@ test('a text that will be sent later leaves the topic in which it was written, a
     store: createStore(() => ({ detail, replyTarget: null, editTarget: null, sheet: null })),
     composer: { takeText },
   } as unknown as ChatView;
+  sheet.onScheduled = null;
   openSendLater(view, { text: 'Да', written: 'Да' });
   await act(async () => show(createElement(ChatViewContext, { value: view }, view.store.getState().sheet)));
   await vi.waitFor(() => expect(sheet.onScheduled).not.toBeNull());
+  meanwhile();
+  sheet.onScheduled!();
+  return takeText;
+}
 
-  useGroupTopicsStore.getState().select('chat', 'garden'); // the server takes long
-  sheet.onScheduled?.();
+test('a text that will be sent later leaves the topic in which it was written, and no other one', async () => {
+  const takeText = await plan(() => useGroupTopicsStore.getState().select('chat', 'garden'));
   expect(takeText).not.toHaveBeenCalled();
   expect(useDraftStore.getState().draftsByConversation).toEqual({ 'chat/garden': 'Давно пора' });
+});
+
+test('it leaves the general thread when its topic has been deleted meanwhile', async () => {
+  const takeText = await plan(() => useGroupTopicsStore.getState().remove('chat', 'roof'));
+  expect(takeText).toHaveBeenCalledExactlyOnceWith('Да');
 });

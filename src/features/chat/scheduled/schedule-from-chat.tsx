@@ -54,10 +54,12 @@ function SendLaterInChat({ text, written, replyTarget, threadId, writtenIn }: Co
 }
 
 /** What was written while the server took the text stays. Another topic may be open by then. */
-function takeFromComposer(view: ChatView, written: string, place: string) {
+function takeFromComposer(view: ChatView, written: string, writtenIn: string) {
+  const { draftsByConversation, setDraft } = useDraftStore.getState();
+  // With its topic gone, the text has moved to the general thread.
+  const place = writtenIn in draftsByConversation ? writtenIn : view.chatId;
   const isInComposer = view.composer && !view.store.getState().editTarget && draftPlace(view) === place;
   if (isInComposer) return view.composer?.takeText(written);
-  const { draftsByConversation, setDraft } = useDraftStore.getState();
   if (draftsByConversation[place] === written) setDraft(place, '');
 }
 
