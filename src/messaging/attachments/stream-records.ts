@@ -143,7 +143,8 @@ async function fetchRecords(
     const bytes = sealed.then(async () => (await body).take(length));
     const opened = bytes.then((record) => openRecord(record, key, index));
     fetched.set(index, { plain: opened, gone });
-    opened.catch(() => fetched.delete(index)); // the next player to ask tries again
+    // The next player to ask tries again. After a jump another fetch may be about to bring the record.
+    opened.catch(() => fetched.get(index)?.plain === opened && fetched.delete(index));
     sealed = bytes;
   }
   sealed.then(async () => (await body).end()).catch(() => {}); // whoever waits for a record hears of it

@@ -167,6 +167,22 @@ test('what was fetched ahead for a player ends when he wants other bytes', async
   stopStreaming(song.attachmentId);
 });
 
+test('a jump back fetches nothing twice', async () => {
+  const address = await startStreaming(song);
+  const left = vi.fn();
+  onLeft = left;
+  const before = new AbortController();
+  const { body } = await fetch(address!, { headers: { Range: `bytes=${2 * MIB}-` }, signal: before.signal });
+  await body!.getReader().read();
+  onLeft = null;
+  await play(address, `bytes=${MIB}-${2 * MIB - 1}`);
+  before.abort();
+  await vi.waitFor(() => expect(left).toHaveBeenCalledOnce());
+  await play(address, `bytes=${3 * MIB}-${4 * MIB - 1}`);
+  expect(ranges).toHaveLength(2);
+  stopStreaming(song.attachmentId);
+});
+
 test('a player waits while the line is away', async () => {
   const address = await startStreaming(song);
   const ask = fetch;
