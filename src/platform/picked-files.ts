@@ -23,6 +23,9 @@ export const rememberFile = (address: string, file: Blob | undefined) => file &&
 export const fileBehind = async (address: string): Promise<Blob> =>
   files.get(address) ?? (await fetch(address)).blob();
 
+/** Else another tab has the file, and its address may end at any time. */
+export const isFromHere = (address: string): boolean => !address.startsWith('blob:') || files.has(address);
+
 export function forgetFile(address: string) {
   files.delete(address);
   originals.delete(address);

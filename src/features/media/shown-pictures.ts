@@ -1,5 +1,6 @@
 import { perWorld } from '@/core/account-store';
 import { holdAddress } from '@/platform/held-addresses';
+import { isFromHere } from '@/platform/picked-files';
 
 /** Attachment ids. What was shown before stands in the first frame again, without its preview. */
 export const shownPictures = perWorld(() => new Set<string>());
@@ -19,5 +20,6 @@ export const sentPicture = (attachmentId: string) => sentPictures().get(attachme
 
 export function keepSentPicture(attachmentId: string, uri: string) {
   const pictures = sentPictures();
-  if (!pictures.has(attachmentId)) pictures.set(attachmentId, { uri, letGo: holdAddress(uri) });
+  if (pictures.has(attachmentId) || !isFromHere(uri)) return;
+  pictures.set(attachmentId, { uri, letGo: holdAddress(uri) });
 }
