@@ -142,6 +142,12 @@ test('without a line somebody was there when it was last alive, but for a short 
   expect(see({ id: 'bot', isBot: true }).isOnline).toBe(true);
   tellServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
   expect([see(told).isOnline, see(fetched).isOnline]).toEqual([true, true]);
+
+  setOnlineForTest(false); // of which the channel hears later
+  vi.advanceTimersByTime(30_000);
+  expect(see(told).isOnline).toBe(false);
+  setOnlineForTest(true);
+  expect(see(told).isOnline).toBe(true);
 });
 
 test('behind the decoy PIN people leave and come back with the line as the real ones do', () => {

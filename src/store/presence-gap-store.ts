@@ -21,10 +21,13 @@ export const usePresenceGapStore = create<{ since: number | null }>()(() => ({
   since: isOnline() ? null : toldAt,
 }));
 
-const show = () => usePresenceGapStore.setState({ since: isTold ? null : toldAt });
+/** Of a network that is gone the device knows at once, the channel up to a minute later. */
+const isGap = () => !isTold || !isOnline();
+
+const show = () => usePresenceGapStore.setState({ since: isGap() ? toldAt : null });
 
 function follow() {
-  if (!isTold && getAppState() === 'active') {
+  if (isGap() && getAppState() === 'active') {
     if (toldAt === 0 && !isOnline())
       show(); // a start without a network
     else timer ??= setTimeout(show, SHORT_BREAK_MS);
@@ -32,7 +35,7 @@ function follow() {
   }
   clearTimeout(timer);
   timer = undefined;
-  if (isTold) show();
+  if (!isGap()) show();
 }
 
 // A computer that wakes up hears hours later that its channel has broken.
