@@ -27,5 +27,5 @@ test('a song plays from its middle while it is still on its way', async ({ page,
   await expect.poll(seconds).toBeGreaterThan(0);
   await position.click(); // in its middle
   await expect.poll(seconds).toBeGreaterThan(SECONDS / 2 + 1);
-  expect(held).toBe(1);
+  expect(held).toBeGreaterThan(0); // it begins anew after it has given way to a player
 });
