@@ -15,6 +15,7 @@ const OF_THE_DEVICE = [
   'useEmojiPanelTabStore',
   'useHeldLayout',
   'useMediaToastStore',
+  'usePresenceGapStore',
   'useStickerSuggestionsOpen',
   'useThemeStore',
   'useWideListWidthStore',

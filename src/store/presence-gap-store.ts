@@ -46,11 +46,13 @@ onChannelEvent('interrupted', () => {
   isTold = false;
   follow();
 });
-// Each connection begins with one, also behind the decoy PIN; but for those in the background, which hear of nobody.
-onServerEventAlways('presence.snapshot', () => {
-  isTold = true;
-  toldAt = serverNow();
-  follow();
-});
+// Connections begin with the first of them, also behind the decoy PIN; but for those in the background, which hear of nobody.
+for (const event of ['presence.snapshot', 'presence.online', 'presence.offline'] as const) {
+  onServerEventAlways(event, () => {
+    isTold = true;
+    toldAt = serverNow();
+    follow();
+  });
+}
 onNetworkChange(follow);
 onAppStateChange(follow);
