@@ -21,9 +21,8 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { draftIn, useDraftStore } from '@/store/draft-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
-import { unseenIn, useMessageStore } from '@/store/message-store';
+import { useMessageStore, useUnseen } from '@/store/message-store';
 import { usePresenceFor } from '@/store/presence-store';
-import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { useTypingUsersFor } from '@/store/typing-store';
 import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { CountBadge } from '@/ui/count-badge';
@@ -342,7 +341,7 @@ function PreviewText({ children }: { children: ReactNode }) {
 function Badges({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const { hasUnreadReaction, hasUnreadMention } = chat;
-  const unreadCount = useBotThreadReadStore(({ byChat }) => unseenIn(chat, byChat));
+  const unreadCount = useUnseen((unseen) => unseen(chat));
   return (
     <View style={styles.badges}>
       {hasUnreadReaction ? (

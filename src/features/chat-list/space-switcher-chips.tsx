@@ -1,14 +1,13 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useMemo } from 'react';
+import { useCallback } from 'react';
 import type { SharedValue } from 'react-native-reanimated';
 import { useMinute } from '@/core/clock';
 import { isScheduleActiveNow } from '@/features/notifications/notification-schedule';
 import { spaceIdOf } from '@/model/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { unseenIn } from '@/store/message-store';
+import { useUnseen } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -62,13 +61,12 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
 
 function useUnreadBySpace(): Readonly<Record<string, number>> {
   const conversations = useConversationListStore((state) => state.conversations);
-  const threads = useBotThreadReadStore((state) => state.byChat);
-  return useMemo(() => {
+  return useUnseen((unseen) => {
     const totals: Record<string, number> = {};
     for (const chat of conversations) {
       if (chat.type === 'system') continue;
-      totals[spaceIdOf(chat)] = (totals[spaceIdOf(chat)] ?? 0) + unseenIn(chat, threads);
+      totals[spaceIdOf(chat)] = (totals[spaceIdOf(chat)] ?? 0) + unseen(chat);
     }
     return totals;
-  }, [conversations, threads]);
+  });
 }

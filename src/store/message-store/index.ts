@@ -24,7 +24,7 @@ export {
   markConversationReadProgressive,
 } from './reading/read';
 export { ReadProgress } from './reading/read-progress';
-export { unseenIn } from './reading/unread-counts';
+export { useUnseen } from './reading/unread-counts';
 export { isAppInView, isChatInView } from './reading/visibility';
 export { discardAllPending } from './sending/send';
 export type * from './types';

@@ -5,9 +5,10 @@ import { getLocalDb } from '@/storage/local-db';
 import { raiseOwnReadMarks, readUnreadState } from '@/storage/messages';
 import { signInSomebodyNew } from '@/storage/test-records';
 import { useBotThreadReadStore } from '@/store/thread-read-store';
-import { unseenIn, useMessageStore } from '..';
+import { useMessageStore } from '..';
 import { isOwnReadEcho, learnOwnRead, noteOwnRead, ownReadMark, readUnread } from './own-marks';
 import { markConversationReadLocalFirst, markConversationReadProgressive } from './read';
+import { unseenIn } from './unread-counts';
 
 test('what one account has read is still to be told for the next one', () => {
   setActiveAccountScope('anna');
@@ -62,8 +63,7 @@ test('once another device has read one topic, what was seen in the next one here
   const { seed, markRead } = useBotThreadReadStore.getState();
   seed('chat', 0n);
   markRead('chat', new Set([3n, 4n]));
-  const unseen = (unreadCount: number) =>
-    unseenIn({ conversationId: 'chat', unreadCount }, useBotThreadReadStore.getState().byChat);
+  const unseen = (unreadCount: number) => unseenIn({ conversationId: 'chat', unreadCount });
   expect(unseen(5)).toBe(3);
   learnOwnRead('chat', '1');
   expect([ownReadMark('chat'), unseen(4)]).toEqual([1n, 2]);
@@ -76,8 +76,7 @@ test('what was seen in a topic does not wait again when the messages of its chat
   const { seed, markRead } = useBotThreadReadStore.getState();
   seed('chat', 1n);
   markRead('chat', new Set([1n, 3n, 4n]));
-  const unseen = (unreadCount: number) =>
-    unseenIn({ conversationId: 'chat', unreadCount }, useBotThreadReadStore.getState().byChat);
+  const unseen = (unreadCount: number) => unseenIn({ conversationId: 'chat', unreadCount });
   expect(unseen(4)).toBe(2);
   const rows = [{ sequence: '4', isDeleted: true }, { sequence: '3' }] as MessageRow[];
   useMessageStore.setState({ byConversation: { chat: { rows } as ConversationTimeline } });

@@ -1,3 +1,5 @@
+import { useSyncExternalStore } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import { perAccount } from '@/core/account-store';
 import { oncePerBurst } from '@/core/burst';
 import { watchInbox } from '@/messaging/inbox-sync';
@@ -10,8 +12,10 @@ import {
 } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { noteUnreadMutation, useConversationListStore } from '@/store/conversation-list-store';
-import type { ThreadReadMarks } from '@/store/thread-read-store';
+import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { useUnreadStore } from '@/store/unread-store';
+import { stopAll } from '@/tools/listeners';
+import { messageState } from '../state';
 import { rowsOf } from '../timeline/timelines';
 import { isAtLiveEnd, isChatInView } from './visibility';
 
@@ -56,17 +60,25 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
   }
 }
 
+type ListedChat = Pick<LocalConversationRecord, 'conversationId' | 'unreadCount'>;
+
 /** What he has not seen of a chat: its mark may end before what he has read in one of its threads. */
-export function unseenIn(
-  { conversationId, unreadCount }: Pick<LocalConversationRecord, 'conversationId' | 'unreadCount'>,
-  threads: Readonly<Record<string, ThreadReadMarks>>,
-): number {
-  const marks = threads[conversationId];
+export function unseenIn({ conversationId, unreadCount }: ListedChat): number {
+  const marks = useBotThreadReadStore.getState().byChat[conversationId];
   if (!marks?.seen.size) return unreadCount;
   const deleted = rowsOf(conversationId).filter((row) => row.isDeleted); // of which the server counts none
   const gone = new Set(deleted.map(({ sequence }) => sequence));
   const seen = [...marks.seen].filter((position) => position > marks.readTo && !gone.has(String(position)));
   return Math.max(0, unreadCount - seen.length);
+}
+
+const followUnseen = (listener: () => void) =>
+  stopAll(useBotThreadReadStore.subscribe(listener), messageState.subscribe(listener));
+
+/** Whatever is told by that number. It changes also when something that he has seen is deleted, or expires. */
+export function useUnseen<Told>(tell: (unseen: (chat: ListedChat) => number) => Told): Told {
+  const look = useShallow(() => tell(unseenIn));
+  return useSyncExternalStore(followUnseen, () => look(null));
 }
 
 /** In the chat list, or for comments at the message that they are about. */

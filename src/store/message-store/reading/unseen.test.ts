@@ -1,0 +1,31 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test } from 'vitest';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { signInSomebodyNew } from '@/storage/test-records';
+import { useBotThreadReadStore } from '@/store/thread-read-store';
+import { openPage } from '../../../../tests/helpers/page';
+import { useMessageStore, useUnseen } from '..';
+
+const { show } = openPage();
+
+const figures: number[] = [];
+function Row() {
+  figures.push(useUnseen((unseen) => unseen({ conversationId: 'chat', unreadCount: 3 })));
+  return null;
+}
+
+test('what waits in other topics is told as it was when a seen message expires', () => {
+  signInSomebodyNew();
+  const showChat = (isDeleted: boolean) => {
+    const rows = [{ sequence: '4', isDeleted }, { sequence: '3' }] as MessageRow[];
+    useMessageStore.setState({ byConversation: { chat: { rows } as ConversationTimeline } });
+  };
+  const { seed, markRead } = useBotThreadReadStore.getState();
+  seed('chat', 1n);
+  markRead('chat', new Set([4n]));
+  showChat(false);
+  show(createElement(Row));
+  act(() => showChat(true)); // the server counted it no more before
+  expect(figures).toEqual([2, 3]);
+});
