@@ -146,6 +146,12 @@ test('without a line somebody was there when it was last alive, but for a short 
   setOnlineForTest(false); // of which the channel hears later
   vi.advanceTimersByTime(30_000);
   expect(see(told).isOnline).toBe(false);
+  tellChannelEvent('alive', undefined); // the device was wrong
+  vi.advanceTimersByTime(30_000);
+  expect(see(told).isOnline).toBe(true);
+
+  setOnlineForTest(false);
+  vi.advanceTimersByTime(30_000);
   setOnlineForTest(true);
   expect(see(told).isOnline).toBe(true);
 });

@@ -11,6 +11,8 @@ const SHORT_BREAK_MS = 30_000;
 let isTold = false;
 /** By the server's clock, when it last did; 0 before the first snapshot. */
 let toldAt = 0;
+/** Of a network that is gone the device knows at once, the channel up to a minute later. */
+let isCutOff = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
@@ -21,8 +23,7 @@ export const usePresenceGapStore = create<{ since: number | null }>()(() => ({
   since: isOnline() ? null : toldAt,
 }));
 
-/** Of a network that is gone the device knows at once, the channel up to a minute later. */
-const isGap = () => !isTold || !isOnline();
+const isGap = () => !isTold || isCutOff;
 
 const show = () => usePresenceGapStore.setState({ since: isGap() ? toldAt : null });
 
@@ -38,9 +39,16 @@ function follow() {
   if (!isGap()) show();
 }
 
+/** Some devices are wrong about their network, or reach a server that is near without one. */
+function hear() {
+  isCutOff = false;
+  toldAt = serverNow();
+  follow();
+}
+
 // A computer that wakes up hears hours later that its channel has broken.
 onChannelEvent('alive', () => {
-  if (isTold) toldAt = serverNow();
+  if (isTold) hear();
 });
 onChannelEvent('interrupted', () => {
   isTold = false;
@@ -50,9 +58,11 @@ onChannelEvent('interrupted', () => {
 for (const event of ['presence.snapshot', 'presence.online', 'presence.offline'] as const) {
   onServerEventAlways(event, () => {
     isTold = true;
-    toldAt = serverNow();
-    follow();
+    hear();
   });
 }
-onNetworkChange(follow);
+onNetworkChange((isNetworkThere) => {
+  isCutOff = !isNetworkThere;
+  follow();
+});
 onAppStateChange(follow);
