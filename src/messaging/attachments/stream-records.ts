@@ -142,6 +142,7 @@ async function fetchRecords(
     const { length } = recordPlace(index, plainSize);
     const bytes = sealed.then(async () => (await body).take(length));
     const opened = bytes.then((record) => openRecord(record, key, index));
+    fetched.delete(index); // what an earlier fetch has left there is among the oldest, which go first
     fetched.set(index, { plain: opened, gone });
     // The next player to ask tries again. After a jump another fetch may be about to bring the record.
     opened.catch(() => fetched.get(index)?.plain === opened && fetched.delete(index));

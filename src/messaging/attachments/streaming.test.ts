@@ -8,6 +8,7 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import { parseRange } from '@/platform/media-range';
 import { deleteStored, openStored } from '@/platform/stored-files';
 import { finalAttachmentPath, streamDownloadFile } from './cache';
+import { newStream, readRecord } from './stream-records';
 import { canStreamAttachment, startStreaming, stopStreaming, streamBesideDownloads } from './streaming';
 
 vi.mock('@/api/attachments-api', () => ({ getStreamDownload: vi.fn() }));
@@ -181,6 +182,17 @@ test('a jump back fetches nothing twice', async () => {
   await play(address, `bytes=${3 * MIB}-${4 * MIB - 1}`);
   expect(ranges).toHaveLength(2);
   stopStreaming(song.attachmentId);
+});
+
+test('after a long play, too, what comes with a jump back stays until it is played', async () => {
+  const stream = newStream(song, url);
+  for (let index = 2; index < 14; index++) {
+    stream.fetched.set(index, { plain: Promise.resolve(new Uint8Array()), gone: new Set() });
+  }
+  const { signal: gone } = new AbortController();
+  const reading = { gone, isComing: () => false, pauseDownload: () => () => {}, isSilent: false };
+  for (const index of [1, 2, 3, 4]) await readRecord(stream, index, reading);
+  expect(ranges).toHaveLength(1);
 });
 
 test('a player waits while the line is away', async () => {
