@@ -106,6 +106,17 @@ test('it does so also when the last page comes before the heights of what is in 
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4182');
 });
 
+test('the rule stands above what is unread in a topic also when it comes only with newer pages', () => {
+  const { store, draw, showAtEnd } = openTopic();
+  const rows = newest(10);
+  const seen = rows.slice(6).map((row) => ({ ...row, isOwn: true }));
+  for (const page of [seen, [...rows.slice(4, 6), ...seen]]) {
+    draw(page, FOOD.id, { hasMoreOlder: false });
+    showAtEnd([page[0]!]);
+  }
+  expect(store.getState().unreadAnchorKey).toBe('4996');
+});
+
 const listUnread = (unreadCount: number) =>
   act(() =>
     useConversationListStore.setState({

@@ -139,16 +139,19 @@ export function useReading(
     );
   };
 
+  /** Where the unread messages of the open topic begin shows only in a page that is still to be loaded. */
+  const isSearching = () => topics.isByTopic && (progress.lacksUnread || progress.mayBeginBelow);
+
   /** Counts new rows before the list reports which of them are in view. */
   const takeIn = useEffectEvent(() => {
-    const wasSearching = topics.isByTopic && progress.lacksUnread;
+    const wasSearching = isSearching();
     const first = load(rows, timeline);
     if (first) {
       if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
       hasNews.current = true;
     }
     if (!isChatInView(chatId)) looksSince.current = null;
-    if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
+    if (!wasSearching || isSearching() || !report.current) return lookSoon();
     // Where the search has ended the topic begins. Of a page without messages of it the list reports nothing.
     firstNew.current = progress.first;
     hasNews.current = true;

@@ -85,6 +85,11 @@ export class ReadProgress {
     return this.count > 0 && !this.knowsFirst;
   }
 
+  /** Some that he has not seen may lie below it, and none of what is on show lies in it. */
+  get mayBeginBelow(): boolean {
+    return this.count > 0 && this.knowsFirst && !this.reach.toEnd && this.first === undefined;
+  }
+
   /** All that is unread seems to be loaded, and only the history up to the mark proves it. */
   get lacksProof(): boolean {
     return !this.reachesRead && this.above.length > 0 && this.above.length >= this.total;
