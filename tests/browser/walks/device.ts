@@ -114,10 +114,11 @@ export class Device {
   #onShow = (messages: Message[]) =>
     messages.filter(({ place, topic }) => place !== this.place || [ALL_TOPICS, topic].includes(this.topic));
 
-  /** All that stands there now is read by what he did, whether he has seen it or not. */
-  readAll(messages: Message[]) {
+  /** All that stands there now is read by what he did, whether he has seen it or not. `newest`: beyond it he may know of none. */
+  readAll(messages: Message[], newest = Number.POSITIVE_INFINITY) {
     for (const { number, writtenAt, sequence, place } of messages) {
       this.glimpsed.add(number);
+      if (number > newest) continue;
       const before = place.messages.findLast((other) => other.sequence < sequence && isCounted(other));
       if (Date.now() - writtenAt > KNOWN_MS && !this.#isUnread(before)) this.#world.seen.add(number);
     }

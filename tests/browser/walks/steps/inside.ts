@@ -100,12 +100,13 @@ export const INSIDE: Step[] = [
     async take({ world, device, chance, tell }) {
       const place = chance.pick(world.chats);
       tell(`marks the ${place.name} as read in the list`);
+      const told = /№(\d+)\./.exec((await device.row(place).textContent()) ?? '');
       await device.row(place).click({ button: 'right' });
       const items = device.page.getByRole('menuitem');
       await items.first().waitFor();
       const { messages } = place;
       if (await device.pressIfThere(items.filter({ hasText: 'Отметить прочитанным' })))
-        device.readAll(messages);
+        device.readAll(messages, Number(told?.[1] ?? 0)); // what came while there was no line may still be on its way
       else await device.page.keyboard.press('Escape');
     },
   },
