@@ -18,6 +18,7 @@ import '@/store/conversation-list-store';
 import '@/store/device-contacts-store';
 import '@/store/group-topics-store';
 import '@/store/message-store';
+import '@/store/presence-gap-store';
 import '@/store/presence-store';
 import '@/store/scheduled-store';
 import '@/store/spaces-store';
