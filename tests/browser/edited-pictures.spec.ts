@@ -43,8 +43,14 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
   };
   await button(marina, 'Камера').tap();
   await button(marina, 'Сделать фото').tap();
-  await marina.getByRole('button', { name: 'Проведите вверх для выбора фильтра' }).tap();
-  await button(marina, 'Холод').tap();
+  const filter = button(marina, 'Холод');
+  // A busy machine may hold the finger so long that no click follows.
+  await expect(async () => {
+    if (await filter.isHidden())
+      await marina.getByText('Проведите вверх для выбора фильтра').tap({ timeout: 1000 });
+    await expect(filter).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await filter.tap();
   await button(marina, 'Применить').tap();
   await button(marina, 'Редактировать').tap();
   await button(marina, 'Обрезать').tap();
