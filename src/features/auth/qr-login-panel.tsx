@@ -10,7 +10,7 @@ import { type QrLoginState, useQrLogin } from './use-qr-login';
 
 const CODE_SIZE = 220;
 const PLACEHOLDER = 'kestrup://qr-login?t=placeholder-placeholder-placeholder-placeholder';
-const LOGO = require('../../../assets/icon.png');
+const LOGO = require('../../../assets/logo.png');
 
 export function QrLoginPanel({ onUsePassword }: { onUsePassword(): void }) {
   const styles = useStyles();

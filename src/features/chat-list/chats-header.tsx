@@ -11,7 +11,7 @@ import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
-import appIcon from '../../../assets/icon.png';
+import appIcon from '../../../assets/logo.png';
 
 const DOTS_STEP_MS = 450;
 

@@ -7,7 +7,7 @@ import { openUrl } from '@/platform/links';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
-import appIcon from '../../../assets/icon.png';
+import appIcon from '../../../assets/logo.png';
 import { useAppUpdateStore } from './app-update-store';
 import { isNewerVersion } from './app-version';
 import { LIGHT, LightButton, LightSheet } from './light-sheet';

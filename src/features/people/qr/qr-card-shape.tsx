@@ -3,7 +3,7 @@ import { ClipPath, Defs, G, Image, Path, Rect, Text } from 'react-native-svg';
 import { qrCard } from './qr-card';
 import { findersOf, modulesPath, type QrMatrix } from './qr-matrix';
 
-export const QR_LOGO = require('../../../../assets/icon.png');
+export const QR_LOGO = require('../../../../assets/logo.png');
 
 interface QrCardShapeProps {
   x: number;
