@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import Ionicons from '@expo/vector-icons/Ionicons';
 import type { BottomTabBarProps } from 'expo-router/js-tabs';
 import { memo, type ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
@@ -9,6 +8,7 @@ import { isIosStandalonePwa } from '@/platform/device-info';
 import { useAuthStore } from '@/store/auth-store';
 import { useCallsStore } from '@/store/calls-store';
 import { Avatar } from '@/ui/avatar';
+import { Ionicons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_FOOTER_HEIGHT, useWideLayout } from '@/ui/wide-layout';

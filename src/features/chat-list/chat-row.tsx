@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { memo, type ReactNode, useEffect } from 'react';
 import { type GestureResponderEvent, PixelRatio, Pressable, Text, View } from 'react-native';
 import { useToday } from '@/core/clock';
@@ -28,6 +27,7 @@ import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { CountBadge } from '@/ui/count-badge';
 import { FailsAlone } from '@/ui/fails-alone';
 import { hapticLongPress } from '@/ui/haptics';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { PendingClock } from '@/ui/pending-clock';
 import { pressBegins, rightClick } from '@/ui/pointer';
 import { SpaceMark } from '@/ui/space-mark';

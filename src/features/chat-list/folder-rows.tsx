@@ -1,8 +1,8 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { CountBadge } from '@/ui/count-badge';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

@@ -1,8 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Animated, Pressable, Text, useWindowDimensions, View } from 'react-native';
 import { hitArea } from '@/ui/hit-area';
+import { Ionicons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useTypedDigits } from '@/ui/typed-digits';

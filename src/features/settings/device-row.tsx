@@ -1,7 +1,7 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { Text, View } from 'react-native';
 import type { DeviceSession } from '@/api/auth-service';
 import { IconButton } from '@/ui/icon-button';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

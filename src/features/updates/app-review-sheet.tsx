@@ -1,7 +1,7 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useState } from 'react';
 import { Image, Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
 import { ErrorLine } from '@/ui/error-line';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import appIcon from '../../../assets/logo.png';
 import { useAppReviewStore } from './app-review-store';
 import { HeaderButton } from './app-update-sheet';

@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { type ReactNode, useState } from 'react';
 import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
 import { appVersion as ownVersion } from '@/platform/device-info';
@@ -7,6 +6,7 @@ import { openUrl } from '@/platform/links';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import appIcon from '../../../assets/logo.png';
 import { useAppUpdateStore } from './app-update-store';
 import { isNewerVersion } from './app-version';

@@ -1,10 +1,10 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { Pressable, View } from 'react-native';
 import Animated, { FadeIn, LinearTransition } from 'react-native-reanimated';
 import { type ByThread, byActivity } from '@/features/groups/topics/topic-order';
 import type { BotThread } from '@/model/types/bots';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { hitArea } from '@/ui/hit-area';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { PillTab, type PillTabProps, PillTabsScroller } from '@/ui/pill-tabs';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';

@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ReactNode } from 'react';
 import { Pressable, ScrollView, type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
@@ -9,6 +8,7 @@ import { badgeCount } from '@/messaging/chat-texts';
 import type { BotThread } from '@/model/types/bots';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { hitArea } from '@/ui/hit-area';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { menuPress } from '@/ui/menu-press';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';

@@ -1,8 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ComponentProps, ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';

@@ -1,8 +1,8 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { SharedLocation } from '@/model/contents/location';
 import { fetchedLater } from '@/ui/fetched-later';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { Picture } from '@/ui/picture';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

@@ -1,7 +1,7 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import type { SharedLocation } from '@/model/contents/location';
 import type { DeviceFix } from '@/platform/location-types';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

@@ -1,6 +1,6 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { Pressable, StyleSheet, Text } from 'react-native';
 import type { SharedLocation } from '@/model/contents/location';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openInYandexMaps } from './map-addresses';
 import { formatCoordinates } from './map-points';

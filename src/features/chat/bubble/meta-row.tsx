@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { formatClockTime } from '@/model/times';
 import type { ReadCursor } from '@/model/types/messages';
@@ -7,6 +6,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { formatViewCount, useChannelViewsStore } from '@/store/channel-views-store';
 import { useMessageStore } from '@/store/message-store';
 import { hitArea } from '@/ui/hit-area';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openMessageMenu } from '../actions/open-menu';

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { Pressable } from 'react-native';
 import { useEmojiPanelTabStore } from '@/features/emoji/panel/panel-tab-store';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { useTheme } from '@/ui/theme/use-theme';
 

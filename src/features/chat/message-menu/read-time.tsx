@@ -1,8 +1,8 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { Text, View } from 'react-native';
 import { formatReadTime } from '@/model/times';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';

@@ -1,10 +1,10 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { ScrollView, Text, View } from 'react-native';
 import { useToday } from '@/core/clock';
 import { getAvatarColor, getDisplayName } from '@/model/people';
 import { formatClockTime, formatConversationListTime } from '@/model/times';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState } from '../contract';

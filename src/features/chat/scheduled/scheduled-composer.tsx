@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { type Dispatch, type Ref, type SetStateAction, useImperativeHandle, useState } from 'react';
 import { Keyboard, Pressable, TextInput, type TextInputInstance, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -7,6 +6,7 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
 import { fetchedLater } from '@/ui/fetched-later';
 import { IconButton } from '@/ui/icon-button';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { KeyboardSpace, usePanelHeight } from '../keyboard/keyboard-space';

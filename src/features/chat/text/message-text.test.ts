@@ -13,7 +13,7 @@ vi.mock('@/ui/theme/host-scheme', () => ({}));
 vi.mock('@/ui/text-long-press', () => import('@/ui/text-long-press.web' as string));
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
-vi.mock('@expo/vector-icons/Ionicons', () => ({ default: () => null }));
+vi.mock('@/ui/icon-sets', () => ({ Ionicons: () => null }));
 
 const { show } = openPage();
 const context = { conversationId: 'chat', onPhonePress: () => {} };

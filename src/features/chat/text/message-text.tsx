@@ -1,4 +1,3 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { Fragment, memo, type ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
 import type { MarkupDoc } from '@/model/markup';
@@ -10,6 +9,7 @@ import { openUrl } from '@/platform/links';
 import { type PhoneMenuKind, usePhoneMenuStore } from '@/store/phone-menu-store';
 import { toast } from '@/store/toast';
 import { hapticLongPress } from '@/ui/haptics';
+import { Ionicons } from '@/ui/icon-sets';
 import type { PointerPlace } from '@/ui/pointer';
 import { textLongPress } from '@/ui/text-long-press';
 import { makeStyles } from '@/ui/theme/make-styles';

@@ -1,6 +1,6 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ComponentProps } from 'react';
 import { Pressable, View } from 'react-native';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { makeStyles } from '@/ui/theme/make-styles';

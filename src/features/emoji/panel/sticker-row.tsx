@@ -1,8 +1,8 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useRouter } from 'expo-router';
 import { memo } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { endPressWithoutClick } from '@/ui/without-click';

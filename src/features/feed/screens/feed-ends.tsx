@@ -1,6 +1,6 @@
-import Ionicons from '@expo/vector-icons/Ionicons';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { type FeedListState, useFeedStore } from '@/store/feed-store';
+import { Ionicons } from '@/ui/icon-sets';
 import { HAS_PULL } from '@/ui/pull';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

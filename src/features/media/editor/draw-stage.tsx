@@ -1,4 +1,3 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { type ComponentRef, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import {
@@ -16,6 +15,7 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 import type { EditState, EditStroke } from '@/model/types/media';
 import type { PictureSize } from '@/platform/pictures-types';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFade } from '@/ui/press-fill';
 import { useWheelMoves } from '@/ui/wheel-moves';
 import { EditCanvas } from './edit-canvas';

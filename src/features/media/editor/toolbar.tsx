@@ -1,7 +1,7 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ComponentProps } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { IconButton } from '@/ui/icon-button';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFade } from '@/ui/press-fill';
 import { type Brush, PALETTE } from './brush';
 

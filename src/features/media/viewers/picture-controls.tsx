@@ -1,4 +1,3 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useEffect, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
@@ -6,6 +5,7 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-na
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { outOfReach } from '@/ui/out-of-reach';
 import { PageCount, PictureCaption, PictureReactions } from './picture-notes';
 import { MediaViewerReactionBar } from './reaction-bar';

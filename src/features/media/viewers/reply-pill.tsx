@@ -1,8 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ReactNode } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
 import type { MediaViewerActions } from '@/model/types/media';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';

@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import {
@@ -19,6 +18,7 @@ import { useBackPress } from '@/ui/back-press';
 import { Button } from '@/ui/button';
 import { CodeField } from '@/ui/code-field';
 import { ErrorLine } from '@/ui/error-line';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import { useState } from 'react';
 import { Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import type { SpaceVisibilityOverview } from '@/api/space-visibility-api';
@@ -7,6 +6,7 @@ import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/devi
 import { pluralWord } from '@/model/plural';
 import type { Space } from '@/model/types/spaces';
 import { Button } from '@/ui/button';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { DeviceSwitchRow, lastSeenLine, SpaceSwitchRow } from './switch-rows';

@@ -1,4 +1,3 @@
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ReactNode } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import type { Space } from '@/model/types/spaces';
@@ -6,6 +5,7 @@ import { Avatar } from '@/ui/avatar';
 import type { GlyphName } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';

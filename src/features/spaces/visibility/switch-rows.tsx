@@ -1,5 +1,4 @@
 import Feather from '@expo/vector-icons/Feather';
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons';
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import type { SpaceVisibilityDevice } from '@/api/space-visibility-api';
@@ -11,6 +10,7 @@ import {
 } from '@/features/settings/device-labels';
 import { pluralWord } from '@/model/plural';
 import type { Space } from '@/model/types/spaces';
+import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
