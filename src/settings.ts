@@ -46,7 +46,7 @@ export const settings = {
 
   pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '',
 
-  /** The legacy text form: the same on every client that reads the stored data. */
+  /** The legacy text form: the same on every client and in every release, or stored texts no longer open. */
   stubPepper: process.env.EXPO_PUBLIC_STUB_PEPPER || LOCAL_SERVER_VALUES.stubPepper,
   stubMarker: process.env.EXPO_PUBLIC_STUB_MARKER || LOCAL_SERVER_VALUES.stubMarker,
   stubKindLabels: readLabels(process.env.EXPO_PUBLIC_STUB_KIND_LABELS),
