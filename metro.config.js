@@ -38,9 +38,16 @@ if (process.env.KESTRUP_BUILD === 'page') config.serializer.createModuleIdFactor
 const VERSION_CHECK = 'react-native-reanimated/scripts/validate-worklets-version';
 const versions = require(VERSION_CHECK)(require('react-native-reanimated/package.json').version);
 if (!versions.ok) throw new Error(versions.message);
+/** What packages ask for by these names the page has no use for; in `scripts/left-out` stands what they get. */
+const LEFT_OUT = {
+  [VERSION_CHECK]: 'version-check.js',
+  './abstract/frost.js': 'group-signatures.js',
+  './abstract/oprf.js': 'group-signatures.js',
+  '../../vendor/react-helmet-async/lib': 'document-heads.js',
+};
 config.resolver.resolveRequest = (context, name, platform) =>
-  platform === 'web' && name === VERSION_CHECK
-    ? { type: 'sourceFile', filePath: `${__dirname}/scripts/left-out/version-check.js` }
+  platform === 'web' && Object.hasOwn(LEFT_OUT, name)
+    ? { type: 'sourceFile', filePath: `${__dirname}/scripts/left-out/${LEFT_OUT[name]}` }
     : context.resolveRequest(context, name, platform);
 
 // Nothing of these folders belongs into the app, and a change there must not reload it.
