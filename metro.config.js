@@ -1,5 +1,5 @@
 const { createHash } = require('node:crypto');
-const { readFileSync } = require('node:fs');
+const { readFileSync, writeFileSync } = require('node:fs');
 const path = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
 
@@ -16,6 +16,8 @@ config.cacheVersion = readFileSync(`${__dirname}/babel.config.js`, 'utf8');
 function numberByPath() {
   const numbers = new Map();
   const taken = new Set();
+  // Whose licences go along with the page, scripts/build-web.mjs learns from this.
+  process.on('exit', () => writeFileSync(process.env.KESTRUP_MODULES, JSON.stringify([...numbers.keys()])));
   const placeOf = (text, places) => createHash('md5').update(text).digest().readUInt32LE() % places;
   return (file) => {
     if (numbers.has(file)) return numbers.get(file);

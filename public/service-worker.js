@@ -42,6 +42,7 @@ self.addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== self.location.origin) return;
   if (pathname.startsWith('/m/')) return event.respondWith(fromPage(event));
+  if (pathname === '/licenses.txt') return; // for people only
   // Every address of the app is the same page.
   const path = request.mode === 'navigate' ? '/index.html' : pathname;
   event.respondWith(fromBuild(path).then((response) => response ?? fetchAndKeep(request, path)));

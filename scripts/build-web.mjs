@@ -54,10 +54,18 @@ export async function buildWeb(folder = 'dist/web') {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   console.log('Building the web app …');
   rmSync(output, { recursive: true, force: true });
+  const modules = `${output}.modules`;
   const expo = spawnSync('expo', ['export', '--platform', 'web', '--output-dir', folder], {
     cwd: root,
     encoding: 'utf8',
-    env: { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1', KESTRUP_BUILD: 'page' },
+    env: {
+      ...process.env,
+      EXPO_OFFLINE: '1',
+      EXPO_NO_TELEMETRY: '1',
+      CI: '1',
+      KESTRUP_BUILD: 'page',
+      KESTRUP_MODULES: modules,
+    },
   });
   if (expo.status !== 0) {
     console.error(`${expo.stdout}\n${expo.stderr}`.trim());
@@ -68,6 +76,8 @@ export async function buildWeb(folder = 'dist/web') {
   startDatabaseEarly(output);
   allowOwnScripts(output);
   listBuiltFiles(output);
+  addLicences(output, JSON.parse(readFileSync(modules, 'utf8')));
+  rmSync(modules);
   await packScripts(output);
   writeFileSync(stamp, wanted);
 }
@@ -154,6 +164,28 @@ function listBuiltFiles(output) {
     fetchedWhenUsed: files.filter((file) => FETCHED_WHEN_USED.test(file)).map((file) => `/${file}`),
   };
   writeFileSync(path.join(output, 'built-files.js'), `self.BUILD = ${JSON.stringify(build)};\n`);
+}
+
+/** Whoever gets the page gets the licences of all that others have made of it. No page fetches them. */
+function addLicences(output, modules) {
+  const folders = new Set(
+    modules.flatMap((file) => /.*node_modules\/(@[^/]+\/)?[^/]+/.exec(file)?.[0] ?? []),
+  );
+  // Their files are copied as they are (scripts/prepare.mjs).
+  for (const name of ['@lottiefiles/dotlottie-web', 'hash-wasm']) folders.add(`${root}/node_modules/${name}`);
+  const readAsset = (name) => readFileSync(path.join(root, 'assets', name), 'utf8');
+  const owners = new Map([
+    [readAsset('noto-emoji-license.txt'), ['Noto Emoji', 'Material Design Icons']],
+    [readAsset('icons/license.txt'), ['Feather', 'Ionicons']],
+  ]);
+  for (const folder of [...folders].sort()) {
+    const { name, license } = JSON.parse(readFileSync(path.join(folder, 'package.json'), 'utf8'));
+    const file = readdirSync(folder).find((entry) => /^(licen[cs]e|copying)/i.test(entry));
+    const text = file ? readFileSync(path.join(folder, file), 'utf8') : `${license}\n`;
+    owners.set(text, [...(owners.get(text) ?? []), name]);
+  }
+  const parts = [...owners].map(([text, names]) => `${names.join(', ')}\n\n${text}`);
+  writeFileSync(path.join(output, 'licenses.txt'), parts.join(`\n${'-'.repeat(80)}\n\n`));
 }
 
 /**

@@ -345,6 +345,9 @@ test('the app starts without a network, and what is written then goes out later'
   const { boris, context, page } = await openChatOfTwo(browser, baseURL, { serviceWorkers: 'allow' });
   await expect(shown(page, 'Привет!')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
+  const licences = await context.newPage();
+  await licences.goto('/licenses.txt');
+  await expect(licences.getByText('react-native-web')).toBeVisible();
   await context.setOffline(true);
   await page.reload();
   await openChat(page);
