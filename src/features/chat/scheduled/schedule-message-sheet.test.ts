@@ -51,6 +51,15 @@ test('"in 30 minutes" counts from the press that sends', () => {
   expect(onConfirm).toHaveBeenCalledWith(new Date(Date.now() + 30 * MINUTE_MS), null);
 });
 
+test('a second press, as after a lost answer, asks for the same moment', () => {
+  open();
+  press('Отправить сегодня в 12:10');
+  pass(1);
+  press('Отправить сегодня в 12:10');
+  const [first, second] = onConfirm.mock.calls;
+  expect(second).toEqual(first);
+});
+
 test('a time of the day stays, until it has passed', () => {
   open();
   press('Завтра в 9:00');

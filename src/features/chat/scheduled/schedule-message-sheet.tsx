@@ -74,7 +74,9 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
     const pressedAt = new Date(serverNow());
     setNow(pressedAt); // what has passed since the minute began is refused from here on
     const chosen = chosenSchedule(choice, pressedAt);
-    if (chosen) onConfirm(chosen.moment, chosen.repeat);
+    if (!chosen) return;
+    change({ time: chosen.moment }); // another press, after a lost answer, asks for the same message
+    onConfirm(chosen.moment, chosen.repeat);
   };
 
   return (
