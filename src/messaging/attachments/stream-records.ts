@@ -11,6 +11,8 @@ const WHILE_SILENT = { aheadBytes: 1024 * 1024, stalledMs: 500 };
 const LOOK_MS = 150;
 /** A record that has not come by then comes over a slow line. */
 const SLOW_MS = 1000;
+/** Who jumps a little ahead asks anew at once, often for what is on its way. */
+const RETURN_MS = 1000;
 /** Without a line. Players give up after a few tries, and whoever listened would have to find his place again. */
 const RETRY_MS = 1000;
 const RETRY_FOR_MS = 60_000;
@@ -170,12 +172,15 @@ async function fetchRange(url: string, [start, end]: [number, number], gone: Set
   }
   const reader = response.body.getReader();
   let rest = new Uint8Array();
+  let leftAt: number | null = null;
   return {
     async take(length: number): Promise<Uint8Array> {
       const piece = new Uint8Array(length);
       for (let filled = 0; filled < length; ) {
         if (rest.length === 0) {
-          if ([...gone].every(({ aborted }) => aborted)) {
+          const isLeft = [...gone].every(({ aborted }) => aborted);
+          leftAt = isLeft ? (leftAt ?? Date.now()) : null;
+          if (leftAt !== null && isOver(leftAt, RETURN_MS)) {
             void reader.cancel();
             throw new Error('nobody waits for it any more');
           }

@@ -168,6 +168,25 @@ test('what was fetched ahead for a player ends when he wants other bytes', async
   stopStreaming(song.attachmentId);
 });
 
+test('a jump a little ahead goes on with what is on its way', async () => {
+  const { readable, writable } = new TransformStream<Uint8Array>();
+  vi.stubGlobal('fetch', async () => new Response(readable, { status: 206 }));
+  const line = writable.getWriter();
+  const stream = newStream(song, url);
+  const read = (index: number, { signal: gone }: AbortController) =>
+    readRecord(stream, index, { gone, isComing: () => false, pauseDownload: () => () => {}, isSilent: true });
+  const before = new AbortController();
+  void line.write(sealed.slice(0, 2 * MIB));
+  await read(0, before);
+  before.abort();
+  await line.write(sealed.slice(2 * MIB, 2 * MIB + 10));
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  const next = read(1, new AbortController());
+  void line.write(sealed.slice(2 * MIB + 10, 3 * MIB));
+  expect(await next).toHaveLength(MIB);
+  vi.unstubAllGlobals();
+});
+
 test('a jump back fetches nothing twice', async () => {
   const address = await startStreaming(song);
   const left = vi.fn();
