@@ -106,15 +106,25 @@ test('it does so also when the last page comes before the heights of what is in 
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4182');
 });
 
-test('the rule stands above what is unread in a topic also when it comes only with newer pages', () => {
+test.each([
+  ['a topic begins at its first unread message also when that comes only with newer pages', ''],
+  ['but nobody is taken back there who has gone on to the newest one', 'to the end'],
+  ['nor who is on his way to another message', 'elsewhere'],
+])('%s', (_, goes) => {
   const { store, draw, showAtEnd } = openTopic();
   const rows = newest(10);
   const seen = rows.slice(6).map((row) => ({ ...row, isOwn: true }));
-  for (const page of [seen, [...rows.slice(4, 6), ...seen]]) {
-    draw(page, FOOD.id, { hasMoreOlder: false });
-    showAtEnd([page[0]!]);
-  }
+  draw(seen, FOOD.id, { hasMoreOlder: false });
+  showAtEnd([seen[0]!]);
+  const chat = { rows: [...rows.slice(2, 6), ...seen], hasMoreOlder: false } as ConversationTimeline;
+  isOnWay.mockReturnValue(goes === 'elsewhere');
+  draw(chat.rows, FOOD.id, { hasMoreOlder: false });
+  isOnWay.mockReturnValue(false);
+  useMessageStore.setState({ byConversation: { chat } });
+  if (goes === 'to the end') act(() => reading.readToEnd());
+  showAtEnd([chat.rows[0]!]);
   expect(store.getState().unreadAnchorKey).toBe('4996');
+  expect(goToUnread.mock.calls).toEqual(goes ? [] : [['4996']]);
 });
 
 const listUnread = (unreadCount: number) =>

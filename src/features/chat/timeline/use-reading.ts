@@ -139,19 +139,28 @@ export function useReading(
     );
   };
 
-  /** Where the unread messages of the open topic begin shows only in a page that is still to be loaded. */
-  const isSearching = () => topics.isByTopic && (progress.lacksUnread || progress.mayBeginBelow);
+  const putRuleAbove = (first: bigint) => {
+    const row = rows.find(({ sequence }) => sequence === String(first));
+    if (row) store.setState(({ unreadAnchorKey }) => ({ unreadAnchorKey: unreadAnchorKey ?? row.key }));
+    return row;
+  };
 
   /** Counts new rows before the list reports which of them are in view. */
   const takeIn = useEffectEvent(() => {
-    const wasSearching = isSearching();
-    const first = load(rows, timeline);
+    const wasSearching = topics.isByTopic && progress.lacksUnread;
+    const mayBeginBelow = topics.isByTopic && progress.mayBeginBelow;
+    let first = load(rows, timeline);
+    if (mayBeginBelow && progress.first) {
+      putRuleAbove(progress.first);
+      // A list that has just opened at its end follows it past them. Whoever goes elsewhere is not taken back.
+      if (!isOnWay()) first = progress.first;
+    }
     if (first) {
       if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
       hasNews.current = true;
     }
     if (!isChatInView(chatId)) looksSince.current = null;
-    if (!wasSearching || isSearching() || !report.current) return lookSoon();
+    if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
     // Where the search has ended the topic begins. Of a page without messages of it the list reports nothing.
     firstNew.current = progress.first;
     hasNews.current = true;
@@ -235,10 +244,9 @@ export function useReading(
    * of them, it scrolls back to it.
    */
   const showNews = (first: bigint, { from, to }: Stretch, { toEnd }: ViewReport) => {
-    const row = rows.find(({ sequence }) => sequence === String(first));
-    if (!row || (first >= from && first <= to)) return;
-    store.setState(({ unreadAnchorKey }) => ({ unreadAnchorKey: unreadAnchorKey ?? row.key }));
-    if (first < from && toEnd <= AT_END_PX) goToUnread(stableKey(row));
+    if (first >= from && first <= to) return;
+    const row = putRuleAbove(first);
+    if (row && first < from && toEnd <= AT_END_PX) goToUnread(stableKey(row));
   };
 
   const noticeView = (now: ViewReport) => {
@@ -257,6 +265,7 @@ export function useReading(
     if (!newest) return;
     load(loaded.rows, loaded); // the newest messages may not be drawn yet
     progress.pass(BigInt(newest));
+    firstNew.current = undefined;
     if (topics.isByTopic) {
       useBotThreadReadStore.getState().finish(chatId, topics.view ?? MAIN_THREAD_KEY, BigInt(newest));
     }

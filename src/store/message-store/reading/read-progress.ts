@@ -85,7 +85,7 @@ export class ReadProgress {
     return this.count > 0 && !this.knowsFirst;
   }
 
-  /** Some that he has not seen may lie below it, and none of what is on show lies in it. */
+  /** What he has not seen of what is on show may begin below the loaded history. */
   get mayBeginBelow(): boolean {
     return this.count > 0 && this.knowsFirst && !this.reach.toEnd && this.first === undefined;
   }
