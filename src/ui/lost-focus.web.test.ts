@@ -4,6 +4,7 @@ import { Pressable, TextInput, View } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
 import { useFocusHeir, useKeptFocus } from './lost-focus.web';
+import { outOfReach } from './out-of-reach.web';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('./pointer.web', () => ({ isMouseDevice: () => true }));
@@ -87,6 +88,33 @@ test('who left a button himself is not brought back when it vanishes', async () 
   show(page(list('b')));
   await act(() => vi.runAllTimersAsync());
   expect(document.activeElement).toBe(document.body);
+});
+
+test('what closes by itself brings nobody back to where he has left off', async () => {
+  const field = createElement(TextInput, { key: 'field', id: 'field' });
+  show(page(field));
+  act(() => document.getElementById('field')!.focus());
+  act(() => document.getElementById('field')!.blur());
+  await act(() => vi.runAllTimersAsync());
+  show(page(field, dialog()));
+  act(() => document.getElementById('dialog')!.focus());
+  show(page(field));
+  await act(() => vi.runAllTimersAsync());
+  expect(document.activeElement).toBe(document.body);
+});
+
+test('whoever comes back from a page that lay over his place finds it again', async () => {
+  const settings = (isCovered: boolean) =>
+    createElement(View, { key: 'settings', ref: outOfReach(isCovered) }, button('sounds'));
+  show(page(settings(false)));
+  act(() => document.getElementById('sounds')!.focus());
+  show(page(settings(true), button('back')));
+  act(() => document.getElementById('sounds')!.blur()); // as browsers do
+  await act(() => vi.runAllTimersAsync());
+  act(() => document.getElementById('back')!.focus());
+  show(page(settings(false)));
+  await act(() => vi.runAllTimersAsync());
+  expect(document.activeElement?.id).toBe('sounds');
 });
 
 test('a button that cannot be pressed while it works has the focus again afterwards', async () => {

@@ -88,9 +88,14 @@ export function useKeptFocus() {
       trail = [...trail.filter((element) => element !== held && element.isConnected), held].slice(-TRAIL);
     };
     // Some browsers say so also of what is just being removed, or disabled while it works.
-    const leave = ({ target }: FocusEvent) =>
+    const leave = ({ target, relatedTarget }: FocusEvent) =>
       queueMicrotask(() => {
-        if (held === target && held?.isConnected && !held.matches(':disabled')) held = null;
+        if (held !== target || !held?.isConnected || held.matches(':disabled')) return;
+        const left = held;
+        held = null;
+        if (relatedTarget || document.activeElement !== document.body) return;
+        // Whoever has closed a search is not brought back into it by a call that ends. What a page covers he has not left.
+        if (focusStops(left.parentElement!).includes(left)) trail = [];
       });
     const observer = new MutationObserver((records) => {
       const lost = held;
