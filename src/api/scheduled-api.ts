@@ -6,6 +6,7 @@ import type { MessageEnvelope } from '@/model/types/messages';
 import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
 import { ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
+import { getRefusalText } from './messages-api';
 
 /** The server's endpoints for scheduled messages. Failures reach the caller as the API client throws them. */
 
@@ -120,5 +121,6 @@ export function describeError(error: unknown): string {
   if (!(error instanceof ApiError)) return 'Нет соединения, попробуйте позже';
   const code: unknown = error.body?.message;
   if (typeof code === 'string' && Object.hasOwn(SCHEDULE_ERROR_TEXT, code)) return SCHEDULE_ERROR_TEXT[code]!;
-  return error.status === 404 ? 'Сообщение уже отправлено или удалено' : 'Не удалось выполнить действие';
+  if (error.status === 404) return 'Сообщение уже отправлено или удалено';
+  return getRefusalText(error.body?.message) ?? 'Не удалось выполнить действие';
 }

@@ -257,6 +257,7 @@ test.each([
   [new ApiError(404, { message: 'scheduled_already_firing' }), 'Сообщение уже отправляется'],
   [new ApiError(404, { message: ['toString'] }), 'Сообщение уже отправлено или удалено'],
   [new ApiError(400, { message: 'toString' }), 'Не удалось выполнить действие'],
+  [new ApiError(403, { message: 'TOPIC_CLOSED' }), 'Тема закрыта'],
   [new TypeError('no network'), 'Нет соединения, попробуйте позже'],
 ])('%s is told', async (error, text) => {
   vi.mocked(api.cancelScheduledMessage).mockRejectedValue(error);
