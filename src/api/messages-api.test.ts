@@ -56,6 +56,7 @@ test.each([
     'Собеседник пока недоступен для сообщений',
   ],
   ['send', new ApiError(403, { message: 'TOPIC_CLOSED' }), 'Тема закрыта'],
+  ['send', new ApiError(403, { message: 'BOT_ACCESS_CLOSED' }), 'Доступ к боту закрыт'],
   ['send', new ApiError(403, { message: 'other' }), 'Что-то пошло не так, попробуйте ещё раз'],
   ['send', new ApiError(409), 'Что-то пошло не так, попробуйте ещё раз'],
   ['edit', new ApiError(403), 'Редактировать можно только свои сообщения'],

@@ -155,6 +155,7 @@ const SEND_REFUSALS = new Map([
   ['YOU_BLOCKED_USER', 'Вы заблокировали этого пользователя'],
   ['CONVERSATION_BANNED', 'Чат заблокирован за нарушение правил'],
   ['TOPIC_CLOSED', 'Тема закрыта'],
+  ['BOT_ACCESS_CLOSED', 'Доступ к боту закрыт'],
   ['PRIVACY_MESSAGES_RESTRICTED', 'Пользователь ограничил круг лиц, которые могут ему писать'],
   ['PARENTAL_CONTROL_RESTRICTED', 'Ограничение родительского контроля — родителю отправлен запрос'],
   [
