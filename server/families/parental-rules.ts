@@ -69,9 +69,9 @@ export function checkMayBegin(
 ) {
   const verdict = judge(core, userId, otherId, spaceId, 'messages');
   if (verdict === 'yes') return;
-  if (verdict === 'no') throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
-  if (!isTrial) askGuardians(core, userId, otherId, 'OUTGOING');
-  throw fail(403, 'PARENTAL_CONTROL_RESTRICTED');
+  const isWaiting =
+    verdict === 'ask' && (isTrial || askGuardians(core, userId, otherId, 'OUTGOING').status === 'PENDING');
+  throw fail(403, isWaiting ? 'PARENTAL_CONTROL_RESTRICTED' : 'PARENTAL_SPACE_RESTRICTED');
 }
 
 /** For chats of many people, into which a child comes by its guardians only. */

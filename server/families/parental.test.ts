@@ -215,6 +215,14 @@ test('guardians are asked once, at once, and their word holds for everything tha
   expect(scheduled).toMatchObject([{ sentCount: 0, failureReason: 'PARENTAL_APPROVAL_PENDING' }]);
 });
 
+test('a child does not read that its guardians were asked when they have declined', async () => {
+  await link();
+  expect(await write(child, friend)).toBe('PARENTAL_CONTROL_RESTRICTED');
+  const [request] = await approvals();
+  await ask(mother, `POST /parental/approvals/${request!.id}/decline`);
+  expect(await write(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
+});
+
 test('a contact of a child waits for its guardians, whoever adds it, and goes when they change their mind', async () => {
   await link();
   const waits = { pendingParentalApproval: true };
