@@ -97,6 +97,10 @@ test('who is writing there keeps his texts, and stays when the last scheduled me
   await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
   await marina.waitForTimeout(1500); // the empty list would have led back
   await expect(field).toHaveValue('И зонт');
+  await marina.getByRole('button', { name: 'Назад' }).last().tap();
+  await marina.getByRole('button', { name: /Игорь Соколов/ }).tap();
+  await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
+  await expect(field).toHaveValue('И зонт');
   await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
 });
 

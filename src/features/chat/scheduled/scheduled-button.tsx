@@ -1,13 +1,14 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { Pressable, View } from 'react-native';
+import { placeForLater, useDraftStore } from '@/store/draft-store';
 import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatView } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
 
-/** In the composer, while the chat has messages that wait for their time. */
+/** In the composer, while the chat has messages that wait for their time, or a text that was begun beside them. */
 export function ScheduledButton() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -15,7 +16,11 @@ export function ScheduledButton() {
   const view = useChatView();
   const { chatId, store } = view;
   const hasSome = useScheduledMessageStore((state) => (state.countByConversation[chatId] ?? 0) > 0);
-  if (!hasSome) return null;
+  const hasText = useDraftStore(({ draftsByConversation, editsForLater: { [chatId]: edit } }) => {
+    const place = placeForLater(chatId, threadOfNewMessage(view));
+    return edit?.text !== edit?.before || Boolean(draftsByConversation[place]?.trim());
+  });
+  if (!hasSome && !hasText) return null;
   const open = () => {
     const discussions = store.getState().detail?.discussionsEnabled ? '1' : '0';
     const threadId = threadOfNewMessage(view) ?? undefined;

@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { useDraftStore } from '@/store/draft-store';
+import { openPage } from '../../../../tests/helpers/page';
+import { type ChatView, ChatViewContext } from '../contract';
+import { ScheduledButton } from './scheduled-button';
+
+vi.mock('expo-router', () => ({ router: {}, useRouter: () => ({}) }));
+vi.mock('react-native', () => import('react-native-web' as string));
+vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
+
+const { show } = openPage();
+
+test.each([
+  ['leads to a text that was begun beside messages that have gone', 'Уже', 1],
+  ['goes with the last message, though somebody was about to change that', 'Пора', 0],
+])('the way to the planned messages %s', (_, text, count) => {
+  useDraftStore.setState({ editsForLater: { chat: { id: 'gone', text, before: 'Пора' } } });
+  const view = { chatId: 'chat', store: createStore(() => ({ detail: null })) } as unknown as ChatView;
+  show(createElement(ChatViewContext, { value: view }, createElement(ScheduledButton)));
+  expect(document.querySelectorAll('[aria-label="Отложенные сообщения"]')).toHaveLength(count);
+});
