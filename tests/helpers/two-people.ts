@@ -70,7 +70,8 @@ export const openedAt = (client: TestClient, { conversationId }: ConversationCon
 export const putNothingOff = (client: TestClient) =>
   client.run(() => {
     const { setTimeout } = globalThis;
-    const startTimer = (task: () => void, ms = 0) => setTimeout(task, ms < 1000 ? ms : 2 ** 31 - 1);
+    const startTimer = (task: (...given: unknown[]) => void, ms = 0, ...given: unknown[]) =>
+      setTimeout(task, ms < 1000 ? ms : 2 ** 31 - 1, ...given);
     globalThis.setTimeout = startTimer as typeof setTimeout;
   });
 
