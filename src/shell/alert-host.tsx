@@ -75,10 +75,11 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
 
 function TickRow({ label, ticked, onPress }: { label: string; ticked: boolean; onPress(): void }) {
   const styles = useStyles();
+  const { colors } = useTheme();
   return (
     <Pressable style={styles.tickRow} accessibilityRole="checkbox" aria-checked={ticked} onPress={onPress}>
       <View style={[styles.tickBox, ticked && styles.tickBoxOn]}>
-        {ticked ? <Feather name="check" size={16} color="#FFFFFF" /> : null}
+        {ticked ? <Feather name="check" size={16} color={colors.onAccent} /> : null}
       </View>
       <Text style={styles.tickLabel}>{label}</Text>
     </Pressable>

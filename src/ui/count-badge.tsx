@@ -32,5 +32,5 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   quiet: { backgroundColor: colors.textSecondary },
-  text: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
+  text: { color: colors.onAccent, fontSize: 12, lineHeight: 16, fontWeight: '700' },
 }));

@@ -281,5 +281,5 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 9,
     backgroundColor: colors.accent,
   },
-  badgeText: { color: '#FFFFFF', fontSize: 11, lineHeight: 14, fontWeight: '700' },
+  badgeText: { color: colors.onAccent, fontSize: 11, lineHeight: 14, fontWeight: '700' },
 }));

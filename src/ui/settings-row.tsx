@@ -85,7 +85,7 @@ function RowContent({
         <Glyph icon={icon} size={20} color={iconColor ?? colors.textSecondary} />
       ) : icon ? (
         <View style={[styles.icon, { backgroundColor: iconBackground ?? colors.accent }]}>
-          <Glyph icon={icon} size={17} color="#FFFFFF" />
+          <Glyph icon={icon} size={17} color={iconBackground ? '#FFFFFF' : colors.onAccent} />
         </View>
       ) : null}
       <View style={styles.texts}>

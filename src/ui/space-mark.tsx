@@ -6,6 +6,7 @@ import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useSpacesStore } from '@/store/spaces-store';
 import { Avatar } from './avatar';
 import { makeStyles } from './theme/make-styles';
+import { useTheme } from './theme/use-theme';
 
 const RING = 2;
 
@@ -18,6 +19,7 @@ export function SpaceMark({ spaceId }: { spaceId: string | null }) {
 /** The same, for everybody. */
 export function SpaceDisc({ spaceId, size }: { spaceId: string; size: number }) {
   const styles = useStyles();
+  const { colors } = useTheme();
   const space = useSpacesStore((state) => state.spaces.find(({ id }) => id === spaceId));
   const name = useSpacesStore((state) => state.spaceNames[spaceId]);
   const isGlobal = spaceId === LEGACY_SPACE_ID || space?.isLegacy;
@@ -26,7 +28,7 @@ export function SpaceDisc({ spaceId, size }: { spaceId: string; size: number }) 
     <View style={[styles.ring, { borderRadius: radius + RING }]}>
       {isGlobal && !space?.avatarRef ? (
         <View style={[styles.globe, { width: size, height: size, borderRadius: radius }]}>
-          <Feather name="globe" size={Math.round(size * 0.62)} color="#FFFFFF" />
+          <Feather name="globe" size={Math.round(size * 0.62)} color={colors.onAccent} />
         </View>
       ) : (
         <Avatar

@@ -166,6 +166,7 @@ interface SendButtonProps {
 
 function SendButton({ disabled, sending, secondsLeft, onPress }: SendButtonProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   const off = disabled || sending || secondsLeft > 0;
   return (
     <Pressable
@@ -176,11 +177,11 @@ function SendButton({ disabled, sending, secondsLeft, onPress }: SendButtonProps
       onPress={onPress}
     >
       {sending ? (
-        <ActivityIndicator color="#FFFFFF" />
+        <ActivityIndicator color={colors.onAccent} />
       ) : secondsLeft > 0 ? (
         <Text style={styles.sendText}>{secondsLeft}</Text>
       ) : (
-        <Feather name="send" size={20} color="#FFFFFF" />
+        <Feather name="send" size={20} color={colors.onAccent} />
       )}
     </Pressable>
   );
@@ -226,7 +227,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   dim: { opacity: 0.5 },
-  sendText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  sendText: { color: colors.onAccent, fontSize: 16, fontWeight: '600' },
   codeBlock: { gap: 12 },
   label: { color: colors.textSecondary, fontSize: 13 },
   hint: { color: colors.textSecondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },

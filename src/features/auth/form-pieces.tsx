@@ -121,6 +121,7 @@ interface AuthButtonProps {
 /** The main button of a signed-out screen. */
 export function AuthButton({ label, busy, disabled, onPress }: AuthButtonProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   return (
     <Pressable
       accessibilityRole="button"
@@ -129,7 +130,7 @@ export function AuthButton({ label, busy, disabled, onPress }: AuthButtonProps) 
       style={({ pressed }) => [styles.button, (disabled || pressed) && styles.buttonDim]}
       onPress={onPress}
     >
-      {busy ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.buttonText}>{label}</Text>}
+      {busy ? <ActivityIndicator color={colors.onAccent} /> : <Text style={styles.buttonText}>{label}</Text>}
     </Pressable>
   );
 }
@@ -192,6 +193,6 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   buttonDim: { opacity: 0.6 },
-  buttonText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  buttonText: { color: colors.onAccent, fontSize: 16, fontWeight: '600' },
   link: { color: colors.accent, fontSize: 15, fontWeight: '600', textAlign: 'center' },
 }));

@@ -16,6 +16,7 @@ interface PhoneCallVerificationProps extends PhoneCallOptions {
 /** Proves that somebody holds a number: he calls ours from it, and the call is dropped for free. */
 export function PhoneCallVerification({ isChild = false, ...options }: PhoneCallVerificationProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   const phoneCall = usePhoneCall(options);
   if (options.verified) return <Text style={styles.verified}>Номер подтверждён</Text>;
 
@@ -34,7 +35,7 @@ export function PhoneCallVerification({ isChild = false, ...options }: PhoneCall
         onPress={phoneCall.request}
       >
         {phoneCall.requesting ? (
-          <ActivityIndicator color="#FFFFFF" />
+          <ActivityIndicator color={colors.onAccent} />
         ) : (
           <Text style={styles.requestText}>{label}</Text>
         )}
@@ -126,7 +127,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   dim: { opacity: 0.5 },
-  requestText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
+  requestText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
   hint: { color: colors.textSecondary, fontSize: 12, lineHeight: 17, textAlign: 'center' },
   dialog: { gap: 12 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },

@@ -59,7 +59,7 @@ function CodeBox({ state, onRefresh }: { state: QrLoginState; onRefresh(): void 
       <IconButton
         icon="refresh-cw"
         size={22}
-        color="#FFFFFF"
+        color={colors.onAccent}
         label="Обновить QR-код"
         style={styles.refresh}
         onPress={onRefresh}

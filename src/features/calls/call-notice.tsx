@@ -5,6 +5,7 @@ import type { CallMedia } from '@/model/types/calls';
 import type { SystemNoticePayload } from '@/model/types/messages';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
 import { callColor } from './call-color';
 
 interface CallSystemMessageProps {
@@ -18,6 +19,7 @@ interface CallSystemMessageProps {
 /** What the chat keeps of a call. */
 export function CallSystemMessage({ payload, currentUserId, timeLabel, onCallBack }: CallSystemMessageProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   const { outcome, media, isOutgoing, text } = describeCallNotice(payload, currentUserId);
   const { callDurationSeconds: seconds } = payload;
   return (
@@ -38,7 +40,7 @@ export function CallSystemMessage({ payload, currentUserId, timeLabel, onCallBac
       </View>
       <IconButton
         icon={media === 'VIDEO' ? 'video' : 'phone'}
-        color="#FFFFFF"
+        color={colors.onAccent}
         room={10}
         style={styles.button}
         label={media === 'VIDEO' ? 'Перезвонить с видео' : 'Перезвонить'}

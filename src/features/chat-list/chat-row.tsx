@@ -407,5 +407,5 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 11,
     backgroundColor: colors.accent,
   },
-  badgeText: { color: '#FFFFFF', fontSize: 12, lineHeight: 16, fontWeight: '700' },
+  badgeText: { color: colors.onAccent, fontSize: 12, lineHeight: 16, fontWeight: '700' },
 }));

@@ -169,5 +169,5 @@ const useStyles = makeStyles((colors) => ({
     color: colors.textSecondary,
     fontSize: 14,
   },
-  selectedLabel: { color: '#FFFFFF', backgroundColor: colors.accent },
+  selectedLabel: { color: colors.onAccent, backgroundColor: colors.accent },
 }));

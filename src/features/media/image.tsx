@@ -177,6 +177,7 @@ function stateText(place: AttachmentFileState['place'], progress: number, plainS
 /** What lies over the picture and takes no presses. */
 function Marks({ overlayCount, selectionTick, reactions = [], isGif }: TileMarks & { isGif: boolean }) {
   const themed = useStyles();
+  const { colors } = useTheme();
   return (
     <>
       {overlayCount ? (
@@ -190,7 +191,7 @@ function Marks({ overlayCount, selectionTick, reactions = [], isGif }: TileMarks
       ) : null}
       {selectionTick === undefined ? null : (
         <View style={[styles.tick, selectionTick && themed.ticked]} pointerEvents="none">
-          {selectionTick ? <Feather name="check" size={13} color="#FFFFFF" /> : null}
+          {selectionTick ? <Feather name="check" size={13} color={colors.onAccent} /> : null}
         </View>
       )}
       <View style={styles.reactions} pointerEvents="none">

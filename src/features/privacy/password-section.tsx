@@ -7,6 +7,7 @@ import { ErrorLine } from '@/ui/error-line';
 import { SectionLabel } from '@/ui/section-label';
 import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
 import { checkPasswordForm, type PasswordForm } from './password-rules';
 
@@ -20,6 +21,7 @@ const FIELDS: [keyof PasswordForm, string][] = [
 
 export function PasswordSection() {
   const styles = useStyles();
+  const { colors } = useTheme();
   const [form, setForm] = useState(EMPTY);
   const [pressed, setPressed] = useState(false);
   const { isBusy, error: serverError, run } = useRequest();
@@ -65,7 +67,7 @@ export function PasswordSection() {
       {changed ? <Text style={styles.success}>Пароль изменён</Text> : null}
       <Pressable accessibilityRole="button" style={styles.button} disabled={isBusy} onPress={submit}>
         {isBusy ? (
-          <ActivityIndicator color="#FFFFFF" />
+          <ActivityIndicator color={colors.onAccent} />
         ) : (
           <Text style={styles.buttonText}>Изменить пароль</Text>
         )}
@@ -83,5 +85,5 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 12,
     backgroundColor: colors.accent,
   },
-  buttonText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  buttonText: { color: colors.onAccent, fontSize: 16, fontWeight: '600' },
 }));

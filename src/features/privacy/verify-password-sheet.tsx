@@ -93,7 +93,7 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
           onPress={submit}
         >
           {isBusy ? (
-            <ActivityIndicator size="small" color="#FFFFFF" />
+            <ActivityIndicator size="small" color={colors.onAccent} />
           ) : (
             <Text style={styles.confirmText}>Подтвердить</Text>
           )}

@@ -109,7 +109,7 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: 
         Вы можете войти в Kestrup на компьютере или в браузере с помощью QR-кода.
       </Text>
       <Pressable accessibilityRole="button" style={styles.connect} onPress={onConnect}>
-        <MaterialCommunityIcons name="qrcode-scan" size={20} color="#FFFFFF" />
+        <MaterialCommunityIcons name="qrcode-scan" size={20} color={colors.onAccent} />
         <Text style={styles.connectText}>Подключить устройство</Text>
       </Pressable>
       {devices.own ? (
@@ -190,7 +190,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 12,
     backgroundColor: colors.accent,
   },
-  connectText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  connectText: { color: colors.onAccent, fontSize: 16, fontWeight: '600' },
   endOthers: {
     flexDirection: 'row',
     alignItems: 'center',

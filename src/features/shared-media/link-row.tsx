@@ -59,7 +59,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 10,
     backgroundColor: colors.accent,
   },
-  letter: { color: '#FFFFFF', fontSize: 20, fontWeight: '700' },
+  letter: { color: colors.onAccent, fontSize: 20, fontWeight: '700' },
   texts: { flex: 1, minWidth: 0, gap: 1 },
   domain: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
   link: { color: colors.accent, fontSize: 14, lineHeight: 19 },

@@ -5,6 +5,7 @@ import { onNetworkChange } from '@/platform/network';
 import { type DesktopShell, getDesktopShell } from '@/session/desktop-shell';
 import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
 import { getServerAppVersion, isNewerVersion, isSafeAddress } from './app-version';
 
 const CHECK_MS = 60 * 60 * 1000;
@@ -25,6 +26,7 @@ export function DesktopUpdateBar(props: DesktopUpdateBarProps) {
 
 function ShellUpdateBar({ shell, bottom, left = 0 }: DesktopUpdateBarProps & { shell: DesktopShell }) {
   const styles = useStyles();
+  const { colors } = useTheme();
   const address = useNewerBuild(shell);
   const [progress, setProgress] = useState<number | null>(null);
   const [state, setState] = useState<'offered' | 'installing' | 'failed'>('offered');
@@ -50,7 +52,7 @@ function ShellUpdateBar({ shell, bottom, left = 0 }: DesktopUpdateBarProps & { s
       onPress={() => void install()}
       accessibilityRole="button"
     >
-      {state === 'installing' ? <ActivityIndicator size="small" color="#FFFFFF" /> : null}
+      {state === 'installing' ? <ActivityIndicator size="small" color={colors.onAccent} /> : null}
       <Text style={styles.label}>{labels[state]}</Text>
     </Pressable>
   );
@@ -106,5 +108,5 @@ const useStyles = makeStyles((colors) => ({
     gap: 8,
     backgroundColor: colors.accent,
   },
-  label: { color: '#FFFFFF', fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  label: { color: colors.onAccent, fontSize: 15, lineHeight: 20, fontWeight: '600' },
 }));

@@ -60,7 +60,7 @@ export function BotThreadRail(props: BotThreadRailProps) {
               <Feather
                 name={props.canCreate ? 'edit' : 'message-square'}
                 size={18}
-                color={isAll ? '#FFFFFF' : colors.textSecondary}
+                color={isAll ? colors.onAccent : colors.textSecondary}
               />
             </View>
           }
@@ -178,7 +178,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 9,
     backgroundColor: colors.accent,
   },
-  badgeText: { color: '#FFFFFF', fontSize: 11, lineHeight: 15, fontWeight: '700' },
+  badgeText: { color: colors.onAccent, fontSize: 11, lineHeight: 15, fontWeight: '700' },
   label: { maxWidth: '100%', color: colors.textSecondary, fontSize: 11, lineHeight: 14 },
   chosenLabel: { color: colors.accent, fontWeight: '600' },
 }));

@@ -39,6 +39,7 @@ interface BotThreadsPanelProps extends ThreadViewProps {
 export function BotThreadsPanel(props: BotThreadsPanelProps) {
   const { visible, onClose, onNewTopic, unread, selectedThreadId, overlay } = props;
   const styles = useStyles();
+  const { colors } = useTheme();
   const { width } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const [search, setSearch] = useState('');
@@ -86,7 +87,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
             accessibilityRole="button"
             onPress={closeWith(onNewTopic)}
           >
-            <Feather name="edit-2" size={16} color="#FFFFFF" />
+            <Feather name="edit-2" size={16} color={colors.onAccent} />
             <Text style={styles.createText}>Новая тема</Text>
           </Pressable>
         ) : null}
@@ -228,5 +229,5 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
     boxShadow: '0 4px 14px rgba(0,0,0,0.3)',
   },
-  createText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
+  createText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
 }));

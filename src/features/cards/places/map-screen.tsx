@@ -58,7 +58,8 @@ export function MapScreen({ title, onPressTitle, onClose, map, children }: MapSc
 
 interface PlaceLineProps {
   icon: ComponentProps<typeof MaterialCommunityIcons>['name'];
-  iconFill: string;
+  /** Without it the accent colour. */
+  iconFill?: string;
   title: string;
   isQuiet?: boolean;
   detail: string;
@@ -67,10 +68,11 @@ interface PlaceLineProps {
 /** A place in the panel. */
 export function PlaceLine({ icon, iconFill, title, isQuiet, detail }: PlaceLineProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   return (
     <View style={styles.line}>
-      <View style={[styles.icon, { backgroundColor: iconFill }]}>
-        <MaterialCommunityIcons name={icon} size={24} color="#FFFFFF" />
+      <View style={[styles.icon, { backgroundColor: iconFill ?? colors.accent }]}>
+        <MaterialCommunityIcons name={icon} size={24} color={iconFill ? '#FFFFFF' : colors.onAccent} />
       </View>
       <View style={styles.texts}>
         <Text style={[styles.name, isQuiet && styles.quiet]} numberOfLines={2}>

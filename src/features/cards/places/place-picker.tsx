@@ -20,7 +20,6 @@ type Picker = ReturnType<typeof usePlacePicker>;
 
 /** Sends the place of the device, or a point of the map. */
 export function LocationPickerSheet({ onSend, onClose }: LocationPickerSheetProps) {
-  const { colors } = useTheme();
   const picker = usePlacePicker(onSend);
   const { fix, picked, isLocating, isSending, send } = picker;
   return (
@@ -48,7 +47,6 @@ export function LocationPickerSheet({ onSend, onClose }: LocationPickerSheetProp
       >
         <PlaceLine
           icon="crosshairs-gps"
-          iconFill={colors.accent}
           title="Отправить мою геопозицию"
           isQuiet={!fix}
           detail={fix ? accuracyText(fix) : searchText(isLocating)}

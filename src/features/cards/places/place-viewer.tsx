@@ -1,6 +1,7 @@
-import { Pressable, StyleSheet, Text } from 'react-native';
+import { Pressable, Text } from 'react-native';
 import type { SharedLocation } from '@/model/contents/location';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
+import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openInYandexMaps } from './map-addresses';
 import { formatCoordinates } from './map-points';
@@ -9,6 +10,7 @@ import { YandexMapWidget } from './map-views';
 
 /** A place that somebody sent, on a large map. */
 export function LocationViewer({ location, onClose }: { location: SharedLocation; onClose(): void }) {
+  const styles = useStyles();
   const { colors } = useTheme();
   return (
     <MapScreen
@@ -25,21 +27,17 @@ export function LocationViewer({ location, onClose }: { location: SharedLocation
       />
       <Pressable
         accessibilityRole="button"
-        style={({ pressed }) => [
-          styles.route,
-          { backgroundColor: colors.accent },
-          pressed && { opacity: 0.85 },
-        ]}
+        style={({ pressed }) => [styles.route, pressed && { opacity: 0.85 }]}
         onPress={() => void openInYandexMaps(location, true)}
       >
-        <MaterialCommunityIcons name="directions" size={22} color="#FFFFFF" />
+        <MaterialCommunityIcons name="directions" size={22} color={colors.onAccent} />
         <Text style={styles.routeText}>Маршрут</Text>
       </Pressable>
     </MapScreen>
   );
 }
 
-const styles = StyleSheet.create({
+const useStyles = makeStyles((colors) => ({
   route: {
     height: 50,
     flexDirection: 'row',
@@ -48,6 +46,7 @@ const styles = StyleSheet.create({
     gap: 8,
     marginTop: 16,
     borderRadius: 25,
+    backgroundColor: colors.accent,
   },
-  routeText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
-});
+  routeText: { color: colors.onAccent, fontSize: 16, fontWeight: '600' },
+}));

@@ -133,7 +133,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 8,
     overflow: 'hidden',
     backgroundColor: colors.accent,
-    color: '#FFFFFF',
+    color: colors.onAccent,
     fontSize: 16,
     lineHeight: CHIP_HEIGHT,
     textDecorationLine: 'underline',

@@ -138,5 +138,5 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 10,
     backgroundColor: colors.accent,
   },
-  badgeText: { color: '#FFFFFF', fontSize: 11, fontWeight: '700' },
+  badgeText: { color: colors.onAccent, fontSize: 11, fontWeight: '700' },
 }));

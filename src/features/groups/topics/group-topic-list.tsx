@@ -45,6 +45,7 @@ export function GroupTopicList(props: GroupTopicListProps) {
     compact = false,
   } = props;
   const styles = useStyles();
+  const { colors } = useTheme();
   return (
     <View style={[styles.list, compact && styles.column]}>
       <FlatList
@@ -67,7 +68,7 @@ export function GroupTopicList(props: GroupTopicListProps) {
         <IconButton
           icon="edit-2"
           size={22}
-          color="#FFFFFF"
+          color={colors.onAccent}
           style={styles.create}
           label="Создать тему"
           onPress={onCreate}

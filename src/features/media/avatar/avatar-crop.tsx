@@ -165,6 +165,7 @@ interface CropButtonsProps {
 
 function CropButtons({ onCancel, onFinish, isEncoding }: CropButtonsProps) {
   const styles = useStyles();
+  const { colors } = useTheme();
   const isIdle = !onFinish || isEncoding;
   return (
     <View style={styles.buttons}>
@@ -183,7 +184,11 @@ function CropButtons({ onCancel, onFinish, isEncoding }: CropButtonsProps) {
         disabled={isIdle}
         onPress={onFinish}
       >
-        {isEncoding ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.finishText}>Обрезать</Text>}
+        {isEncoding ? (
+          <ActivityIndicator color={colors.onAccent} />
+        ) : (
+          <Text style={styles.finishText}>Обрезать</Text>
+        )}
       </Pressable>
     </View>
   );

@@ -89,6 +89,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
           <RoundButton
             icon="send"
             label="Отправить голосовой ответ"
+            color={colors.onAccent}
             ground={colors.accent}
             onPress={() => void reply.voice.stopRecording(true)}
           />
@@ -169,15 +170,16 @@ function Reaction({ emoji, size, isOwn, isRaised, onPress }: ReactionProps) {
 interface RoundButtonProps {
   icon: 'plus' | 'send' | 'chevron-up' | 'chevron-down';
   label: string;
+  color?: string;
   ground?: string;
   onPress(): void;
 }
 
-function RoundButton({ icon, label, ground, onPress }: RoundButtonProps) {
+function RoundButton({ icon, label, color = '#FFFFFF', ground, onPress }: RoundButtonProps) {
   return (
     <IconButton
       icon={icon}
-      color="#FFFFFF"
+      color={color}
       disc={BUTTON_SIZE}
       ground={ground}
       room={2}

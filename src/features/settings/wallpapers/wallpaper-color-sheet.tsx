@@ -101,7 +101,7 @@ function Mixer(props: MixerProps) {
         onPress={mixer.toggleGradient}
       >
         <View style={[styles.box, mixer.isGradient && styles.checkedBox]}>
-          {mixer.isGradient ? <Feather name="check" size={14} color="#FFFFFF" /> : null}
+          {mixer.isGradient ? <Feather name="check" size={14} color={colors.onAccent} /> : null}
         </View>
         <Text style={styles.checkText}>Градиент</Text>
       </Pressable>
@@ -189,5 +189,5 @@ const useStyles = makeStyles((colors) => ({
   cancel: { borderWidth: 1, borderColor: colors.border },
   cancelText: { color: colors.text, fontSize: 16 },
   apply: { backgroundColor: colors.accent },
-  applyText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  applyText: { color: colors.onAccent, fontSize: 16, fontWeight: '600' },
 }));

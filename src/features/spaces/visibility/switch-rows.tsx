@@ -58,7 +58,13 @@ export function SpaceSwitchRow({ space, label, ...control }: SpaceSwitchRowProps
   return (
     <VisibilityRow
       {...control}
-      icon={<Feather name={isLegacy ? 'globe' : 'layers'} size={18} color="#FFFFFF" />}
+      icon={
+        <Feather
+          name={isLegacy ? 'globe' : 'layers'}
+          size={18}
+          color={isLegacy ? colors.onAccent : '#FFFFFF'}
+        />
+      }
       color={isLegacy ? colors.accent : colors.notificationIcon}
       title={label}
       subtitle={isLegacy ? 'Основное пространство' : `${memberCount} ${members}`}

@@ -10,7 +10,7 @@ export function miniAppThemeParams(): Record<string, string> {
     hint_color: colors.textSecondary,
     link_color: colors.accent,
     button_color: colors.accent,
-    button_text_color: '#FFFFFF',
+    button_text_color: colors.onAccent,
     header_bg_color: colors.surface,
     bottom_bar_bg_color: colors.surface,
     accent_text_color: colors.accent,

@@ -38,7 +38,7 @@ function BottomButton({ button, primary = false, onPress }: BottomButtonProps) {
   const { isVisible, isActive, isProgressVisible, text } = button;
   if (!isVisible) return null;
   const fill = button.color ?? (primary ? colors.accent : colors.surfaceElevated);
-  const ink = button.textColor ?? (primary ? '#FFFFFF' : colors.accent);
+  const ink = button.textColor ?? (primary ? colors.onAccent : colors.accent);
   return (
     <Pressable
       style={({ pressed }) => [
