@@ -1,8 +1,10 @@
 import path from 'node:path';
 import { defineConfig } from 'vitest/config';
 import { PATIENCE_MS } from './tests/helpers/time-limit.mts';
+import { watchTurns } from './tests/helpers/turns.mts';
 
 export default defineConfig({
+  plugins: [watchTurns()],
   resolve: {
     alias: { '@': path.resolve(import.meta.dirname, 'src') },
     // A platform module's test variant stands beside it: files.ts, files.web.ts, files.node.ts.

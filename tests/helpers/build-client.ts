@@ -2,8 +2,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { build } from 'rolldown';
+import { build, type RolldownPluginOption } from 'rolldown';
 import type { TestProject } from 'vitest/node';
+import { watchTurns } from './turns.mts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -14,13 +15,14 @@ declare module 'vitest' {
 const root = path.resolve(import.meta.dirname, '../..');
 
 /** Answers the file, its folder and what builds it anew. */
-export async function buildClientFile() {
+export async function buildClientFile(plugins: RolldownPluginOption = []) {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-app-'));
   const file = path.join(folder, 'client.mjs');
   const write = async () => {
     await build({
       input: path.join(root, 'tests/helpers/client-process.ts'),
       platform: 'node',
+      plugins,
       resolve: {
         alias: { '@': path.join(root, 'src') },
         extensions: ['.node.ts', '.ts', '.tsx', '.js', '.json'],
@@ -36,7 +38,7 @@ export async function buildClientFile() {
 
 /** For Vitest. What its tests leave in the folder for temporary files goes with this one. */
 export default async function buildClient(project: TestProject) {
-  const { folder, file, write, remove } = await buildClientFile();
+  const { folder, file, write, remove } = await buildClientFile(watchTurns());
   process.env.TMPDIR = folder;
   project.onTestsRerun(write);
   project.provide('clientFile', file);

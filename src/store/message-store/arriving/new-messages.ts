@@ -106,8 +106,9 @@ interface Inbox {
 const worldInboxes = perWorld(() => new Map<string, Inbox>());
 
 /** Ends when the new messages of a chat that have come so far are stored and shown. */
-export const newMessagesRead = (conversationId: string): Promise<void> | undefined =>
-  worldInboxes().get(conversationId)?.work;
+export function newMessagesRead(conversationId: string): Promise<void> | undefined {
+  return worldInboxes().get(conversationId)?.work;
+}
 
 export async function handleIncomingNew(event: NewMessageEvent): Promise<void> {
   await readNew(event);

@@ -81,8 +81,9 @@ const worldTurns = perWorld(createKeyedQueue);
  * Readings of one chat take turns, with each other and with the writing of new messages that are shown already: what is
  * painted is never older than what the chat shows.
  */
-export const inTurn = <T>(conversationId: string, work: () => Promise<T>): Promise<T> =>
-  worldTurns()(conversationId, work);
+export function inTurn<T>(conversationId: string, work: () => Promise<T>): Promise<T> {
+  return worldTurns()(conversationId, work);
+}
 
 export function paintInTurn<T>(
   conversationId: string,
