@@ -193,7 +193,7 @@ function addLicences(output, modules) {
  * others (server/web-server.ts; nginx with `brotli_static`).
  */
 async function packScripts(output) {
-  const scripts = readdirSync(output, { recursive: true }).filter((name) => name.endsWith('.js'));
+  const scripts = readdirSync(output, { recursive: true }).filter((name) => /\.(js|wasm)$/.test(name));
   const pack = async (name) => {
     const script = readFileSync(path.join(output, name));
     if (script.length > LARGE)
