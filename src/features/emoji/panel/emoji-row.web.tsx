@@ -19,7 +19,8 @@ const sheet = valueFetchedLater(async () => {
   await picture.decode();
   return picture;
 });
-void sheet.fetch(); // on its way before the first emoji is drawn
+// There before the first emoji is drawn. On a first visit the line has more urgent things to bring.
+void navigator.serviceWorker?.ready.then(() => sheet.fetch());
 
 /** Each emoji's place in the common picture. */
 const places = new Map(
