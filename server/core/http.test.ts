@@ -47,6 +47,13 @@ test('of a parameter given twice the last one counts', async () => {
   expect((await anna.call('GET', '/inbox/delta?since=x&since=0')).status).toBe(200);
 });
 
+test('a long answer travels compressed', async () => {
+  const headers = { Authorization: `Bearer ${anna.token}` };
+  const answer = await fetch(`${server.url}/gifs/featured`, { headers });
+  expect(answer.headers.get('content-encoding')).toBe('gzip');
+  expect(await answer.json()).toHaveProperty('results');
+});
+
 test('only the configured pages may read answers', async () => {
   const allowed = async (origin: string) => {
     const answer = await fetch(`${server.url}/app-version`, { headers: { Origin: origin } });
