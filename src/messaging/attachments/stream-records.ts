@@ -34,9 +34,13 @@ export interface AttachmentStream {
 
 interface FetchedRecord {
   plain: Promise<Uint8Array>;
+  /** Nothing has to come before it any more. */
+  isNext: boolean;
   /** Of all who wait for what is fetched with it: it ends with the last of them. */
   gone: Set<AbortSignal>;
 }
+
+const isLeft = (gone: Set<AbortSignal>) => [...gone].every(({ aborted }) => aborted);
 
 export const newStream = (attachment: MessageAttachment, url: string): AttachmentStream => ({
   attachment,
@@ -96,7 +100,9 @@ async function findRecord(stream: AttachmentStream, index: number, { gone, isCom
   const { attachment, fetched } = stream;
   const { offset } = recordPlace(index, attachment.plainSize);
   const { aheadBytes, stalledMs } = isSilent ? WHILE_SILENT : WHILE_PLAYING;
-  const ahead = fetched.get(index);
+  const found = fetched.get(index);
+  // Whoever has jumped over what comes before it has it sooner by a fetch of his own.
+  const ahead = found && !found.isNext && isLeft(found.gone) ? undefined : found;
   ahead?.gone.add(gone);
   const known = ahead?.plain ?? (await readFromDevice(attachment, index));
   if (known) return known;
@@ -142,10 +148,14 @@ async function fetchRecords(
   let sealed: Promise<unknown> = body;
   for (let index = first; index <= last; index++) {
     const { length } = recordPlace(index, plainSize);
-    const bytes = sealed.then(async () => (await body).take(length));
-    const opened = bytes.then((record) => openRecord(record, key, index));
+    const bytes = sealed.then(async () => {
+      record.isNext = true;
+      return (await body).take(length);
+    });
+    const opened = bytes.then((taken) => openRecord(taken, key, index));
+    const record = { plain: opened, isNext: index === first, gone };
     fetched.delete(index); // what an earlier fetch has left there is among the oldest, which go first
-    fetched.set(index, { plain: opened, gone });
+    fetched.set(index, record);
     // The next player to ask tries again. After a jump another fetch may be about to bring the record.
     opened.catch(() => fetched.get(index)?.plain === opened && fetched.delete(index));
     sealed = bytes;
@@ -178,8 +188,7 @@ async function fetchRange(url: string, [start, end]: [number, number], gone: Set
       const piece = new Uint8Array(length);
       for (let filled = 0; filled < length; ) {
         if (rest.length === 0) {
-          const isLeft = [...gone].every(({ aborted }) => aborted);
-          leftAt = isLeft ? (leftAt ?? Date.now()) : null;
+          leftAt = isLeft(gone) ? (leftAt ?? Date.now()) : null;
           if (leftAt !== null && isOver(leftAt, RETURN_MS)) {
             void reader.cancel();
             throw new Error('nobody waits for it any more');

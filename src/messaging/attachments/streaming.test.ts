@@ -168,9 +168,10 @@ test('what was fetched ahead for a player ends when he wants other bytes', async
   stopStreaming(song.attachmentId);
 });
 
-test('a jump a little ahead goes on with what is on its way', async () => {
+test('a jump a little ahead goes on with what is on its way, and a longer one waits for nothing before it', async () => {
   const { readable, writable } = new TransformStream<Uint8Array>();
-  vi.stubGlobal('fetch', async () => new Response(readable, { status: 206 }));
+  const ask = vi.fn().mockResolvedValueOnce(new Response(readable, { status: 206 }));
+  vi.stubGlobal('fetch', ask.mockResolvedValue(new Response(sealed.slice(3 * (MIB + 44)), { status: 206 })));
   const line = writable.getWriter();
   const stream = newStream(song, url);
   const read = (index: number, { signal: gone }: AbortController) =>
@@ -181,9 +182,11 @@ test('a jump a little ahead goes on with what is on its way', async () => {
   before.abort();
   await line.write(sealed.slice(2 * MIB, 2 * MIB + 10));
   await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(await read(3, new AbortController())).toHaveLength(MIB);
   const next = read(1, new AbortController());
   void line.write(sealed.slice(2 * MIB + 10, 3 * MIB));
   expect(await next).toHaveLength(MIB);
+  expect(ask).toHaveBeenCalledTimes(2);
   vi.unstubAllGlobals();
 });
 
@@ -206,7 +209,8 @@ test('a jump back fetches nothing twice', async () => {
 test('after a long play, too, what comes with a jump back stays until it is played', async () => {
   const stream = newStream(song, url);
   for (let index = 2; index < 14; index++) {
-    stream.fetched.set(index, { plain: Promise.resolve(new Uint8Array()), gone: new Set() });
+    const plain = Promise.resolve(new Uint8Array());
+    stream.fetched.set(index, { plain, isNext: true, gone: new Set() });
   }
   const { signal: gone } = new AbortController();
   const reading = { gone, isComing: () => false, pauseDownload: () => () => {}, isSilent: false };
