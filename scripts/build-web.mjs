@@ -108,16 +108,29 @@ function fetchFirstScreenEarly(output, { _layout, login, chats }) {
   );
 }
 
-/** The database's engine takes as long to load as the app's scripts: the page lets them come side by side. */
+/**
+ * The database's engine takes as long to load as the app's scripts: the page lets them come side by side. Whoever was never
+ * here signs in first: for him it comes after them.
+ */
 function startDatabaseEarly(output) {
   const page = path.join(output, 'index.html');
   const folder = '_expo/static/js/web';
   const worker = readdirSync(path.join(output, folder)).find((name) => name.startsWith('sql-worker-'));
   const start = `
       var lastDatabase = '';
-      try { lastDatabase = localStorage.getItem('kestrup:database') || ''; } catch {}
-      sqlWorker = new Worker('/${folder}/${worker}', { name: lastDatabase });
-      sqlWorker.onerror = () => (sqlWorker = null);
+      var isFirstVisit = false;
+      try {
+        lastDatabase = localStorage.getItem('kestrup:database') || '';
+        isFirstVisit = localStorage.length === 0;
+      } catch {}
+      var sqlWorker;
+      var startDatabase = () => {
+        if (sqlWorker === null) return; // the app has asked it before
+        sqlWorker = new Worker('/${folder}/${worker}', { name: lastDatabase });
+        sqlWorker.onerror = () => (sqlWorker = null);
+      };
+      if (isFirstVisit) addEventListener('load', startDatabase);
+      else startDatabase();
     `;
   const html = readFileSync(page, 'utf8');
   // Below a style sheet it would wait for that.
