@@ -16,15 +16,19 @@ async function fetchBuild() {
   const cache = await caches.open(CACHE);
   const { files, fetchedWhenUsed } = self.BUILD;
   const used = await Promise.all(fetchedWhenUsed.map((path) => caches.match(path)));
-  await Promise.all(
-    [...files, ...fetchedWhenUsed.filter((_, index) => used[index])].map(async (path) => {
+  const missing = [...files, ...fetchedWhenUsed.filter((_, index) => used[index])].values();
+  const fetchRest = async () => {
+    for (const path of missing) {
       // Files that did not change are here already: their names tell their content.
       const known = /\.[0-9a-f]{20,}\.|-[0-9a-f]{20,}\./.test(path) && (await caches.match(path));
       const response = known || (await fetch(path, { cache: 'no-cache' }));
       if (!response.ok) throw new Error(`${path}: ${response.status}`);
       await cache.put(path, response);
-    }),
-  );
+    }
+  };
+  // All together they would leave the page in use a small part of a slow line. One by one, each would wait for the answer
+  // to the one before: from a distant server a release would come later than `loadNewestPage` waits for it.
+  await Promise.all([fetchRest(), fetchRest(), fetchRest(), fetchRest()]);
 }
 
 self.addEventListener('activate', (event) => {

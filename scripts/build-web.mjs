@@ -157,8 +157,11 @@ function allowOwnScripts(output) {
   writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    ${tag}`)); // it holds for what comes after it
 }
 
-/** Many or large, and not needed by everybody: pictures of single emoji, and the player of animated stickers. */
-const FETCHED_WHEN_USED = /^assets\/assets\/(emoji|reactions)\/|^vendor\/dotlottie/;
+/**
+ * Many or large, and not needed by everybody: pictures of single emoji, the player of animated stickers, and what the system
+ * shows of an installed app.
+ */
+const FETCHED_WHEN_USED = /^assets\/assets\/(emoji|reactions)\/|^vendor\/dotlottie|^icons\/.*512/;
 
 /** In bytes: for smaller scripts it makes no difference. */
 const LARGE = 20_000;

@@ -1,6 +1,9 @@
 const ACTIVATION_MS = 15_000;
-/** The worker fetches every file of the app at once: what the first screen still needs goes before that. */
-const FIRST_SCREEN_MS = 3000;
+/**
+ * The worker fetches every file of the app: what the first screens still need goes before that. On a slow line it takes twice
+ * as long as the page did.
+ */
+const firstScreensMs = () => 3000 + 2 * performance.now();
 
 /** The built page is kept by its service worker; the one of the development server changes too often. */
 export function keepPageForOffline() {
@@ -9,7 +12,7 @@ export function keepPageForOffline() {
     navigator.serviceWorker.register('/service-worker.js', { updateViaCache: 'none' }).catch(() => {
       // Without it the app needs a network to open; nothing else is different.
     });
-  }, FIRST_SCREEN_MS);
+  }, firstScreensMs());
 }
 
 export async function loadNewestPage(): Promise<boolean> {

@@ -66,7 +66,7 @@ export function AppLockScreen() {
     <ModalWindow label="Введите код" opaque onRequestClose={() => {}}>
       <View style={[styles.screen, isLow && styles.lowScreen]}>
         <View style={styles.greetings}>
-          {isTight ? null : <Image source={require('../../assets/splash-icon.png')} style={styles.icon} />}
+          {isTight ? null : <Image source={require('../../assets/logo.png')} style={styles.icon} />}
           <Text style={styles.greeting}>
             {user ? `Здравствуйте, ${getDisplayName(user)}!` : 'Введите код'}
           </Text>
