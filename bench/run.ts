@@ -72,6 +72,7 @@ function print(scenario: string, { name, values, unit, target, slowTarget }: Fig
 try {
   await bringDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
+  await page.evaluate(() => navigator.serviceWorker.ready); // its copy of the app is made once, beside the first screens
   await page.evaluate(() => window.meter.still());
   work = await fixedWork(page);
   console.log(`\nA fixed piece of work takes ${work.toFixed(1)} ms on this machine.`);

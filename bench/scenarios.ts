@@ -43,7 +43,7 @@ const RUNS = 5;
 const CHATS_IN_VIEW = 8;
 
 async function start(bench: Bench): Promise<Figure[]> {
-  const values = await times(RUNS, () => reload(bench));
+  const [, ...values] = await times(RUNS + 1, () => reload(bench));
   return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250, slowTarget: 350 }];
 }
 
