@@ -150,6 +150,7 @@ async function fetchRecords(
     const { length } = recordPlace(index, plainSize);
     const bytes = sealed.then(async () => {
       record.isNext = true;
+      if (!fetched.has(index)) fetched.set(index, record); // one that had its place has ended: he has jumped back
       return (await body).take(length);
     });
     const opened = bytes.then((taken) => openRecord(taken, key, index));

@@ -168,25 +168,38 @@ test('what was fetched ahead for a player ends when he wants other bytes', async
   stopStreaming(song.attachmentId);
 });
 
-test('a jump a little ahead goes on with what is on its way, and a longer one waits for nothing before it', async () => {
-  const { readable, writable } = new TransformStream<Uint8Array>();
-  const ask = vi.fn().mockResolvedValueOnce(new Response(readable, { status: 206 }));
-  vi.stubGlobal('fetch', ask.mockResolvedValue(new Response(sealed.slice(3 * (MIB + 44)), { status: 206 })));
-  const line = writable.getWriter();
+test('a jump ahead waits only for what is on its way, and one back finds the rest of what was left', async () => {
+  const lines: WritableStreamDefaultWriter<Uint8Array>[] = [];
+  vi.stubGlobal('fetch', async () => {
+    const { readable, writable } = new TransformStream<Uint8Array>();
+    lines.push(writable.getWriter());
+    return new Response(readable, { status: 206 });
+  });
   const stream = newStream(song, url);
   const read = (index: number, { signal: gone }: AbortController) =>
     readRecord(stream, index, { gone, isComing: () => false, pauseDownload: () => () => {}, isSilent: true });
-  const before = new AbortController();
-  void line.write(sealed.slice(0, 2 * MIB));
-  await read(0, before);
-  before.abort();
-  await line.write(sealed.slice(2 * MIB, 2 * MIB + 10));
-  await new Promise((resolve) => setTimeout(resolve, 10));
-  expect(await read(3, new AbortController())).toHaveLength(MIB);
-  const next = read(1, new AbortController());
-  void line.write(sealed.slice(2 * MIB + 10, 3 * MIB));
+  const hasAsked = (times: number) => vi.waitFor(() => expect(lines).toHaveLength(times));
+  const [start, ahead, back] = [new AbortController(), new AbortController(), new AbortController()];
+
+  const first = read(0, start);
+  await hasAsked(1);
+  void lines[0]!.write(sealed.slice(0, 2 * MIB));
+  await first;
+  start.abort();
+  const jump = read(3, ahead).catch(() => 'left');
+  await hasAsked(2);
+  ahead.abort();
+  await lines[1]!.write(sealed.slice(0, 1));
+  const next = read(1, back);
+  void lines[0]!.write(sealed.slice(2 * MIB, 3 * MIB));
   expect(await next).toHaveLength(MIB);
-  expect(ask).toHaveBeenCalledTimes(2);
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  void lines[1]!.write(sealed.slice(0, 1));
+  expect(await jump).toBe('left');
+
+  void lines[0]!.write(sealed.slice(3 * MIB));
+  for (const index of [2, 3]) expect(await read(index, back)).toHaveLength(MIB);
+  expect(lines).toHaveLength(2);
   vi.unstubAllGlobals();
 });
 
