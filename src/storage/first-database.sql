@@ -1,4 +1,4 @@
--- A database as the first devices have it, with a few rows. It never changes: every later version has to open it.
+-- The original database schema with a few rows. Never change this file: every later version must be able to open it.
 
 CREATE TABLE local_conversations (conversationId TEXT PRIMARY KEY NOT NULL, type TEXT NOT NULL, title TEXT,
   titleCiphertext TEXT, metadataCryptoFormat TEXT, metadataVersion INTEGER, titleUpdatedAt TEXT,
